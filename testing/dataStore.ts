@@ -2,7 +2,10 @@
 import {createInProcessNetwork} from '../service/inProcess'
 import {createTestService, type TestDevice, type TestServiceOptions} from '../service/testing'
 import type {Service} from '../service/types'
-import {assertAnsweredByService, parseApiResponse} from '@/auth/api/errors'
+import {confirmRefusals} from '@/auth/api/confirmRefusal'
+import {parseApiResponse} from '@/auth/api/errors'
+import {enforceTimeout} from '@/auth/api/timeout'
+import type {ApiFetch} from '@/auth/types'
 import type {DataStore} from '@/data/store/createDataStore'
 import {createDataStore} from '@/data/store/createDataStore'
 import type {SessionFacts, StoreDependencies} from '@/data/store/dependencies'
@@ -54,6 +57,23 @@ export function createStoreWorld(options: TestServiceOptions = {}, start?: strin
     const appStateListeners = new Set<(state: AppStateValue) => void>()
     /** Another object after every start, and nothing while the app is killed. */
     let life: object | null = {}
+    const send: ApiFetch = async (path, options = {}) => {
+      const headers = {
+        Authorization: `Bearer ${account.accessToken}`,
+        'X-Fingerprint': account.fingerprint,
+        'X-Timezone': 'Europe/Berlin',
+        ...(options.headers as Record<string, string> | undefined),
+      }
+      const own = life
+      if (own === null) return never()
+      try {
+        const reply = await network.fetch(`${ORIGIN}${path}`, {...options, headers})
+        return await (own === life ? parseApiResponse(reply) : never())
+      } catch (error) {
+        if (own === life) throw error
+        return never()
+      }
+    }
     const facts: SessionFacts = {
       isAuthenticated: true,
       isBootstrapping: false,
@@ -61,24 +81,7 @@ export function createStoreWorld(options: TestServiceOptions = {}, start?: strin
       fingerprint: account.fingerprint,
       apiUrl: ORIGIN,
       hasAiConsent: false,
-      apiFetch: async (path, options = {}) => {
-        const headers = {
-          Authorization: `Bearer ${account.accessToken}`,
-          'X-Fingerprint': account.fingerprint,
-          'X-Timezone': 'Europe/Berlin',
-          ...(options.headers as Record<string, string> | undefined),
-        }
-        const own = life
-        if (own === null) return never()
-        try {
-          const reply = await network.fetch(`${ORIGIN}${path}`, {...options, headers})
-          assertAnsweredByService(reply)
-          return await (own === life ? parseApiResponse(reply) : never())
-        } catch (error) {
-          if (own === life) throw error
-          return never()
-        }
-      },
+      apiFetch: enforceTimeout(confirmRefusals(send), clock),
       getRealtimeAccessToken: async () => account.accessToken,
       requestAiConsent: async () => false,
       markAiConsentMissing: () => {},

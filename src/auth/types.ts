@@ -47,6 +47,8 @@ export interface AuthSession {
 export interface ApiFetchOptions extends Omit<RequestInit, 'credentials'> {
   /** A 401 goes back to the caller: no refresh, no repeat, no sign-out. */
   preserveSessionOnUnauthorized?: boolean
+  /** Ends the request when no reply has come by then; by default after three minutes. */
+  timeoutMs?: number
 }
 
 /**

@@ -1,5 +1,4 @@
 import {useEffect, useRef} from 'react'
-import {isServiceAnswer} from '@/auth/api/errors'
 import {showAlert} from '@/platform/alerts'
 import {firstValue} from '@/platform/routeParameter'
 import {useLatestCallback} from '@/ui/useLatestCallback'
@@ -9,7 +8,7 @@ import {isForbidden, isNotFoundError} from './outbox/send'
 
 /** Tells whoever followed a link when its record is gone; false when it may only be out of reach. */
 export function tellIfGone(error: unknown): boolean {
-  const isGone = (isNotFoundError(error) || isForbidden(error)) && isServiceAnswer(error)
+  const isGone = isNotFoundError(error) || isForbidden(error)
   if (isGone) showAlert(dataCopy.errors.notOpened, dataCopy.errors.recordGone)
   return isGone
 }

@@ -1,5 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
-import {withTimeLimit} from '@/auth/api/timeLimit'
+import {withTimeout} from '@/auth/api/timeout'
 import type {ApiFetch} from '@/auth/types'
 import {
   recordRealtimeDiagnosticEvent,
@@ -73,7 +73,7 @@ export function createNotificationList({
   clock,
   ...surroundings
 }: NotificationListSurroundings) {
-  const apiFetch = withTimeLimit(surroundings.apiFetch, clock)
+  const apiFetch = withTimeout(surroundings.apiFetch)
   const {get, set, subscribe} = createStore(empty)
   /** How many the service has, and the last page of them that was read. */
   let total = 0

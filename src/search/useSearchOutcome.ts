@@ -1,5 +1,5 @@
 import {useEffect, useRef, useState} from 'react'
-import {AI_LIMIT_MS, useTimedFetch} from '@/auth/useTimedFetch'
+import {useAuth} from '@/auth/AuthProvider'
 import type {Workspace} from '@/data/types'
 import {showAlert} from '@/platform/alerts'
 import {searchCopy} from './copy'
@@ -44,7 +44,7 @@ export function useSearchOutcome<Item extends SearchedRecord>({
   readRecord,
   onOpen,
 }: RecordSearch<Item>) {
-  const apiFetch = useTimedFetch(AI_LIMIT_MS)
+  const {apiFetch} = useAuth()
   const [lastQuery, setLastQuery] = useState('')
   const [outcome, setOutcome] = useState<Outcome<Item>>({status: 'initial'})
   const [openingId, setOpeningId] = useState<string | null>(null)

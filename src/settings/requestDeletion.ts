@@ -1,5 +1,4 @@
 import {statusOf, WordedError} from '@/auth/api/errors'
-import {withTimeLimit} from '@/auth/api/timeLimit'
 import type {ApiFetch} from '@/auth/types'
 import {createRequestOnce} from '@/data/requestOnce'
 import type {Clock} from '@/platform/types'
@@ -39,11 +38,11 @@ export async function requestDeletion(
   const sendOnce = createRequestOnce(apiFetch, 'deletion')
   const ask = (limitMs: number) =>
     sendOnce({path}, send => {
-      const patient: ApiFetch = withTimeLimit(send, clock, limitMs, limitMs)
-      return patient(path, {method: 'DELETE', body: JSON.stringify({confirmation})})
+      const body = JSON.stringify({confirmation})
+      return send(path, {method: 'DELETE', body, timeoutMs: limitMs})
     })
   // Without a connection nothing goes out, and that it failed is certain.
-  await withTimeLimit(apiFetch, clock, REACHABLE_LIMIT_MS)('/users/me')
+  await apiFetch('/users/me', {timeoutMs: REACHABLE_LIMIT_MS})
   try {
     await ask(FIRST_LIMIT_MS)
     return

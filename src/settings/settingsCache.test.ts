@@ -1,3 +1,4 @@
+import {enforceTimeout} from '@/auth/api/timeout'
 import type {ApiFetch, UserProfile} from '@/auth/types'
 import {listSignInMethods} from './panels/signInMethods'
 import {describeSchedule} from './scheduleSummary'
@@ -116,7 +117,7 @@ test('a change that never gets an answer gives way to those after it', async () 
     new Promise((_resolve, reject) => {
       options!.signal!.addEventListener('abort', () => reject(new Error('aborted')))
     })
-  const lost = expect(saveSettings(silent, {lang: 'en'})).rejects.toThrow('aborted')
+  const lost = expect(saveSettings(enforceTimeout(silent), {lang: 'en'})).rejects.toThrow('aborted')
   const saved = saveSettings(serviceOf(anna), {lang: 'es'})
   await jest.advanceTimersByTimeAsync(60_000)
   await Promise.all([lost, saved])

@@ -1,5 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
-import {withTimeLimit} from '@/auth/api/timeLimit'
+import {withTimeout} from '@/auth/api/timeout'
 import {readUserProfile} from '@/auth/session/record'
 import type {ApiFetch, UserProfile} from '@/auth/types'
 import {systemClock} from '@/platform/clock'
@@ -61,7 +61,7 @@ export const isStaleUserResponse = (user: User) => areDifferentUsers(cache.get()
 export async function loadBaseSettingsData(apiFetch: ApiFetch, user: User): Promise<SettingsData> {
   resetSettingsDataForUserChange(user)
   const stepsBefore = saveSteps
-  const read = withTimeLimit(apiFetch)
+  const read = withTimeout(apiFetch)
   const [settings, profile] = await Promise.all([read('/user-settings'), read('/users/me')])
   const replyUser = readUserProfile(profile) ?? user ?? null
   if (isStaleUserResponse(replyUser)) return cache.get()
@@ -91,7 +91,7 @@ export function saveSettings(apiFetch: ApiFetch, change: Partial<UserSettings>):
   return inTurn(async () => {
     try {
       const body = JSON.stringify(change)
-      const reply = await withTimeLimit(apiFetch)('/user-settings', {method: 'PATCH', body})
+      const reply = await withTimeout(apiFetch)('/user-settings', {method: 'PATCH', body})
       end()
       if (isStaleUserResponse(user)) return
       updateCachedSettingsData({

@@ -1,4 +1,4 @@
-import {failureText, isServiceAnswer} from '@/auth/api/errors'
+import {failureText} from '@/auth/api/errors'
 import {isNotFoundError} from '@/data/outbox/send'
 import type {Task} from '@/data/types'
 import {miscCopy} from '@/i18n/miscCopy'
@@ -115,8 +115,8 @@ export function createFollowedRun(getTools: () => TaskHelpTools, index: TaskHelp
       adoptRun(await fetchTaskHelpRun(getTools().apiFetch, followedRunId))
     } catch (error) {
       // The run has gone with its task. What else fails now is read with the next poll.
-      const isGone = isNotFoundError(error) && isServiceAnswer(error)
-      if (isGone && isCurrent()) showFailure(failureText(error, miscCopy.helpTask.prepareFailed))
+      if (isNotFoundError(error) && isCurrent())
+        showFailure(failureText(error, miscCopy.helpTask.prepareFailed))
     }
   }
 

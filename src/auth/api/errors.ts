@@ -35,32 +35,30 @@ function readBody(text: string): unknown {
 }
 
 /**
- * A sign-in page of the network, or that of a service under repair, comes in place of our service's
- * answer: whatever its status says, nothing was carried out. That a file is too large counts whoever
- * says it.
+ * Whether something between the app and the service answered with a page of its own, such as a captive
+ * portal or a proxy. Any other reply is the service's, be it JSON, text or empty. A 413 counts whoever
+ * sends it: the file is too large either way.
  */
-export function assertAnsweredByService({status, headers}: Pick<Response, 'status' | 'headers'>) {
-  if (status !== 413 && /^\s*text\/html\b/i.test(headers.get('content-type') ?? ''))
-    throw new TypeError('Something on the way answered in place of the service')
-}
+const isForeignPage = ({status, headers}: Pick<Response, 'status' | 'headers'>, text: string) =>
+  status !== 413 &&
+  /^\s*</.test(text) &&
+  (/^\s*text\/html\b/i.test(headers.get('content-type') ?? '') ||
+    /^\s*<(!doctype|html)\b/i.test(text))
 
-/**
- * A proxy may end an answer halfway without the line failing, and half a list must not pass for an empty
- * one. A network's sign-in page doesn't always say that it is a page.
- */
-function assertWhole({headers}: Pick<Response, 'headers'>, unparsed: string) {
-  const isJson = /^\s*application\/json\b/i.test(headers.get('content-type') ?? '')
-  if (isJson ? /^\s*[[{]/.test(unparsed) : /^\s*<(!doctype|html)\b/i.test(unparsed))
-    throw new TypeError('What came is no whole answer of the service')
-}
+/** A proxy can cut a reply short without an error, and half a list must not pass for an empty one. */
+const isTruncatedJson = ({headers}: Pick<Response, 'headers'>, unparsed: string) =>
+  /^\s*application\/json\b/i.test(headers.get('content-type') ?? '') && /^\s*[[{]/.test(unparsed)
 
+/** Throws a TypeError, as a lost connection does, when the reply isn't a whole one of the service. */
 export async function parseApiResponse(
   response: Pick<Response, 'ok' | 'status' | 'text' | 'headers'>,
 ): Promise<unknown> {
   const text = await response.text()
   const payload = readBody(text)
+  if (isForeignPage(response, text)) throw new TypeError('The reply does not come from the service')
   if (response.ok) {
-    if (payload === text) assertWhole(response, text)
+    if (payload === text && isTruncatedJson(response, text))
+      throw new TypeError('The reply of the service was cut short')
     return payload
   }
   let message = text || `HTTP ${response.status}`
@@ -77,13 +75,12 @@ function textOfReply(error: unknown, field: string): string | null {
   return (typeof text === 'string' && text.trim()) || null
 }
 
-/**
- * Whether our service has answered, and not something on the way to it, whose pages and lines are no JSON.
- * Not every refusal has a message; a 401 may have nothing but its status.
- */
+export const hasJsonPayload = (error: unknown): error is ApiError =>
+  error instanceof ApiError && error.payload !== undefined && typeof error.payload !== 'string'
+
+/** Whether the service itself refused. A 5xx without JSON comes from a gateway that can't reach it. */
 export const isServiceAnswer = (error: unknown): error is ApiError =>
-  error instanceof ApiError &&
-  (error.payload === undefined ? error.status === 401 : typeof error.payload !== 'string')
+  error instanceof ApiError && (error.status < 500 || hasJsonPayload(error))
 
 /** What the service itself says about a failure; null for a code of HTTP, a proxy's page and the like. */
 export const getServiceMessage = (error: unknown): string | null => textOfReply(error, 'message')

@@ -1,5 +1,5 @@
 import type {ApiFetch} from '../types'
-import {withTimeLimit} from './timeLimit'
+import {withTimeout} from './timeout'
 
 /** Whoever looks has waited for the answer already. */
 const LOOK_LIMIT_MS = 10_000
@@ -16,7 +16,7 @@ export async function unlessDone(
   try {
     await write()
   } catch (error) {
-    const read = withTimeLimit(apiFetch, undefined, LOOK_LIMIT_MS)
+    const read = withTimeout(apiFetch, LOOK_LIMIT_MS)
     const look: ApiFetch = async (path, options) => {
       const reply = await read(path, options)
       if (typeof reply !== 'object' || reply === null) throw new TypeError('No answer')

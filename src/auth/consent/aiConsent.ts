@@ -3,7 +3,7 @@ import {createStore} from '@/platform/createStore'
 import type {Clock, KeyValueStore} from '@/platform/types'
 import {failureText} from '../api/errors'
 import {unlessDone} from '../api/lostAnswer'
-import {withTimeLimit} from '../api/timeLimit'
+import {withTimeout} from '../api/timeout'
 import type {AuthContextValue} from '../types'
 import type {AiConsentContextValue, AiConsentRequest} from './context'
 import {SAVE_FAILED} from './saveFailed'
@@ -108,7 +108,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
       let stored: unknown
       const send = async () => {
         const body = JSON.stringify({aiProcessingEnabled: isGiven})
-        const reply = await withTimeLimit(apiFetch, clock)('/users/me', {method: 'PATCH', body})
+        const reply = await withTimeout(apiFetch)('/users/me', {method: 'PATCH', body})
         stored = (reply as StoredConsent)?.aiProcessingEnabled
       }
       await unlessDone(

@@ -42,7 +42,6 @@ test.each([
   ['too many of them', new ApiError(429, '', {message: 'Slow down'}), 'tooManyTries'],
   ['no connection', new TypeError('Failed to fetch'), 'noAnswer'],
   ['a device that can store nothing', new Error('The session could not be stored'), 'notStored'],
-  ['the page of a hotel’s network', new ApiError(403, '<html>', '<html>'), 'noAnswer'],
   ['a service that is out of order', new ApiError(500, '', {message: 'Oops'}), 'outOfOrder'],
 ])('the form blames the password only when it is wrong: %s', (_situation, error, fault) => {
   expect(getSignInFault(error)).toBe(fault)

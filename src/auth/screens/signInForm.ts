@@ -1,4 +1,4 @@
-import {ApiError, isServiceAnswer, WordedError} from '../api/errors'
+import {ApiError, WordedError} from '../api/errors'
 
 export type AuthMode = 'options' | 'login' | 'register' | 'verifyEmail' | 'unverifiedEmail'
 
@@ -17,7 +17,6 @@ export function getSignInFault(error: unknown): SignInFault {
   if (error instanceof TypeError || error instanceof WordedError) return 'noAnswer'
   if (!(error instanceof ApiError)) return 'notStored'
   if (error.status >= 500) return 'outOfOrder'
-  if (!isServiceAnswer(error)) return 'noAnswer'
   return error.status === 429 ? 'tooManyTries' : 'loginFailed'
 }
 

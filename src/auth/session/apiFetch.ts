@@ -1,5 +1,6 @@
 import {applyNativeClientContextHeaders} from '../api/clientHeaders'
-import {ApiError, assertAnsweredByService, isServiceAnswer, parseApiResponse} from '../api/errors'
+import {confirmRefusals} from '../api/confirmRefusal'
+import {ApiError, parseApiResponse, statusOf} from '../api/errors'
 import {isApiRequestUrl} from '../api/origin'
 import {
   type RequestFunction,
@@ -9,6 +10,7 @@ import {
   mergedHeaders,
 } from '../api/request'
 import {isUnlockRequired} from '../lock/isUnlockRequired'
+import {enforceTimeout} from '../api/timeout'
 import {TELEGRAM_SIGN_IN_START_PATH} from '../oauth'
 import type {ApiFetch, AuthSession} from '../types'
 import type {SessionCore} from './core'
@@ -97,10 +99,9 @@ export function createApiFetch(
     return refreshed(startUserId)
   }
 
-  return async (path, options) => {
+  const sendOnce: ApiFetch = async (path, options) => {
     const {preserveSessionOnUnauthorized = false, ...init} = options ?? {}
     const url = toRequestUrl(path, platform.apiUrl)
-    if (hasDotSegment(url)) throw new ApiError(404, 'No record has such an id')
     const isOurs = isApiRequestUrl(url, platform.apiUrl)
     // Starting a sign-in is nobody's request yet: an old session neither helps nor hinders it.
     const isSignInStart = url.split('?')[0] === `${platform.apiUrl}${TELEGRAM_SIGN_IN_START_PATH}`
@@ -140,25 +141,22 @@ export function createApiFetch(
         credentials: 'omit',
         preserveSessionOnUnauthorized: true,
       })
-      if (isOurs) assertAnsweredByService(response)
-      return response
+      return parseApiResponse(response)
     }
 
     try {
-      let response = await send()
-      if (response.status === 401 && hasSession && !preserveSessionOnUnauthorized) {
-        const next = await sessionAfterRefusal(sent, startUserId)
-        if (next) {
-          sent = next
-          response = await send()
-        }
+      try {
+        return await send()
+      } catch (error) {
+        const mayRepeat = statusOf(error) === 401 && hasSession && !preserveSessionOnUnauthorized
+        const next = mayRepeat ? await sessionAfterRefusal(sent, startUserId) : null
+        if (!next) throw error
+        sent = next
+        return await send()
       }
-      return await parseApiResponse(response)
     } catch (error) {
       const endsSession =
-        error instanceof ApiError &&
-        error.status === 401 &&
-        isServiceAnswer(error) &&
+        statusOf(error) === 401 &&
         hasSession &&
         !preserveSessionOnUnauthorized &&
         // Signed out, there is no session that could have expired.
@@ -170,5 +168,10 @@ export function createApiFetch(
     } finally {
       dispose()
     }
+  }
+  const send = enforceTimeout(confirmRefusals(sendOnce), platform.clock)
+  return async (path, options) => {
+    if (hasDotSegment(path)) throw new ApiError(404, 'No record has such an id')
+    return send(path, options)
   }
 }

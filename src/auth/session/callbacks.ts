@@ -120,7 +120,7 @@ export function createCallbacks(
   }
 
   async function startTelegram(onAuthorization: () => void): Promise<string> {
-    const limit = core.startTimeLimit(SIGN_IN_LIMIT_MS)
+    const limit = core.startAbortTimeout(SIGN_IN_LIMIT_MS)
     const path = getTelegramOidcStartPath(getOAuthRedirectUri())
     const reply = await apiFetch(path, {signal: limit.signal}).finally(limit.stop)
     const address = getTelegramOidcAuthorizationUrl(reply)

@@ -1,5 +1,5 @@
 import type {RequestFunction} from '../api/request'
-import {startTimeLimit} from '../api/timeLimit'
+import {startAbortTimeout} from '../api/timeout'
 import {isUnlockRequired} from '../lock/isUnlockRequired'
 import type {ApiFetch, AuthSession, UserProfile} from '../types'
 import type {
@@ -224,7 +224,7 @@ export function createSessionCore(platform: SessionPlatform) {
     sessionSignal: () => aborts.session.signal,
     refreshSignal: () => aborts.refresh.signal,
     abort,
-    startTimeLimit: (ms: number) => startTimeLimit(ms, platform.clock),
+    startAbortTimeout: (ms: number) => startAbortTimeout(ms, platform.clock),
     replaceRoute,
   }
 }

@@ -94,14 +94,14 @@ export function createEnding(
   }
 
   async function tellService() {
-    const pushLimit = core.startTimeLimit(SIGN_OUT_STEP_MS)
+    const pushLimit = core.startAbortTimeout(SIGN_OUT_STEP_MS)
     await Promise.race([
       platform.endPushNotifications(apiFetch).catch(() => undefined),
       new Promise(resolve => pushLimit.signal.addEventListener('abort', resolve, {once: true})),
     ])
     pushLimit.stop()
 
-    const limit = core.startTimeLimit(SIGN_OUT_STEP_MS)
+    const limit = core.startAbortTimeout(SIGN_OUT_STEP_MS)
     try {
       const accessToken = core.session().accessToken ?? undefined
       await callService('/auth/logout', {method: 'POST', accessToken, signal: limit.signal})

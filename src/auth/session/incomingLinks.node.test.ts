@@ -81,7 +81,10 @@ test('an id out of a link leads to no endpoint but its own', async () => {
       .apiFetch(path)
       .catch(() => null)
     const isRefused = text === '.' || text === '..'
-    expect(control.requests().map(request => request.path)).toEqual(isRefused ? [] : [path])
+    const paths = new Set(control.requests().map(request => request.path))
+    // A 404 is confirmed with another look at the service.
+    paths.delete('/users/me')
+    expect([...paths]).toEqual(isRefused ? [] : [path])
   })
   await fc.assert(property, {numRuns: 1000, examples: [['.'], ['..'], ['%2e.']]})
 })

@@ -1,8 +1,9 @@
 import {systemCopy} from '@/i18n/systemCopy'
+import {confirmRefusal} from '../api/confirmRefusal'
 import {
   ApiError,
   getApiErrorCode,
-  isServiceAnswer,
+  hasJsonPayload,
   parseApiResponse,
   WordedError,
 } from '../api/errors'
@@ -24,13 +25,8 @@ import type {SignIn} from './signIn'
 /** A socket that connects with a token about to end would soon be thrown out again. */
 const REALTIME_MARGIN_MS = 90_000
 
-/** Only the service itself can end a session, not a page of something on the way to it. */
-const isRefusedByService = (error: unknown): error is ApiError =>
-  error instanceof ApiError &&
-  isTerminalSessionRefreshStatus(error.status) &&
-  isServiceAnswer(error)
-
-const NOT_FOUND = 404
+const isTerminalRefusal = (error: unknown): error is ApiError =>
+  error instanceof ApiError && isTerminalSessionRefreshStatus(error.status)
 
 /** A session that is about to end is renewed once more, if the service wouldn't listen otherwise. */
 const mayRenew = (state: SessionState) => !isClosed(state) || state.isSayingGoodbye
@@ -99,29 +95,34 @@ export function createRenewal(
   }
 
   async function runRefresh(before: AuthSession): Promise<boolean> {
-    const limit = core.startTimeLimit(REQUEST_LIMIT_MS)
+    const limit = core.startAbortTimeout(REQUEST_LIMIT_MS)
     const {signal, dispose} = combineAbortSignals([limit.signal, core.refreshSignal()])
     let response: Response | undefined
-    const renew = () =>
-      callService('/auth/session/refresh', {
+    const renew = async () => {
+      response = await callService('/auth/session/refresh', {
         method: 'POST',
         body: {deviceSessionToken: before.deviceSessionToken},
         signal,
       })
+      return parseApiResponse(response)
+    }
+    const readUser = async () => {
+      const accessToken = before.accessToken ?? undefined
+      try {
+        await parseApiResponse(await callService('/users/me', {accessToken, signal}))
+      } catch (error) {
+        // A deleted account has no user any more.
+        if (!hasJsonPayload(error)) throw error
+      }
+    }
     try {
       core.set({lastAuthError: null})
-      response = await renew()
-      // While the service is replaced, something on the way to it answers every address like this.
-      if (response.status === NOT_FOUND) {
-        await assertServiceAnswers(before, signal)
-        response = await renew()
-      }
-      const reply = await parseApiResponse(response)
+      const reply = await confirmRefusal(renew, readUser)
       if (!canApplyTrustedDeviceRefresh(before, core.session())) return false
       return await signIn.completeLogin(reply, null, before)
     } catch (error) {
       if (!isCurrentAuthSession(before, core.session())) return false
-      if (isRefusedByService(error)) {
+      if (isTerminalRefusal(error)) {
         await endRefusedSession(before, error, response)
         return false
       }
@@ -141,11 +142,6 @@ export function createRenewal(
       if (isCurrentAuthSession(before, live) || core.isSessionConfirmed)
         core.set({isUserLoading: !live.user && core.isSessionConfirmed})
     }
-  }
-
-  async function assertServiceAnswers({accessToken}: AuthSession, signal: AbortSignal) {
-    const {status} = await callService('/users/me', {accessToken: accessToken ?? undefined, signal})
-    if (status === NOT_FOUND || status >= 500) throw new TypeError('The service is out of reach')
   }
 
   async function endRefusedSession(before: AuthSession, error: ApiError, response?: Response) {
@@ -176,7 +172,7 @@ export function createRenewal(
     }
     // Whoever is on the screen already stays there while a new name or picture is on its way.
     core.set({isUserLoading: before.user === null, lastAuthError: null})
-    const limit = core.startTimeLimit(REQUEST_LIMIT_MS)
+    const limit = core.startAbortTimeout(REQUEST_LIMIT_MS)
     try {
       const user = readUserProfile(await apiFetch('/users/me', {signal: limit.signal}))
       if (!user) throw new WordedError(systemCopy.auth.userLoadFailed)

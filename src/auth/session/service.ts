@@ -1,4 +1,4 @@
-import {assertAnsweredByService, failureText, isRecord} from '../api/errors'
+import {failureText, isRecord} from '../api/errors'
 import type {RequestFunction} from '../api/request'
 import type {AuthSession} from '../types'
 import type {SessionCore} from './core'
@@ -23,7 +23,7 @@ export const createCallService =
   (core: SessionCore, {guardedFetch}: {guardedFetch: RequestFunction}): CallService =>
   async (path, {method = 'GET', body, accessToken, headers, signal}) => {
     const authorization = getBearerAuthorization(accessToken ?? null)
-    const response = await guardedFetch(`${core.platform.apiUrl}${path}`, {
+    return guardedFetch(`${core.platform.apiUrl}${path}`, {
       method,
       credentials: 'omit',
       signal,
@@ -38,8 +38,6 @@ export const createCallService =
       },
       body: body && JSON.stringify(body),
     })
-    assertAnsweredByService(response)
-    return response
   }
 
 const readToken = (value: unknown) => (typeof value === 'string' && value.trim()) || null

@@ -56,12 +56,14 @@ describe('signing in', () => {
     expect(device.routes.at(-1)).toBe('/')
   })
 
-  test('nobody is registered by what a hotel’s network says', async () => {
+  test('a registration may be confirmed with any text, but not with a captive portal’s page', async () => {
     const {control, device} = setUp()
     const session = await device.start()
-    control.intercept({path: '/auth/register/email', status: 200, body: 'Which room?'})
-    const registering = session.get().registerWithEmail({email: 'a@b.example', password: 'x'})
-    await expect(registering).rejects.toThrow(TypeError)
+    const register = () => session.get().registerWithEmail({email: 'a@b.example', password: 'x'})
+    control.intercept({path: '/auth/register/email', status: 200, body: 'OK'})
+    await expect(register()).resolves.toBeUndefined()
+    control.intercept({path: '/auth/register/email', status: 200, page: '<html>Which room?'})
+    await expect(register()).rejects.toThrow(TypeError)
   })
 
   test('a token that comes only in the header counts, and the user is loaded apart', async () => {
@@ -144,7 +146,7 @@ describe('staying in', () => {
 
   test('a 404 from something on the way to the service ends no session', async () => {
     const {control, session} = await signedIn()
-    const elsewhere = {status: 404, body: {message: 'no route matched'}}
+    const elsewhere = {status: 404, body: 'no route matched'}
     for (const paths of [[REFRESH], [REFRESH, '/users/me']]) {
       control.intercept({path: '/user-settings', status: 401})
       for (const path of paths) control.intercept({path, ...elsewhere})
@@ -158,7 +160,7 @@ describe('staying in', () => {
 
   test('whatever else a refresh brings, the user stays in', async () => {
     const {control, session} = await signedIn()
-    const page = {status: 404, body: '<html>Not Found</html>', times: 2}
+    const page = {status: 404, page: '<html>Not Found</html>'}
     for (const trouble of [{status: 503}, page, {omits: ['deviceSessionToken']}]) {
       control.intercept({path: '/user-settings', status: 401})
       control.intercept({path: REFRESH, ...trouble})

@@ -46,7 +46,7 @@ export function createSignIn(
    * changed, so that a choice made in the settings stands, also one made on another device.
    */
   async function syncUserSettings(accessToken: string, isFresh: boolean): Promise<void> {
-    const limit = core.startTimeLimit(REQUEST_LIMIT_MS)
+    const limit = core.startAbortTimeout(REQUEST_LIMIT_MS)
     const {keyValueStore} = storage
     try {
       const device = {lang: platform.getDeviceLanguage(), timezone: platform.getTimeZone()}
@@ -58,13 +58,15 @@ export function createSignIn(
         ...(sent.timezone !== device.timezone && {timezone: device.timezone}),
       }
       if (Object.keys(body).length === 0) return
-      const response = await callService('/user-settings', {
-        method: 'PATCH',
-        body,
-        accessToken,
-        signal: limit.signal,
-      })
-      if (response.ok) await keyValueStore.setItem(KEYS.sentDeviceSettings, JSON.stringify(device))
+      await parseApiResponse(
+        await callService('/user-settings', {
+          method: 'PATCH',
+          body,
+          accessToken,
+          signal: limit.signal,
+        }),
+      )
+      await keyValueStore.setItem(KEYS.sentDeviceSettings, JSON.stringify(device))
     } catch {
       // Sent again with the next load of the user.
     } finally {
@@ -183,7 +185,7 @@ export function createSignIn(
     return holdSessionCheck(async () => {
       const pending = await beginFreshSession(tokens)
       const isPending = () => isCurrentAuthSession(pending, core.session())
-      const limit = core.startTimeLimit(SIGN_IN_LIMIT_MS)
+      const limit = core.startAbortTimeout(SIGN_IN_LIMIT_MS)
       try {
         const response = await callService('/users/me', {accessToken, signal: limit.signal})
         const user = readUserProfile(await parseApiResponse(response))
@@ -209,13 +211,11 @@ export function createSignIn(
   /** Sends a sign-in request and returns how to sign in with its reply. */
   async function post(path: string, body: Record<string, unknown>, headers = {}) {
     await core.whenHydrated()
-    const limit = core.startTimeLimit(SIGN_IN_LIMIT_MS)
+    const limit = core.startAbortTimeout(SIGN_IN_LIMIT_MS)
     try {
       const {signal} = limit
       const response = await callService(path, {method: 'POST', body, headers, signal})
       const reply = await parseApiResponse(response)
-      // A network that wants a sign-in of its own may say so without a page.
-      if (typeof reply === 'string') throw new TypeError('No answer of the service')
       return {reply, signIn: () => completeLogin(reply, response.headers.get('x-access-token'))}
     } catch (error) {
       // Told like any other failure of the connection.

@@ -1,5 +1,5 @@
 import {failureText} from '@/auth/api/errors'
-import {AI_LIMIT_MS} from '@/auth/api/timeLimit'
+import {AI_TIMEOUT_MS} from '@/auth/api/timeout'
 import {dataCopy} from '../copy'
 import type {StoreCore} from '../store/core'
 import {changeAiState} from './aiRequests'
@@ -161,13 +161,10 @@ export function createProjectManager(core: StoreCore): ProjectManager {
         activeJobId,
       }),
       ask: async () =>
-        core.request(
-          `/workspaces/${encodeURIComponent(workspaceId)}/pm/assessment`,
-          {
-            method: 'POST',
-          },
-          AI_LIMIT_MS,
-        ),
+        core.request(`/workspaces/${encodeURIComponent(workspaceId)}/pm/assessment`, {
+          method: 'POST',
+          timeoutMs: AI_TIMEOUT_MS,
+        }),
       failure: dataCopy.aiPm.assessmentPrepareFailed,
       retryAction: 'refresh',
     })
@@ -240,7 +237,7 @@ export function createProjectManager(core: StoreCore): ProjectManager {
         summaryEmptyState: null,
         activeSummaryJobId,
       }),
-      ask: () => core.request('/pm/portfolio/summary', {method: 'POST'}, AI_LIMIT_MS),
+      ask: () => core.request('/pm/portfolio/summary', {method: 'POST', timeoutMs: AI_TIMEOUT_MS}),
       succeed: value => withSummary(normalizePmPortfolioResult(value)),
       fail: error => ({
         summaryStatus: 'failed',

@@ -48,7 +48,7 @@ test('nothing is sent before the device has kept that it is', async () => {
 })
 
 test.each([
-  ['a page of some server', '<html>Not found</html>'],
+  ['a text', 'Not found'],
   ['an answer that looks like the service’s', {message: 'no route matched'}],
 ])('while the service is being replaced, 404 drops nothing: %s', async (_what, body) => {
   const {world, device, id, title} = await startWithTask()

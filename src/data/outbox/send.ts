@@ -1,4 +1,4 @@
-import {ApiError, failureText, isServiceAnswer, isRecord, WordedError} from '@/auth/api/errors'
+import {ApiError, failureText, isRecord, WordedError} from '@/auth/api/errors'
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {dataCopy} from '../copy'
@@ -90,21 +90,15 @@ export const isConflictError = (error: unknown): error is ApiError =>
 export const isNotFoundError = (error: unknown): error is ApiError =>
   error instanceof ApiError && error.status === 404
 
-/** The service itself says that this user may not do this. A missing consent can still be given. */
+/** The user has no right to do this. A missing AI consent can still be given. */
 export const isForbidden = (error: unknown): error is ApiError =>
-  error instanceof ApiError &&
-  error.status === 403 &&
-  isServiceAnswer(error) &&
-  !isAiConsentRequiredError(error)
+  error instanceof ApiError && error.status === 403 && !isAiConsentRequiredError(error)
 
 const REFUSALS: readonly number[] = [400, 403, 409, 422]
 
-/**
- * The service itself has looked at the change and never carried it out: else it would have repeated its
- * first answer. Others on the way say such things too, and of a single try.
- */
+/** Sending the change again would be refused again. */
 export const isRefusal = (error: unknown): boolean =>
-  error instanceof ApiError && REFUSALS.includes(error.status) && isServiceAnswer(error)
+  error instanceof ApiError && REFUSALS.includes(error.status)
 
 export function getOutboxErrorMessage(error: unknown): string {
   if (isConflictError(error)) return dataCopy.sync.conflict

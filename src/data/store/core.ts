@@ -18,7 +18,7 @@
  *  - take time, chance, timers and ids from the core only.
  */
 import {ApiError, isServiceAnswer, WordedError} from '@/auth/api/errors'
-import {withTimeLimit} from '@/auth/api/timeLimit'
+import {withTimeout} from '@/auth/api/timeout'
 import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
 import {TEXT_CONSENT} from '@/auth/consent/textConsent'
 import type {ApiFetchOptions} from '@/auth/types'
@@ -127,12 +127,11 @@ export interface StoreCore {
   withSynced: <Item extends {updatedAt?: string | null}>(record: Item) => Item & {sync: SyncState}
 
   /**
-   * The only way to the service. Records in the answer have the right types, all else is unchecked. It
-   * throws what the service says as an `ApiError`; every other failure is worded for the user. A 404 is
-   * the service's own word: whatever stands on the way says so, too, while the service is replaced by a
-   * newer one. `readLimitMs` is for what takes longer than somebody looks at a spinner.
+   * Sends every request of the store. Records in the reply have the right types, all else is unchecked.
+   * Rejects with the service's refusal as an `ApiError`; any other failure is worded for the user. Ends
+   * after a minute unless the options name another timeout.
    */
-  request: (path: string, options?: ApiFetchOptions, readLimitMs?: number) => Promise<unknown>
+  request: (path: string, options?: ApiFetchOptions) => Promise<unknown>
   /** Whether the service answers anything at all now. */
   isReachable: () => Promise<boolean>
   requireAuthenticated: () => void
@@ -149,8 +148,7 @@ export interface StoreCore {
   requireAiConsent: () => Promise<void>
 }
 
-/** Who only wants to know whether there is a connection needn't wait for a slow one. */
-const REACHABLE_LIMIT_MS = 10_000
+const REACHABLE_TIMEOUT_MS = 10_000
 
 export const emptyAiState = (): AiState => ({
   analysesByKey: {},
@@ -242,24 +240,13 @@ export function createCore(deps: StoreDependencies): StoreCore {
     return true
   }
 
-  async function ask(
-    path: string,
-    options?: ApiFetchOptions,
-    readLimitMs?: number,
-  ): Promise<unknown> {
+  async function request(path: string, options?: ApiFetchOptions): Promise<unknown> {
     try {
-      const reply = await withTimeLimit(
-        session.apiFetch,
-        clock,
-        readLimitMs,
-        readLimitMs,
-      )(path, options)
-      return replyWithRightTypes(path, reply)
+      return replyWithRightTypes(path, await withTimeout(session.apiFetch)(path, options))
     } catch (error) {
       if (isAiConsentRequiredError(error)) session.markAiConsentMissing()
-      const isPage = error instanceof ApiError && error.status === 404 && !isServiceAnswer(error)
-      if (error instanceof ApiError && !isPage) throw error
-      // What the network and the session throw is made for developers.
+      if (error instanceof ApiError) throw error
+      // Errors of the network and the session have messages for developers.
       throw new WordedError(dataCopy.socket.noConnection, {cause: error})
     }
   }
@@ -365,24 +352,9 @@ export function createCore(deps: StoreDependencies): StoreCore {
       withLocalSync(record, status, core.nowIso(), message),
     withSynced: record => withSynced(record, core.nowIso()),
 
-    async request(path, options, readLimitMs) {
-      try {
-        return await ask(path, options, readLimitMs)
-      } catch (error) {
-        if (!(error instanceof ApiError) || error.status !== 404) throw error
-      }
-      try {
-        await ask('/users/me')
-      } catch (error) {
-        throw new WordedError(dataCopy.socket.noConnection, {cause: error})
-      }
-      return ask(path, options, readLimitMs)
-    },
+    request,
     isReachable: () =>
-      ask('/users/me', {}, REACHABLE_LIMIT_MS).then(
-        () => true,
-        error => error instanceof ApiError,
-      ),
+      request('/users/me', {timeoutMs: REACHABLE_TIMEOUT_MS}).then(() => true, isServiceAnswer),
     requireAuthenticated() {
       if (!session.isAuthenticated) throw new WordedError(dataCopy.auth.signInToEdit)
     },

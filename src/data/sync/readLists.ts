@@ -6,15 +6,15 @@ import type {CalendarWindow} from '../recurrence/payloads'
 import type {StoreCore} from '../store/core'
 import type {CalendarEvent} from '../types'
 
-/** They may be long. */
-const LIST_LIMIT_MS = 180_000
+/** Lists may be long. */
+const LIST_TIMEOUT_MS = 180_000
 
 /** Asks the service for a list. An answer that is none is a failure, and not an empty account. */
 export async function readList<Item extends {id: string}>(
   core: StoreCore,
   path: string,
 ): Promise<Item[]> {
-  const reply = await core.request(path, undefined, LIST_LIMIT_MS)
+  const reply = await core.request(path, {timeoutMs: LIST_TIMEOUT_MS})
   if (!Array.isArray(reply)) throw new WordedError(dataCopy.errors.wrongObject)
   return recordsIn<Item>(reply)
 }

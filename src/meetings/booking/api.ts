@@ -1,6 +1,5 @@
 import {
   ApiError,
-  assertAnsweredByService,
   failureText,
   isRecord,
   normalizeApiUrl,
@@ -10,7 +9,7 @@ import {
 import {parseUrl} from '@/auth/api/origin'
 import {request} from '@/auth/api/request'
 import {WEB_URL} from '@/auth/api/settings'
-import {withTimeLimit} from '@/auth/api/timeLimit'
+import {enforceTimeout} from '@/auth/api/timeout'
 import type {ApiFetch} from '@/auth/types'
 import {amount, listOf, maybeText, oneOf, part, text} from '@/data/model/recordTypes'
 import {idempotencyHeaders} from '@/data/outbox/send'
@@ -134,11 +133,10 @@ function publicEndpoint(apiUrl: string, path: string): string {
   return `${origin}/${path.replace(/^\/+/, '')}`
 }
 
-const fetchAsGuest = withTimeLimit(async (url, options) => {
+const fetchAsGuest = enforceTimeout(async (url, options) => {
   const headers = new Headers(options?.headers)
   headers.set('Accept', 'application/json')
   const response = await request(url, {...options, credentials: 'omit', headers})
-  assertAnsweredByService(response)
   return parseApiResponse(response)
 })
 

@@ -1,6 +1,6 @@
 import {useEffect, useEffectEvent, useRef, useState} from 'react'
 import {failureText} from '@/auth/api/errors'
-import {AI_LIMIT_MS, useTimedFetch} from '@/auth/useTimedFetch'
+import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
 import {TEXT_CONSENT} from '@/auth/consent/textConsent'
 import {useDataSelector} from '@/data/context'
@@ -15,7 +15,7 @@ type PreparationState =
 
 /** Prepares each event anew when its sheet opens; an answer for a closed one changes nothing. */
 export function useCallPreparation(visible: boolean, eventId: string) {
-  const apiFetch = useTimedFetch(AI_LIMIT_MS)
+  const {apiFetch} = useAuth()
   const {requestAiConsent} = useAiConsent()
   const getCurrentId = useDataSelector(data => data.getCurrentId)
   const [state, setState] = useState<PreparationState>({status: 'loading'})

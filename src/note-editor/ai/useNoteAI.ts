@@ -1,6 +1,6 @@
 import {use, useState} from 'react'
 import {tellFailure} from '@/auth/api/tellFailure'
-import {AI_LIMIT_MS, useTimedFetch} from '@/auth/useTimedFetch'
+import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
 import {TEXT_CONSENT} from '@/auth/consent/textConsent'
 import {DataContext} from '@/data/context'
@@ -25,7 +25,7 @@ export function useNoteAI(
   model: OpenNoteModel,
   onOpenNotesAISearch: ((query: string) => void) | undefined,
 ) {
-  const apiFetch = useTimedFetch(AI_LIMIT_MS)
+  const {apiFetch} = useAuth()
   const {requestAiConsent} = useAiConsent()
   const store = use(DataContext)
   const {writer, isDraft, isLive, canWrite, written} = model

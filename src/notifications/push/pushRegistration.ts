@@ -1,5 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
-import {withTimeLimit} from '@/auth/api/timeLimit'
+import {withTimeout} from '@/auth/api/timeout'
 import type {ApiFetch} from '@/auth/types'
 import {systemCopy} from '@/i18n/systemCopy'
 import {createTurns} from '@/platform/createTurns'
@@ -66,7 +66,7 @@ let withdrawals = 0
 const writePhoneEntry = (apiFetch: ApiFetch, entry: PushEntry, isWanted: () => boolean) =>
   inTurn(async () => {
     if (!isWanted()) return
-    const ask = withTimeLimit(apiFetch)
+    const ask = withTimeout(apiFetch)
     const settings = await ask('/user-settings')
     // Taken for an empty list, it would end the push of all other clients.
     if (!isRecord(settings)) throw new TypeError('The reply holds no settings')

@@ -1,6 +1,6 @@
 import {useState} from 'react'
 import {tellFailure} from '@/auth/api/tellFailure'
-import {startTimeLimit} from '@/auth/api/timeLimit'
+import {startAbortTimeout} from '@/auth/api/timeout'
 import {showAlert} from '@/platform/alerts'
 import {files} from '@/platform/files'
 import {pickers} from '@/platform/pickers'
@@ -37,7 +37,7 @@ export function useAvatar({apiFetch, onUserUpdated}: ProfilePanelProps) {
       return showAlert(misc.fileTooBigTitle, misc.fileTooBigBody)
     }
     const body = await buildAvatarMultipartFormData(image)
-    const limit = startTimeLimit(UPLOAD_LIMIT_MS)
+    const limit = startAbortTimeout(UPLOAD_LIMIT_MS)
     try {
       const {signal} = limit
       onUserUpdated(await apiFetch('/users/me/avatar', {method: 'POST', body, signal}))

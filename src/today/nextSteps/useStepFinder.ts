@@ -1,6 +1,5 @@
 import {useEffect, useLayoutEffect, useState, useSyncExternalStore} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
-import {AI_LIMIT_MS, useTimedFetch} from '@/auth/useTimedFetch'
 import {useAiConsent} from '@/auth/consent/context'
 import {systemClock} from '@/platform/clock'
 import {useKeepAwake} from '@/platform/keepAwake'
@@ -12,7 +11,7 @@ import type {NextStepsSheetProps} from './sheetProps'
 /** The finder of a sheet that begins anew at each opening. */
 export function useStepFinder({visible, workspaces, onCreateTask}: NextStepsSheetProps) {
   const {isAuthenticated, startLogin} = useAuth()
-  const apiFetch = useTimedFetch(AI_LIMIT_MS)
+  const {apiFetch} = useAuth()
   const {requestAiConsent} = useAiConsent()
   const latest: FinderOptions = {
     apiFetch,

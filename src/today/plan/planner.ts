@@ -1,6 +1,6 @@
 /** The day plan's sheet without its views: what the user has chosen, what the service makes of it. */
 import {WordedError} from '@/auth/api/errors'
-import {startTimeLimit} from '@/auth/api/timeLimit'
+import {startAbortTimeout} from '@/auth/api/timeout'
 import {TEXT_CONSENT} from '@/auth/consent/textConsent'
 import type {ApiFetch} from '@/auth/types'
 import type {AiConsentRequest} from '@/auth/consent/context'
@@ -150,7 +150,7 @@ export function createPlanner(
     const {userId} = options
     const startedAt = clock.now()
     const date = toLocalDateInput(now())
-    const limit = startTimeLimit(PLAN_GENERATE_TIMEOUT_MS, clock)
+    const limit = startAbortTimeout(PLAN_GENERATE_TIMEOUT_MS, clock)
     state.change({step: 'generating', error: null})
     try {
       const draft = await requestPlan(date, limit.signal)

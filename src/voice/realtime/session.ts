@@ -1,5 +1,5 @@
 import {failureText, WordedError} from '@/auth/api/errors'
-import {withTimeLimit} from '@/auth/api/timeLimit'
+import {withTimeout} from '@/auth/api/timeout'
 import type {RequestFunction} from '@/auth/api/request'
 import type {ApiFetch} from '@/auth/types'
 import {type AppLocale, getAppLocale} from '@/i18n/locale'
@@ -172,7 +172,7 @@ export function createVoiceSession(
     // An answer that still came over this connection would be a second one.
     isReadOut = true
     // The line may be dead, and then no request ever ends.
-    const apiFetch = withTimeLimit(getOptions().apiFetch, clock, 10_000)
+    const apiFetch = withTimeout(getOptions().apiFetch, 10_000)
     const onToolCall: ToolCallHandler = (...call) => {
       if (!signal.aborted) getOptions().onToolCall(...call)
     }

@@ -1,6 +1,6 @@
 import {useEffect, useRef, useState} from 'react'
 import {ApiError, failureText} from '@/auth/api/errors'
-import {AI_LIMIT_MS, useTimedFetch} from '@/auth/useTimedFetch'
+import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
 import {TEXT_CONSENT} from '@/auth/consent/textConsent'
 import {useDataSelector} from '@/data/context'
@@ -46,7 +46,7 @@ export type AiProject = ReturnType<typeof useAiProject>
 
 /** From a sentence by way of some questions to a proposal, and from there to a project. */
 export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
-  const apiFetch = useTimedFetch(AI_LIMIT_MS)
+  const {apiFetch} = useAuth()
   const {requestAiConsent} = useAiConsent()
   const workspaces = useDataSelector(data => data.workspaces)
   const refreshAll = useDataSelector(data => data.refreshAll)

@@ -1,7 +1,7 @@
 import {useEffect, useMemo, useSyncExternalStore} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {useFollowTheEnd} from '@/assistant/chat/useFollowTheEnd'
-import {AI_LIMIT_MS, useTimedFetch} from '@/auth/useTimedFetch'
+import {useAuth} from '@/auth/AuthProvider'
 import type {Note} from '@/data/types'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {Sheet} from '@/ui/Sheet'
@@ -25,7 +25,7 @@ const SNAP_POINTS = ['72%']
 /** Answers questions about a note from what stands in it. */
 export function NoteAIChatSheet({note, visible, onClose}: NoteAIChatSheetProps) {
   const themed = useThemedStyles(chatStyles)
-  const apiFetch = useTimedFetch(AI_LIMIT_MS)
+  const {apiFetch} = useAuth()
   const chat = useMemo(() => createNoteChat(apiFetch, note.id), [apiFetch, note.id])
   useEffect(() => {
     if (!visible) return undefined

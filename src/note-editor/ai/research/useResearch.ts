@@ -1,6 +1,6 @@
 import {useRef, useState} from 'react'
 import {failureText} from '@/auth/api/errors'
-import {AI_LIMIT_MS, useTimedFetch} from '@/auth/useTimedFetch'
+import {useAuth} from '@/auth/AuthProvider'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {noteAiCopy} from '../copy'
 import {useRunToken} from '../useRunToken'
@@ -20,7 +20,7 @@ interface ResearchOptions {
 
 /** Material about a note, searched for at each opening. */
 export function useResearch({noteId, visible, runToken, sendNote}: ResearchOptions) {
-  const apiFetch = useTimedFetch(AI_LIMIT_MS)
+  const {apiFetch} = useAuth()
   const [isSearching, setSearching] = useState(false)
   const [cards, setCards] = useState<readonly NoteAIResearchCard[]>([])
   const [errorText, setErrorText] = useState('')

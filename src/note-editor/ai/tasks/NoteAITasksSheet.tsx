@@ -2,7 +2,7 @@ import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
 import {useEffect, useMemo, useSyncExternalStore} from 'react'
 import {StyleSheet, useWindowDimensions, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
-import {AI_LIMIT_MS, useTimedFetch} from '@/auth/useTimedFetch'
+import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import type {Note} from '@/data/types'
 import {systemClock} from '@/platform/clock'
@@ -31,7 +31,7 @@ interface NoteAITasksSheetProps {
 }
 
 function useTaskExtraction({note, visible, runToken, sendNote, onClose}: NoteAITasksSheetProps) {
-  const apiFetch = useTimedFetch(AI_LIMIT_MS)
+  const {apiFetch} = useAuth()
   const createTask = useDataSelector(data => data.createTask)
   const needs = useLatestFunctions({getNote: () => note, sendNote, createTask, close: onClose})
   const extraction = useMemo(

@@ -1,0 +1,25 @@
+import {createVirtualClock} from '../../../testing/virtualClock'
+import type {ApiFetch} from '../types'
+import {enforceTimeout, withTimeout} from './timeout'
+
+test('a request without a reply ends in time, while an upload takes as long as it needs', async () => {
+  const clock = createVirtualClock()
+  const silent: ApiFetch = (_path, options) =>
+    new Promise((_resolve, reject) => {
+      options?.signal?.addEventListener('abort', () => reject(new Error('aborted')))
+    })
+  const apiFetch = enforceTimeout(silent, clock)
+  const ended: string[] = []
+  const send = (name: string, by: ApiFetch, options = {}) =>
+    void by('/x', options).catch(() => ended.push(name))
+  send('AI', apiFetch)
+  send('form', withTimeout(apiFetch))
+  send('look', withTimeout(apiFetch), {timeoutMs: 10_000})
+  send('upload', apiFetch, {method: 'POST', body: new FormData()})
+  await clock.advance(10_000)
+  expect(ended).toEqual(['look'])
+  await clock.advance(50_000)
+  expect(ended).toEqual(['look', 'form'])
+  await clock.advance(3_600_000)
+  expect(ended).toEqual(['look', 'form', 'AI'])
+})
