@@ -66,7 +66,7 @@ module.exports = {
       transform: withCompiler(phonePreset.transform),
       testEnvironment: '<rootDir>/testing/phone/environment.js',
       testMatch: ['<rootDir>/testing/phone/*.test.ts'],
-      setupFiles: [...phone.setupFiles, '<rootDir>/testing/phone/standIns.ts'],
+      setupFiles: [...phone.setupFiles, '<rootDir>/testing/phone/mocks.ts'],
     },
     {
       ...shared,

@@ -51,7 +51,7 @@ function importRules(folder: string, floor: number) {
 const guessable = [
   'src/people/randomAvatar.ts',
   'src/data/DataProvider.tsx',
-  'src/meetings/recording/CallRecording.tsx',
+  'src/meetings/recording/CallRecordingHost.tsx',
   'src/note-editor/audio/analysis.ts',
   'src/note-editor/draftNote.ts',
   'src/note-editor/sheet/imageRequests.ts',

@@ -2,7 +2,7 @@ import {equal, notEqual} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {finish, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, startWorld, type World} from './world'
 
 let world: World
 let page: Page
@@ -11,7 +11,7 @@ before(async () => {
   page = await world.open('/')
   await signIn(page)
 })
-after(() => finish(world))
+after(() => closeAndAssertClean(world))
 
 const AGENT = 'Помощник по поездкам'
 const TITLE = 'Найти билеты в Батуми'

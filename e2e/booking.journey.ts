@@ -2,7 +2,7 @@ import {deepEqual, equal, match} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {finish, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, startWorld, type World} from './world'
 
 let world: World
 let page: Page
@@ -16,7 +16,7 @@ before(async () => {
   await page.getByRole('tab', {name: 'Календарь', exact: true}).click()
   await page.getByRole('button', {name: 'Ссылки для записи'}).click()
 })
-after(() => finish(world))
+after(() => closeAndAssertClean(world))
 
 const press = (name: string, on = page) => on.getByRole('button', {name, exact: true}).click()
 

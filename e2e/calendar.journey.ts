@@ -2,7 +2,7 @@ import {equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {finish, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, startWorld, type World} from './world'
 
 let world: World
 let page: Page
@@ -13,7 +13,7 @@ before(async () => {
   await openTab('Календарь')
   await goAhead()
 })
-after(() => finish(world))
+after(() => closeAndAssertClean(world))
 
 /** The tabs beside this one keep their screens, which nobody can reach. */
 const button = (name: string | RegExp, seenOn = page) =>

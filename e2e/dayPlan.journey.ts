@@ -1,7 +1,7 @@
 import {equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
-import {finish, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, startWorld, type World} from './world'
 
 let world: World
 let page: Page
@@ -10,7 +10,7 @@ before(async () => {
   page = await world.open('/')
   await signIn(page)
 })
-after(() => finish(world))
+after(() => closeAndAssertClean(world))
 
 const sheet = () => page.getByRole('dialog')
 const press = (name: string | RegExp) => sheet().getByRole('button', {name}).click()

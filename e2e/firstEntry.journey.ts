@@ -1,7 +1,7 @@
 import {deepEqual, ok} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
-import {finish, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, startWorld, type World} from './world'
 
 const newcomer = {email: 'olga@example.com', password: 'пароль-2026', name: 'Ольга'}
 
@@ -16,7 +16,7 @@ before(async () => {
     body: newcomer,
   })
 })
-after(() => finish(world))
+after(() => closeAndAssertClean(world))
 
 const press = (page: Page, name: string) => page.getByRole('button', {name, exact: true}).click()
 const step = (page: Page, number: number) => page.getByText(`Шаг ${number} из 5`).waitFor()

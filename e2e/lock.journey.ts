@@ -2,13 +2,13 @@ import {deepEqual, notDeepEqual} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {finish, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, startWorld, type World} from './world'
 
 let world: World
 before(async () => {
   world = await startWorld()
 })
-after(() => finish(world))
+after(() => closeAndAssertClean(world))
 
 const lock = (page: Page) => page.getByRole('heading', {name: 'Введите PIN-код'})
 

@@ -2,9 +2,17 @@
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import type {Words} from './longDayWords'
-import {enter, finish, openEmailForm, signIn, signUp, startWorld, type World} from './world'
+import {
+  submitEmailForm,
+  closeAndAssertClean,
+  openEmailForm,
+  signIn,
+  signUp,
+  startWorld,
+  type World,
+} from './world'
 
-export function liveDay(words: Words) {
+export function testLongDay(words: Words) {
   const olga = {email: 'olga@example.com', password: 'long-day-2026', name: words.she}
   const anna = {email: 'anna@example.com', password: 'long-day-2026', name: words.friend}
 
@@ -15,7 +23,7 @@ export function liveDay(words: Words) {
     signUp(world, anna, words.locale)
     page = await world.open('/')
   })
-  after(() => finish(world))
+  after(() => closeAndAssertClean(world))
 
   const control = () => world.service.control!
   const ask = <Body>(path: string) =>
@@ -39,7 +47,7 @@ export function liveDay(words: Words) {
     await openEmailForm(page)
     await press(words.register)
     await page.getByLabel(words.name, {exact: true}).fill(olga.name)
-    await enter(page, olga)
+    await submitEmailForm(page, olga)
     await see(words.checkEmail)
     const mail = world.mails().find(({to}) => to === olga.email)
     await page.goto(mail!.link!)
@@ -112,7 +120,7 @@ export function liveDay(words: Words) {
     const friend = await world.openElsewhere(new URL(link).pathname)
     await press(words.signInOrRegister, friend)
     await openEmailForm(friend)
-    await enter(friend, anna)
+    await submitEmailForm(friend, anna)
     await press(words.acceptInvitation, friend)
     await press(`${words.openNote}: ${words.party}`, friend)
 

@@ -1,4 +1,4 @@
-import {liveDay} from './longDay'
+import {testLongDay} from './longDay'
 import {en} from './longDayWords'
 
-liveDay(en)
+testLongDay(en)

@@ -1,4 +1,4 @@
-import {liveDay} from './longDay'
+import {testLongDay} from './longDay'
 import {ru} from './longDayWords'
 
-liveDay(ru)
+testLongDay(ru)

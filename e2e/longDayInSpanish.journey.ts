@@ -1,4 +1,4 @@
-import {liveDay} from './longDay'
+import {testLongDay} from './longDay'
 import {es} from './longDayWords'
 
-liveDay(es)
+testLongDay(es)

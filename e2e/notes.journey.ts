@@ -2,7 +2,7 @@ import {deepEqual, equal, ok} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {finish, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, startWorld, type World} from './world'
 
 let world: World
 let page: Page
@@ -12,7 +12,7 @@ before(async () => {
   await signIn(page)
   await goToNotes()
 })
-after(() => finish(world))
+after(() => closeAndAssertClean(world))
 
 const goToNotes = () => page.getByRole('tab', {name: 'Заметки', exact: true}).click()
 const press = (name: string | RegExp) => page.getByRole('button', {name}).click()

@@ -2,7 +2,7 @@ import {deepEqual, equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {finish, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, startWorld, type World} from './world'
 
 let world: World
 let page: Page
@@ -11,7 +11,7 @@ before(async () => {
   page = await world.open('/')
   await signIn(page)
 })
-after(() => finish(world))
+after(() => closeAndAssertClean(world))
 
 const account = demoAccount.email
 const ask = <Body = {id: string}[]>(method: string, path: string, body?: unknown) =>
@@ -74,7 +74,7 @@ const question = () => page.getByRole('heading', {name: 'Включить уве
 async function startPhone(lastTap: object | null = null, permission = 'granted') {
   await page.goto('about:blank')
   await page.addInitScript(
-    state => Object.assign(globalThis, {tandeoStandIn: {notifications: state}}),
+    state => Object.assign(globalThis, {tandeoTestStubs: {notifications: state}}),
     {
       ...phone,
       permission,

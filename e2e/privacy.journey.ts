@@ -2,7 +2,7 @@ import {deepEqual, equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {finish, openEmailForm, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, openEmailForm, signIn, startWorld, type World} from './world'
 
 let world: World
 let page: Page
@@ -20,7 +20,7 @@ before(async () => {
   // Until its socket stands, the app's events travel as requests.
   page.on('request', request => void sent.push(request.postData() ?? ''))
 })
-after(() => finish(world))
+after(() => closeAndAssertClean(world))
 
 test('a password is hidden while it is typed, and nothing suggests or corrects it', async () => {
   await openEmailForm(page)

@@ -2,7 +2,7 @@ import {deepEqual, equal, match, ok} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {finish, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, startWorld, type World} from './world'
 
 let world: World
 let page: Page
@@ -11,7 +11,7 @@ before(async () => {
   page = await world.open('/')
   await signIn(page)
 })
-after(() => finish(world))
+after(() => closeAndAssertClean(world))
 
 interface StoredNote {
   title: string
@@ -86,16 +86,16 @@ interface Phone {
   permission: string
   scheduled?: {id: string; title: string; date: string; data: object}[]
 }
-type PhoneWindow = typeof globalThis & {tandeoStandIn: {notifications: Phone}}
+type PhoneWindow = typeof globalThis & {tandeoTestStubs: {notifications: Phone}}
 
 test('a call is announced, recorded from its notification, and outlasts an app killed twice', async () => {
   await page.goto('about:blank')
   await page.addInitScript(() =>
-    Object.assign(globalThis, {tandeoStandIn: {notifications: {permission: 'granted'}}}),
+    Object.assign(globalThis, {tandeoTestStubs: {notifications: {permission: 'granted'}}}),
   )
   await page.goto(world.appOrigin)
   await page.waitForFunction(
-    () => (globalThis as PhoneWindow).tandeoStandIn.notifications.scheduled?.length,
+    () => (globalThis as PhoneWindow).tandeoTestStubs.notifications.scheduled?.length,
   )
   await press('Не сейчас')
   // "The note is ready" stands while the next call begins.
@@ -105,7 +105,7 @@ test('a call is announced, recorded from its notification, and outlasts an app k
   await press('Не сохранять аудио')
   await page.getByText('Заметка готова').waitFor()
   const title = await page.evaluate(() => {
-    const [call] = (globalThis as PhoneWindow).tandeoStandIn.notifications.scheduled!
+    const [call] = (globalThis as PhoneWindow).tandeoTestStubs.notifications.scheduled!
     const detail = {notificationId: call!.id, actionId: 'startRecording', data: call!.data}
     dispatchEvent(new CustomEvent('notification-tap', {detail}))
     return call!.title

@@ -2,7 +2,15 @@ import {deepEqual, ok} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {enter, finish, openEmailForm, signIn, signUp, startWorld, type World} from './world'
+import {
+  submitEmailForm,
+  closeAndAssertClean,
+  openEmailForm,
+  signIn,
+  signUp,
+  startWorld,
+  type World,
+} from './world'
 
 const TITLE = 'Список для похода'
 const olga = {email: 'olga@example.com', password: 'пароль-2026', name: 'Ольга'}
@@ -24,7 +32,7 @@ before(async () => {
   anna = await world.open('/notes')
   await signIn(anna)
 })
-after(() => finish(world))
+after(() => closeAndAssertClean(world))
 
 const request = <Body = unknown>(method: string, path: string, body?: object) =>
   world.service.control!.requestAs({account: demoAccount.email, method, path, body}).body as Body
@@ -66,7 +74,7 @@ test('an invitation leads a signed-out friend through signing in to the note', a
   friend = await world.openElsewhere(new URL(inviteUrl).pathname)
   await press(friend, 'Войти или зарегистрироваться')
   await openEmailForm(friend)
-  await enter(friend, olga)
+  await submitEmailForm(friend, olga)
   await press(friend, 'Принять приглашение')
 })
 

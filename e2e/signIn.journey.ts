@@ -1,13 +1,20 @@
 import {deepEqual, equal, match, ok} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
-import {endFirstEntry, finish, openEmailForm, signIn, startWorld, type World} from './world'
+import {
+  completeOnboarding,
+  closeAndAssertClean,
+  openEmailForm,
+  signIn,
+  startWorld,
+  type World,
+} from './world'
 
 let world: World
 before(async () => {
   world = await startWorld()
 })
-after(() => finish(world))
+after(() => closeAndAssertClean(world))
 
 const newcomer = {email: 'olga@example.com', password: 'пароль-2026'}
 
@@ -27,7 +34,7 @@ test('a newcomer registers, confirms by the mail’s link and is in', async () =
   const link = world.mails().find(mail => mail.to === newcomer.email)?.link
   match(link ?? '', /\/verify-email\?token=/)
   // The first questions have a journey of their own.
-  endFirstEntry(world, newcomer.email)
+  completeOnboarding(world, newcomer.email)
   await page.goto(link!)
   await page.getByTestId('tab-grid').waitFor()
 })
@@ -168,5 +175,5 @@ test('a mistyped password and an unconfirmed address are told apart', async () =
   await page.getByText('Почта не подтверждена').waitFor()
   await page.getByRole('button', {name: 'Вернуться ко входу'}).click()
   await signIn(page)
-  await finish(other)
+  await closeAndAssertClean(other)
 })

@@ -1,7 +1,7 @@
 import {deepEqual, equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
-import {finish, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, startWorld, type World} from './world'
 
 let world: World
 let page: Page
@@ -11,7 +11,7 @@ before(async () => {
   await signIn(page)
   await page.getByRole('tab', {name: 'Задачи', exact: true}).click()
 })
-after(() => finish(world))
+after(() => closeAndAssertClean(world))
 
 const press = (name: string | RegExp) => page.getByRole('button', {name}).click()
 const dialog = () => page.getByRole('dialog')

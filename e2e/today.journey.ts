@@ -2,7 +2,7 @@ import {deepEqual, equal, ok} from 'node:assert/strict'
 import {randomUUID} from 'node:crypto'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
-import {endFirstEntry, finish, startWorld, type World} from './world'
+import {completeOnboarding, closeAndAssertClean, startWorld, type World} from './world'
 
 const newcomer = {email: 'olga@example.com', password: 'пароль-2026', name: 'Ольга'}
 
@@ -21,13 +21,13 @@ before(async () => {
     body: newcomer,
   })
   const {link} = world.mails().find(mail => mail.to === newcomer.email)!
-  endFirstEntry(world, newcomer.email)
+  completeOnboarding(world, newcomer.email)
   page = await world.open(new URL(link!).pathname + new URL(link!).search)
   await page.getByTestId('tab-grid').waitFor()
   await page.clock.install({time: await instant('09:15')})
   await page.reload()
 })
-after(() => finish(world))
+after(() => closeAndAssertClean(world))
 
 const press = (name: string | RegExp) => page.getByRole('button', {name}).first().click()
 const dialog = () => page.getByRole('dialog')

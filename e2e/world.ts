@@ -9,12 +9,12 @@ import {join} from 'node:path'
 import {createAdaptorServer} from '@hono/node-server'
 import {type Browser, type BrowserContext, chromium, type Page} from 'playwright-core'
 import {webFolder} from '../scripts/webBuild'
-import {createService} from '../service/core'
+import {createService} from '../service/createService'
 import {demoAccount, ensureDemoAccount} from '../service/demo'
 import {createHttpApp} from '../service/http'
 import {tutorial} from '../service/onboarding'
 import {attachSockets} from '../service/sockets'
-import {createSpeechPeer} from '../service/speech/peer'
+import {createSpeechServer} from '../service/speech/speechServer'
 import {createWebApp} from '../service/web'
 import {createWavHeader} from '../src/voice/realtime/wav'
 import {findChromium} from './chromium'
@@ -92,7 +92,7 @@ export async function startWorld(options: WorldOptions = {}) {
   const apiServer = createAdaptorServer({fetch: createHttpApp(service).fetch}) as Server
   const sockets = attachSockets(service, apiServer)
   origins.api = `http://localhost:${await listen(apiServer, 0)}`
-  const speech = createSpeechPeer(service)
+  const speech = createSpeechServer(service)
   const speechServer = createAdaptorServer({fetch: speech.fetch}) as Server
   speech.attach(speechServer)
   origins.speech = `http://localhost:${await listen(speechServer, 0)}`
@@ -218,7 +218,7 @@ function privateTexts(world: World): Set<string> {
 }
 
 /** The end of a journey: nothing was thrown that nobody caught, and the console tells no secret. */
-export async function finish(world: World): Promise<void> {
+export async function closeAndAssertClean(world: World): Promise<void> {
   // What the browser refuses to load it names itself.
   const logged = world.logged.filter(line => !line.includes('Content Security Policy')).join('\n')
   const told = [...privateTexts(world)].filter(text => logged.includes(text))
@@ -230,12 +230,12 @@ export async function finish(world: World): Promise<void> {
 /** Signs in through the screen, as a person would. */
 export async function signIn(page: Page, account = demoAccount): Promise<void> {
   await openEmailForm(page)
-  await enter(page, account)
+  await submitEmailForm(page, account)
   await page.getByTestId('tab-grid').waitFor()
 }
 
 /** Fills in the e-mail form, for signing in or registering, and sends it. */
-export async function enter(page: Page, account: {email: string; password: string}) {
+export async function submitEmailForm(page: Page, account: {email: string; password: string}) {
   await page.getByLabel('Email').fill(account.email)
   await page.locator('input[type="password"]').fill(account.password)
   await page.keyboard.press('Enter')
@@ -270,11 +270,11 @@ export function signUp(world: World, person: Person, locale = 'ru'): void {
   post('/auth/register/email', person)
   const {link} = world.mails().find(({to}) => to === person.email)!
   post('/auth/confirm/email', Object.fromEntries(new URL(link!).searchParams))
-  endFirstEntry(world, person.email)
+  completeOnboarding(world, person.email)
 }
 
 /** As if a newcomer had answered the first questions and done the tutorial on another device. */
-export function endFirstEntry(world: World, account: string): void {
+export function completeOnboarding(world: World, account: string): void {
   const send = (path: string, body?: Record<string, unknown>) =>
     world.service.control!.requestAs({account, method: 'PATCH', path, body})
   send('/users/me', {aiProcessingEnabled: true})

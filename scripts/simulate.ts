@@ -3,7 +3,7 @@
  * `npm run simulate 5000` as many as it says, and `npm run simulate seed 17` tells what happens in one.
  */
 import {randomInt} from 'node:crypto'
-import {describeRun, runSeeds, shorten} from '../testing/simulation/runSeeds'
+import {describeRun, runSeeds, shrinkFailingRun} from '../testing/simulation/runSeeds'
 import type {Run} from '../testing/simulation/simulate'
 
 const SHOWN = 5
@@ -17,7 +17,7 @@ async function tryOne(seed: number) {
   })
   if (!failed[0]) return console.log('Nothing went wrong.')
   console.log('\nThe shortest way there:')
-  console.log(describeRun(await shorten(failed[0])))
+  console.log(describeRun(await shrinkFailingRun(failed[0])))
   process.exitCode = 1
 }
 
@@ -33,7 +33,8 @@ async function tryNew(count: number) {
     failed.push(run)
     console.log(`✗ seed ${run.seed}: ${run.problems[0]}`)
   })
-  for (const run of failed.slice(0, SHOWN)) console.log(`\n${describeRun(await shorten(run))}`)
+  for (const run of failed.slice(0, SHOWN))
+    console.log(`\n${describeRun(await shrinkFailingRun(run))}`)
   console.log(`\n${count - failed.length} seeds passed, ${failed.length} failed`)
   if (failed.length === 0) return
   console.log(

@@ -31,10 +31,11 @@ export function checkPackages(): Result {
 }
 
 /** Names of XML vocabularies, parts from which addresses are put together, and the services on this machine. */
-const harmless = /^http:\/\/(www\.w3\.org\/.*|hostname\/.*|\$\{.*|localhost:4010|localhost:4012)?$/
+const ALLOWED_HTTP_URL =
+  /^http:\/\/(www\.w3\.org\/.*|hostname\/.*|\$\{.*|localhost:4010|localhost:4012)?$/
 
 /** How the keys of common services, and private keys of any kind, begin. */
-const keys =
+const SECRET_PATTERN =
   /AIza[\w-]{35}|AKIA[0-9A-Z]{16}|\bsk-[\w-]{20,}|\bsk_live_\w+|\bgh[ps]_\w{36}|\bxox[abp]-[\w-]{10,}|GOCSPX-[\w-]+|-----BEGIN [A-Z ]*PRIVATE KEY|\beyJ[\w-]{10,}\.eyJ[\w-]+/g
 
 /** What the app carries is open to everybody: no key may be in it, and no address without encryption. */
@@ -44,9 +45,10 @@ export function checkWebBundle(folder: string): Result {
   if (files.length === 0) faults.push('There is no build to look at.')
   for (const file of files) {
     const text = readFileSync(join(folder, file), 'utf8')
-    for (const [key] of text.matchAll(keys)) faults.push(`${file}: a key, ${key.slice(0, 8)}…`)
+    for (const [key] of text.matchAll(SECRET_PATTERN))
+      faults.push(`${file}: a key, ${key.slice(0, 8)}…`)
     for (const [address] of text.matchAll(/http:\/\/[\w.:/${}-]*/g))
-      if (!harmless.test(address)) faults.push(`${file}: ${address}`)
+      if (!ALLOWED_HTTP_URL.test(address)) faults.push(`${file}: ${address}`)
   }
   return resultOf(faults)
 }

@@ -2,7 +2,7 @@
 import type {ChangeVerb} from './records/changes'
 import type {Fields, StoredRecord} from './records/table'
 import {HOUR} from './records/time'
-import type {Context, Family, Tools} from './types'
+import type {RequestContext, ServiceModule, ServiceContext} from './types'
 
 interface NewActivity {
   /** Sees it alone, unless it happened in a project. */
@@ -21,7 +21,7 @@ const ONE_PIECE_OF_WORK_MS = HOUR
 const PAGE_SIZE = 50
 const LARGEST_PAGE = 100
 
-export function logActivity({db, now, userId}: Tools, activity: NewActivity) {
+export function logActivity({db, now, userId}: ServiceContext, activity: NewActivity) {
   const {ownerId, workspaceId, entityType, entityId, eventType, payload} = activity
   if (eventType.endsWith('.updated')) {
     db.prepare(
@@ -54,7 +54,11 @@ const entityTypes: Record<StoredRecord['kind'], string> = {
   workspace: 'workspace',
 }
 
-function doneTo(record: StoredRecord, verb: ChangeVerb, previous: StoredRecord | undefined) {
+function getActivityEvents(
+  record: StoredRecord,
+  verb: ChangeVerb,
+  previous: StoredRecord | undefined,
+) {
   const type = entityTypes[record.kind]
   // What goes along with a project, a task or a series was not done by itself.
   if (verb === 'restored' || record.deletedWith !== null) return []
@@ -86,14 +90,14 @@ function doneTo(record: StoredRecord, verb: ChangeVerb, previous: StoredRecord |
 
 /** Enters what a write did. What the service does by itself nobody has done. */
 export function logRecordActivity(
-  tools: Tools,
+  tools: ServiceContext,
   record: StoredRecord,
   verb: ChangeVerb,
   previous?: StoredRecord,
 ) {
   if (tools.userId === '') return
   const {title, name, assigneeId = null, completedAt = null} = record.fields
-  for (const event of doneTo(record, verb, previous)) {
+  for (const event of getActivityEvents(record, verb, previous)) {
     const isWritten = event === 'created' || event === 'updated'
     const isCall = record.kind === 'note' && record.fields.kind === 'call'
     const entityType = isCall && isWritten ? 'callRecording' : entityTypes[record.kind]
@@ -109,7 +113,7 @@ export function logRecordActivity(
 }
 
 /** Newest first, from where the last page ended. */
-function listActivity({db, userId, request}: Context, workspaceId?: string) {
+function listActivity({db, userId, request}: RequestContext, workspaceId?: string) {
   const limit = Math.min(
     Math.max(1, Math.trunc(Number(request.query.get('limit'))) || PAGE_SIZE),
     LARGEST_PAGE,
@@ -146,7 +150,7 @@ function listActivity({db, userId, request}: Context, workspaceId?: string) {
   }
 }
 
-export const activity: Family = {
+export const activity: ServiceModule = {
   schema: `
     CREATE TABLE IF NOT EXISTS activity (
       position INTEGER PRIMARY KEY AUTOINCREMENT,

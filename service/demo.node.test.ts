@@ -1,7 +1,7 @@
 import {mkdtempSync, rmSync} from 'node:fs'
 import {tmpdir} from 'node:os'
 import {join} from 'node:path'
-import {createService} from './core'
+import {createService} from './createService'
 import {demoAccounts, ensureDemoAccount} from './demo'
 import {seededBytes} from './testing'
 

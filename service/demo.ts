@@ -2,16 +2,16 @@
 import {existsSync, renameSync, rmSync} from 'node:fs'
 import {DatabaseSync} from 'node:sqlite'
 import {randomToken} from './accounts/tokens'
-import {createService} from './core'
+import {createService} from './createService'
 import {createDemoClock} from './demoLife/clock'
-import {type DemoUser, liveThrough, type Request} from './demoLife/live'
-import {families} from './families'
+import {type DemoUser, seedDemoAccount, type Request} from './demoLife/seedDemoAccount'
+import {serviceModules} from './modules'
 import {type NewNotification, notify} from './notifications'
 import {addChat, type NewChat} from './records/chats'
 import {connectCalendar} from './records/googleCalendar'
 import {DAY} from './records/time'
-import type {Family, Mail, ServiceLocale, ServiceOptions} from './types'
-import {bodyOf, textOf} from './wire'
+import type {ServiceModule, Mail, ServiceLocale, ServiceOptions} from './types'
+import {objectOrEmpty, stringOrEmpty} from './payload'
 
 /** One life in each language. */
 export const demoAccounts: Record<ServiceLocale, {email: string; name: string}> = {
@@ -22,7 +22,7 @@ export const demoAccounts: Record<ServiceLocale, {email: string; name: string}> 
 export const demoAccount = {...demoAccounts.ru, password: 'tandeo-demo-1'}
 
 /** What no device could ask for; only the service that writes the demo knows these addresses. */
-const behindTheScenes: Family = {
+const demoModule: ServiceModule = {
   routes: [
     {
       method: 'POST',
@@ -43,7 +43,11 @@ const behindTheScenes: Family = {
       method: 'POST',
       path: '/demo/google-calendar',
       handle: context =>
-        connectCalendar(context, context.userId, textOf(bodyOf(context.request.body).email)),
+        connectCalendar(
+          context,
+          context.userId,
+          stringOrEmpty(objectOrEmpty(context.request.body).email),
+        ),
     },
     {
       method: 'POST',
@@ -52,7 +56,7 @@ const behindTheScenes: Family = {
       handle({db, passwords, request}) {
         const {email, password} = request.body as {email: string; password: string}
         const user = db.prepare('SELECT passwordHash FROM users WHERE email = ?').get(email)
-        if (passwords.fits(password, user?.passwordHash as string)) return
+        if (passwords.verify(password, user?.passwordHash as string)) return
         db.prepare('UPDATE users SET passwordHash = ? WHERE email = ?').run(
           passwords.hash(password),
           email,
@@ -89,11 +93,11 @@ export function ensureDemoAccount({databasePath, locales = ['ru'], ...options}: 
   for (const ending of ['', '-wal', '-shm']) rmSync(draftPath + ending, {force: true})
   const isComplete = hasAccounts(databasePath, locales, draftPath)
   for (const locale of locales)
-    writeDemo({...options, locale, databasePath: isComplete ? databasePath : draftPath})
+    seedDemoDatabase({...options, locale, databasePath: isComplete ? databasePath : draftPath})
   if (!isComplete) renameSync(draftPath, databasePath)
 }
 
-function writeDemo({
+function seedDemoDatabase({
   now,
   locale,
   timeZone = Intl.DateTimeFormat().resolvedOptions().timeZone,
@@ -110,7 +114,7 @@ function writeDemo({
       accessTokenLifetimeMs: 60 * DAY,
       onMail: mail => void mails.push(mail),
     },
-    [...families, behindTheScenes],
+    [...serviceModules, demoModule],
   )
 
   const requestWith =
@@ -147,7 +151,7 @@ function writeDemo({
   try {
     clock.goTo(clock.startedAt - 30 * DAY)
     const {request} = signUp({...account, password})
-    liveThrough({email: account.email, locale, request, clock}, friend =>
+    seedDemoAccount({email: account.email, locale, request, clock}, friend =>
       // Nobody signs in as them.
       signUp({...friend, password: randomToken(options.randomBytes)}),
     )

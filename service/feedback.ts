@@ -1,9 +1,9 @@
 /** What people write to the team. */
-import {failure} from './failure'
-import type {Family} from './types'
-import {bodyOf, textOf} from './wire'
+import {serviceError} from './serviceError'
+import type {ServiceModule} from './types'
+import {objectOrEmpty, stringOrEmpty} from './payload'
 
-export const feedback: Family = {
+export const feedback: ServiceModule = {
   schema: `
     CREATE TABLE IF NOT EXISTS feedback (
       id TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
@@ -15,8 +15,8 @@ export const feedback: Family = {
       method: 'POST',
       path: '/feedback',
       handle({db, newId, now, request, userId}) {
-        const message = textOf(bodyOf(request.body).message).trim()
-        if (!message) throw failure(400, 'The message is empty')
+        const message = stringOrEmpty(objectOrEmpty(request.body).message).trim()
+        if (!message) throw serviceError(400, 'The message is empty')
         db.prepare('INSERT INTO feedback VALUES (?, ?, ?, ?)').run(newId(), userId, message, now())
         return {success: true}
       },

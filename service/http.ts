@@ -8,14 +8,14 @@ import {bodyLimit} from 'hono/body-limit'
 import {cors} from 'hono/cors'
 import {RESPONSE_ALREADY_SENT} from '@hono/node-server/utils/response'
 import type {HttpBindings} from '@hono/node-server'
-import {ConnectionLost, failure, refusalReply} from './failure'
-import {createShares} from './shares'
-import {isNameOfThisMachine} from './surroundings'
-import {readForm} from './form'
+import {ConnectionLost, serviceError, toErrorReply} from './serviceError'
+import {createAccountThrottle} from './accountThrottle'
+import {isOwnHost} from './callerInfo'
+import {parseMultipartForm} from './parseMultipartForm'
 import type {Service, ServiceReply} from './types'
-import {contentOf} from './wire'
+import {serializeBody} from './payload'
 
-const isOwnPage = (origin: string) => isNameOfThisMachine(URL.parse(origin)?.hostname ?? '')
+const isOwnPage = (origin: string) => isOwnHost(URL.parse(origin)?.hostname ?? '')
 
 const NOTE_PAGE_PATH = /^\/(notes\/image|media\/[^/]+)$/
 
@@ -38,14 +38,14 @@ async function bodyOf(request: HonoRequest): Promise<unknown> {
   }
   const type = request.header('content-type') ?? ''
   if (!type.startsWith('multipart/form-data')) return request.parseBody()
-  const fields = readForm(Buffer.from(await request.arrayBuffer()), type)
+  const fields = parseMultipartForm(Buffer.from(await request.arrayBuffer()), type)
   if (!fields) throw new Error('The form can’t be read')
   return fields
 }
 
 function responseOf(reply: ServiceReply) {
   const {status, headers} = reply
-  const content = contentOf(reply)
+  const content = serializeBody(reply)
   return new Response(content, {
     status: content === null && status === 200 ? 204 : status,
     headers: {'x-request-id': randomUUID(), 'content-type': 'application/json', ...headers},
@@ -60,8 +60,8 @@ const LONG_TEXT = 32 * 1024
  * A year of occurrences is much the same text again and again, and would keep a newcomer on a train waiting
  * for most of a minute.
  */
-async function packed(reply: ServiceReply, request: Request): Promise<ServiceReply> {
-  const body = contentOf(reply)
+async function compressReply(reply: ServiceReply, request: Request): Promise<ServiceReply> {
+  const body = serializeBody(reply)
   if (typeof body !== 'string') return reply
   const headers = {'content-type': 'application/json', ...reply.headers}
   const isWanted = /\bgzip\b/.test(request.headers.get('accept-encoding') ?? '')
@@ -73,12 +73,12 @@ export function logUnlessCutOff(error: NodeJS.ErrnoException) {
   if (error.code !== 'ECONNRESET') console.error(error)
 }
 
-export function createHttpApp(service: Service, shares = createShares()) {
+export function createHttpApp(service: Service, shares = createAccountThrottle()) {
   const app = new Hono<{Bindings: HttpBindings; Variables: {userId: string}}>()
   const largeBodies = new Map<string, Promise<unknown>>()
 
   /** Several films at a time would take all memory. */
-  async function afterOthersOf<Result>(userId: string, work: () => Promise<Result>) {
+  async function queuePerUser<Result>(userId: string, work: () => Promise<Result>) {
     const mine = (largeBodies.get(userId) ?? Promise.resolve()).then(work, work)
     largeBodies.set(userId, mine)
     try {
@@ -103,13 +103,13 @@ export function createHttpApp(service: Service, shares = createShares()) {
     const {method} = context.req
     const path = new URL(context.req.url).pathname
     const headers = Object.fromEntries(context.req.raw.headers)
-    const {userId, largestBody, tooLarge} = service.admit({method, path, headers})
+    const {userId, largestBody, tooLarge} = service.getBodyLimit({method, path, headers})
     context.set('userId', userId)
     if (method === 'GET') return next()
     const read = () =>
       bodyLimit({maxSize: largestBody, onError: () => responseOf(tooLarge)})(context, next)
     const size = headers['transfer-encoding'] ? largestBody : Number(headers['content-length'] ?? 0)
-    return size > LARGE_BODY ? afterOthersOf(userId, read) : read()
+    return size > LARGE_BODY ? queuePerUser(userId, read) : read()
   })
   app.all('*', async context => {
     const request = context.req.raw
@@ -118,13 +118,13 @@ export function createHttpApp(service: Service, shares = createShares()) {
     try {
       body = await bodyOf(context.req)
     } catch {
-      return responseOf(refusalReply(failure(400, 'The request can’t be read')))
+      return responseOf(toErrorReply(serviceError(400, 'The request can’t be read')))
     }
     const userId = context.get('userId')
-    if (!shares.isDue(userId)) await shares.turnOf(userId)
+    if (!shares.canRunNow(userId)) await shares.waitUntilAllowed(userId)
     try {
-      const reply = await shares.count(userId, () =>
-        service.handleBesideOthers({
+      const reply = await shares.runMetered(userId, () =>
+        service.handleAsync({
           method: request.method,
           path: url.pathname,
           query: url.searchParams,
@@ -133,7 +133,7 @@ export function createHttpApp(service: Service, shares = createShares()) {
         }),
       )
       if (reply.delayMs) await wait(reply.delayMs)
-      return responseOf(await shares.count(userId, () => packed(reply, request)))
+      return responseOf(await shares.runMetered(userId, () => compressReply(reply, request)))
     } catch (error) {
       if (!(error instanceof ConnectionLost)) throw error
       await wait(error.delayMs)

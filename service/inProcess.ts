@@ -2,9 +2,9 @@
  * A device's network, for tests that run the app's engines and the service in one process: `fetch` and
  * a realtime socket that reach the service without a port, on a clock of the test's own.
  */
-import {ConnectionLost} from './failure'
+import {ConnectionLost} from './serviceError'
 import type {Service, ServiceReply} from './types'
-import {contentOf} from './wire'
+import {serializeBody} from './payload'
 
 interface Timers {
   setTimeout(callback: () => void, ms: number): unknown
@@ -64,7 +64,7 @@ export function createInProcessNetwork(service: Service, timers: Timers) {
     }
     await wait(reply.delayMs ?? 0, signal)
     if (!isOnline) throw networkError()
-    return new Response(reply.status === 204 ? null : contentOf(reply), {
+    return new Response(reply.status === 204 ? null : serializeBody(reply), {
       status: reply.status,
       headers: reply.headers,
     })

@@ -18,14 +18,14 @@ import {mkdirSync} from 'node:fs'
 import type {Server} from 'node:http'
 import {join, resolve} from 'node:path'
 import {createAdaptorServer} from '@hono/node-server'
-import {createService} from './core'
+import {createService} from './createService'
 import {demoAccount, demoAccounts, ensureDemoAccount} from './demo'
 import {createHttpApp} from './http'
 import {listen} from './listen'
-import {createShares} from './shares'
+import {createAccountThrottle} from './accountThrottle'
 import {attachSockets} from './sockets'
-import {createSpeechPeer} from './speech/peer'
-import {isNameOfThisMachine, isThisMachine} from './surroundings'
+import {createSpeechServer} from './speech/speechServer'
+import {isOwnHost, isLoopbackHost} from './callerInfo'
 import type {ServiceLocale} from './types'
 import {createWebApp} from './web'
 
@@ -66,13 +66,10 @@ const service = createService({
   onMail: ({to, subject, text}) => console.log(`\nMail to ${to}: ${subject}\n${text}\n`),
 })
 
-const shares = createShares()
+const shares = createAccountThrottle()
 const server = createAdaptorServer({fetch: createHttpApp(service, shares).fetch}) as Server
 const sockets = attachSockets(service, server, shares)
-const speech = createSpeechPeer(
-  service,
-  address => !isThisMachine(host) || isNameOfThisMachine(address),
-)
+const speech = createSpeechServer(service, address => !isLoopbackHost(host) || isOwnHost(address))
 const speechServer = createAdaptorServer({fetch: speech.fetch}) as Server
 speech.attach(speechServer)
 const servers = [server, speechServer]

@@ -1,8 +1,14 @@
 /** Images, sounds and films of notes: kept as they come, and handed out to whoever knows the address. */
 import type {DatabaseSync} from 'node:sqlite'
-import {failure} from './failure'
-import type {Context, Family, ServiceLocale, ServiceReply, UploadedFile} from './types'
-import {bodyOf, isObject, Pieces, textOf} from './wire'
+import {serviceError} from './serviceError'
+import type {
+  RequestContext,
+  ServiceModule,
+  ServiceLocale,
+  ServiceReply,
+  UploadedFile,
+} from './types'
+import {objectOrEmpty, isObject, StreamedBody, stringOrEmpty} from './payload'
 
 const copy = {
   ru: {
@@ -35,38 +41,38 @@ function mediaType(type: string, kind: string) {
   return isOfKind && !bare.includes('svg') && !bare.includes('xml') ? bare.trim() : undefined
 }
 
-const PIECE = 2 * 1024 * 1024
+const CHUNK_SIZE = 2 * 1024 * 1024
 
 /** In pieces, each written by itself: a film at once would hold up everybody for seconds. */
-function writePieces({db}: Pick<Context, 'db'>, id: string, bytes: Uint8Array) {
+function writeChunks({db}: Pick<RequestContext, 'db'>, id: string, bytes: Uint8Array) {
   const write = db.prepare('INSERT INTO media_pieces VALUES (?, ?, ?)')
-  return Array.from({length: Math.ceil(bytes.length / PIECE)}, (_, index) => () => {
-    write.run(id, index, bytes.subarray(index * PIECE, (index + 1) * PIECE))
+  return Array.from({length: Math.ceil(bytes.length / CHUNK_SIZE)}, (_, index) => () => {
+    write.run(id, index, bytes.subarray(index * CHUNK_SIZE, (index + 1) * CHUNK_SIZE))
   })
 }
 
 /** Under an address that nobody can guess: a player sends no token along. */
-export function keepMedia(context: Context, kind: string) {
-  const {db, randomBytes, userId, request, locale, now, slowly} = context
-  const {file} = bodyOf(request.body)
+export function storeMedia(context: RequestContext, kind: string) {
+  const {db, randomBytes, userId, request, locale, now, runSlowWork} = context
+  const {file} = objectOrEmpty(request.body)
   const type = isFile(file) ? mediaType(file.type, kind) : undefined
   if (!isFile(file) || file.bytes.length === 0 || !type)
-    throw failure(415, copy[locale].wrongType, 'WRONG_FILE_TYPE')
+    throw serviceError(415, copy[locale].wrongType, 'WRONG_FILE_TYPE')
   const {bytes} = file
   const begin = () => {
     const id = Buffer.from(randomBytes(24)).toString('base64url')
     db.prepare(
       "INSERT INTO media (id, ownerId, type, bytes, createdAt) VALUES (?, ?, ?, x'', ?)",
     ).run(id, userId, type, now())
-    return {id, pieces: writePieces(context, id, bytes)}
+    return {id, pieces: writeChunks(context, id, bytes)}
   }
-  const id = slowly('media', {
-    instantly() {
+  const id = runSlowWork('media', {
+    runSync() {
       const {id, pieces} = begin()
       for (const write of pieces) write()
       return id
     },
-    async besideOthers() {
+    async runAsync() {
       const {id, pieces} = begin()
       for (const write of pieces) {
         write()
@@ -98,7 +104,7 @@ function sizeOf(db: DatabaseSync, id: string) {
   return Number(size)
 }
 
-function* readPieces(
+function* readChunks(
   db: DatabaseSync,
   id: string,
   start: number,
@@ -112,18 +118,18 @@ function* readPieces(
     return
   }
   const read = db.prepare('SELECT bytes FROM media_pieces WHERE mediaId = ? AND position = ?')
-  for (let position = Math.floor(start / PIECE); position * PIECE < end; position += 1) {
+  for (let position = Math.floor(start / CHUNK_SIZE); position * CHUNK_SIZE < end; position += 1) {
     const piece = read.get(id, position)?.bytes as Uint8Array | undefined
     if (!piece) return
-    yield piece.subarray(Math.max(0, start - position * PIECE), end - position * PIECE)
+    yield piece.subarray(Math.max(0, start - position * CHUNK_SIZE), end - position * CHUNK_SIZE)
   }
 }
 
 /** A player asks for the piece that it plays next, or jumps to. */
-function piece(db: DatabaseSync, id: string, range: string | undefined): ServiceReply {
+function serveRange(db: DatabaseSync, id: string, range: string | undefined): ServiceReply {
   const size = sizeOf(db, id)
   const read = (start: number, end: number) => ({
-    body: new Pieces(() => readPieces(db, id, start, end)),
+    body: new StreamedBody(() => readChunks(db, id, start, end)),
     headers: {'content-length': String(end - start)},
   })
   const asked = /^bytes=(\d*)-(\d*)$/.exec(range ?? '')
@@ -140,7 +146,7 @@ function piece(db: DatabaseSync, id: string, range: string | undefined): Service
   }
 }
 
-export const media: Family = {
+export const media: ServiceModule = {
   schema: `
     CREATE TABLE IF NOT EXISTS media (
       id TEXT PRIMARY KEY, ownerId TEXT NOT NULL, type TEXT NOT NULL,
@@ -157,7 +163,7 @@ export const media: Family = {
       path: '/notes/image',
       takesFile: true,
       handle(context) {
-        const {id, url} = keepMedia(context, 'image')
+        const {id, url} = storeMedia(context, 'image')
         return {id, imageUrl: url}
       },
     },
@@ -166,7 +172,7 @@ export const media: Family = {
       path: '/notes/audio',
       takesFile: true,
       handle(context) {
-        const {id, url, duration} = keepMedia(context, 'audio')
+        const {id, url, duration} = storeMedia(context, 'audio')
         return {id, audioUrl: url, duration, transcriptText: copy[context.locale].sample}
       },
     },
@@ -175,7 +181,7 @@ export const media: Family = {
       path: '/video',
       takesFile: true,
       handle(context) {
-        const {id, url, duration} = keepMedia(context, 'video')
+        const {id, url, duration} = storeMedia(context, 'video')
         return {id, videoUrl: url, duration}
       },
     },
@@ -183,9 +189,9 @@ export const media: Family = {
       method: 'POST',
       path: '/video/transcribe-existing',
       handle({db, request, userId, locale}) {
-        const id = textOf(bodyOf(request.body).id)
+        const id = stringOrEmpty(objectOrEmpty(request.body).id)
         const own = db.prepare('SELECT id FROM media WHERE id = ? AND ownerId = ?').get(id, userId)
-        if (!own) throw failure(404, copy[locale].gone)
+        if (!own) throw serviceError(404, copy[locale].gone)
         return {transcript: copy[locale].sample}
       },
     },
@@ -195,8 +201,8 @@ export const media: Family = {
       isPublic: true,
       handle({db, params, request, locale}): ServiceReply {
         const stored = db.prepare('SELECT type FROM media WHERE id = ?').get(params.id!)
-        if (!stored) throw failure(404, copy[locale].gone)
-        const {status, body, headers} = piece(db, params.id!, request.headers.range)
+        if (!stored) throw serviceError(404, copy[locale].gone)
+        const {status, body, headers} = serveRange(db, params.id!, request.headers.range)
         return {
           status,
           body,

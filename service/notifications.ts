@@ -1,6 +1,6 @@
 /** The account's notifications: the list, its read marks, and the events that keep it current. */
 import type {DatabaseSync} from 'node:sqlite'
-import type {Family, Tools} from './types'
+import type {ServiceModule, ServiceContext} from './types'
 
 export interface NewNotification {
   /** "upcoming", "reminder", "conflict", "overdue", "ai", "system" … */
@@ -50,7 +50,7 @@ function countOf(db: DatabaseSync, userId: string) {
 
 /** Adds a notification and tells the account's devices. */
 export function notify(
-  {db, newId, now, push}: Pick<Tools, 'db' | 'newId' | 'now' | 'push'>,
+  {db, newId, now, push}: Pick<ServiceContext, 'db' | 'newId' | 'now' | 'push'>,
   userId: string,
   {type, title, message, sourceType, sourceId, data}: NewNotification,
   {timestamp = new Date(now()).toISOString(), isRead = false} = {},
@@ -82,7 +82,7 @@ export function notify(
 const numberFrom = (text: string | null, otherwise: number) =>
   Math.min(Math.max(1, Math.trunc(Number(text)) || otherwise), 1_000_000)
 
-export const notifications: Family = {
+export const notifications: ServiceModule = {
   schema: `
     CREATE TABLE IF NOT EXISTS notifications (
       id TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,

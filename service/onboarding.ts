@@ -1,10 +1,10 @@
 /** The tutorial's steps and the choices of the first entry. The latter belong to a device, but for the training. */
 import type {DatabaseSync} from 'node:sqlite'
 import {logActivity} from './activity'
-import {failure} from './failure'
-import {fingerprintOf} from './surroundings'
-import type {Family, ServiceLocale} from './types'
-import {bodyOf} from './wire'
+import {serviceError} from './serviceError'
+import {fingerprintOf} from './callerInfo'
+import type {ServiceModule, ServiceLocale} from './types'
+import {objectOrEmpty} from './payload'
 
 /** The steps in their order, as the activity names them. */
 export const tutorial: Record<string, Record<ServiceLocale, string>> = {
@@ -78,7 +78,7 @@ export function firstEntryOf(db: DatabaseSync, userId: string, fingerprint: stri
   }
 }
 
-export const onboarding: Family = {
+export const onboarding: ServiceModule = {
   schema: `
     CREATE TABLE IF NOT EXISTS onboarding_steps (
       userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
@@ -103,7 +103,7 @@ export const onboarding: Family = {
       handle(context) {
         const {db, now, userId, params, locale} = context
         const step = params.key!
-        if (!TUTORIAL.includes(step)) throw failure(404, 'The tutorial has no such step')
+        if (!TUTORIAL.includes(step)) throw serviceError(404, 'The tutorial has no such step')
         const {changes} = db
           .prepare(
             'INSERT OR IGNORE INTO onboarding_steps (userId, step, completedAt) VALUES (?, ?, ?)',
@@ -134,14 +134,14 @@ export const onboarding: Family = {
       method: 'PATCH',
       path: '/onboarding/first-entry',
       handle({db, userId, request}) {
-        const {step, status} = bodyOf(request.body)
+        const {step, status} = objectOrEmpty(request.body)
         if (
           typeof step !== 'string' ||
           typeof status !== 'string' ||
           !Object.hasOwn(choices, step) ||
           !choices[step]!.includes(status)
         ) {
-          throw failure(400, 'This step has no such choice')
+          throw serviceError(400, 'This step has no such choice')
         }
         const fingerprint = fingerprintOf(request)
         db.prepare(

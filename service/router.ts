@@ -1,4 +1,4 @@
-import {failure} from './failure'
+import {serviceError} from './serviceError'
 import type {Route} from './types'
 
 interface CompiledRoute {
@@ -21,7 +21,7 @@ function decodePart(part: string) {
   try {
     return decodeURIComponent(part)
   } catch {
-    throw failure(400, 'The address is not valid')
+    throw serviceError(400, 'The address is not valid')
   }
 }
 

@@ -2,10 +2,10 @@
 import type {Server as HttpServer} from 'node:http'
 import {Server, type Socket} from 'socket.io'
 import {NOTE_COLLABORATION_NAMESPACE} from '../src/note-editor/kit/collaboration'
-import {ConnectionLost} from './failure'
-import {createShares, type Shares} from './shares'
+import {ConnectionLost} from './serviceError'
+import {createAccountThrottle, type AccountThrottle} from './accountThrottle'
 import type {Service} from './types'
-import {bodyOf, textOf} from './wire'
+import {objectOrEmpty, stringOrEmpty} from './payload'
 
 const isAboutWriting = (event: string) => event.startsWith('note:')
 
@@ -18,7 +18,11 @@ const namespaces = {
 /** A long note comes whole when it is shared, and a larger message would end the connection. */
 const LARGEST_MESSAGE = 32 * 1024 * 1024
 
-export function attachSockets(service: Service, server: HttpServer, shares = createShares()) {
+export function attachSockets(
+  service: Service,
+  server: HttpServer,
+  shares = createAccountThrottle(),
+) {
   const io = new Server(server, {
     transports: ['websocket'],
     serveClient: false,
@@ -36,15 +40,15 @@ function attach(
   namespace: string,
   carries: (event: string) => boolean,
   service: Service,
-  shares: Shares,
+  shares: AccountThrottle,
 ) {
   const sessions = new WeakMap<Socket, ReturnType<Service['connect']>>()
 
   io.of(namespace).use((socket, next) => {
-    const {accessToken, fingerprint} = bodyOf(socket.handshake.auth)
+    const {accessToken, fingerprint} = objectOrEmpty(socket.handshake.auth)
     try {
       const session = service.connect(
-        {accessToken: textOf(accessToken), fingerprint: textOf(fingerprint)},
+        {accessToken: stringOrEmpty(accessToken), fingerprint: stringOrEmpty(fingerprint)},
         (event, payload) => {
           if (carries(event)) socket.emit(event, payload)
         },
@@ -70,7 +74,7 @@ function attach(
       const acknowledge = args.at(-1)
       const payload = typeof args[0] === 'function' ? undefined : args[0]
       try {
-        const result = shares.count(userId, () => session.emit(event, payload))
+        const result = shares.runMetered(userId, () => session.emit(event, payload))
         if (typeof acknowledge === 'function') acknowledge(result)
       } catch (error) {
         // A withheld acknowledgement: the client is left waiting.
@@ -78,9 +82,9 @@ function attach(
       }
     }
     socket.onAny((event: string, ...args: unknown[]) => {
-      if (!waiting && shares.isDue(userId)) return take(event, args)
+      if (!waiting && shares.canRunNow(userId)) return take(event, args)
       const mine = (waiting ?? Promise.resolve()).then(async () => {
-        await shares.turnOf(userId)
+        await shares.waitUntilAllowed(userId)
         // Also when it has left meanwhile: these may be its last words.
         take(event, args)
         if (waiting === mine) waiting = undefined

@@ -4,10 +4,10 @@ import {type AddressInfo, connect} from 'node:net'
 import {createAdaptorServer} from '@hono/node-server'
 import {applyAwarenessUpdate, Awareness, encodeAwarenessUpdate} from 'y-protocols/awareness'
 import {fromBase64, toBase64} from '../src/note-editor/page/base64'
-import {seedOf, Y} from '../src/note-editor/page/sharedDocument'
+import {createSeedUpdate, Y} from '../src/note-editor/page/sharedDocument'
 import {createHttpApp} from './http'
-import {createShares} from './shares'
-import {createSpeechPeer} from './speech/peer'
+import {createAccountThrottle} from './accountThrottle'
+import {createSpeechServer} from './speech/speechServer'
 import {attachSockets} from './sockets'
 import {createTestService} from './testing'
 
@@ -101,7 +101,7 @@ test('a shared note takes in nothing that would spoil it for the others', () => 
   const note = {title: 'Замеры', text: '2 × 3', updatedAt: null}
   request('PUT', '/notes/n1', note)
   const {emit} = service.connect(anna, () => {})
-  const seed = seedOf({title: 'Замеры', content: nested(1)})
+  const seed = createSeedUpdate({title: 'Замеры', content: nested(1)})
   const send = (event: string, change: (document: Y.Doc) => void) => {
     const document = new Y.Doc()
     Y.applyUpdate(document, seed)
@@ -169,7 +169,7 @@ test('passwords are derived beside what others do, and those from known devices 
   })
   const answered: string[] = []
   const logIn = async (given: string) => {
-    const reply = await service.handleBesideOthers({
+    const reply = await service.handleAsync({
       method: 'POST',
       path: '/auth/login/email',
       query: new URLSearchParams(),
@@ -189,21 +189,21 @@ test('passwords are derived beside what others do, and those from known devices 
 
 test('an account that keeps the service busy gives way, and nobody else has to', async () => {
   let now = 0
-  const shares = createShares(() => now)
-  const work = (userId: string, ms: number) => shares.count(userId, () => void (now += ms))
+  const shares = createAccountThrottle(() => now)
+  const work = (userId: string, ms: number) => shares.runMetered(userId, () => void (now += ms))
   work('boris', 20)
   work('anna', 3000)
   work('', 3000)
-  expect(['anna', 'boris', ''].map(shares.isDue)).toEqual([false, true, true])
+  expect(['anna', 'boris', ''].map(shares.canRunNow)).toEqual([false, true, true])
   now += 4000
-  expect(shares.isDue('anna')).toBe(true)
+  expect(shares.canRunNow('anna')).toBe(true)
 })
 
 test('a connection that is cut off while it is upgraded ends nothing', async () => {
   const {service, accessToken} = startAnna()
   const server = createAdaptorServer({fetch: createHttpApp(service).fetch}) as Server
   const sockets = attachSockets(service, server)
-  const speech = createSpeechPeer(service)
+  const speech = createSpeechServer(service)
   const speechServer = createAdaptorServer({fetch: speech.fetch}) as Server
   speech.attach(speechServer)
   const portOf = (each: Server) =>

@@ -1,8 +1,8 @@
 /** The whole service in a test's own process, with an account that is signed in. */
 import {createHash} from 'node:crypto'
-import {createService} from './core'
+import {createService} from './createService'
 import type {Service, ServiceOptions, ServiceReply} from './types'
-import {overTheWire} from './wire'
+import {jsonRoundTrip} from './payload'
 
 export interface TestServiceOptions extends Partial<ServiceOptions> {
   /** Two services with the same seed hand out the same ids and tokens. */
@@ -74,9 +74,9 @@ function callService(
     headers: Object.fromEntries(
       Object.entries(headers).map(([name, value]) => [name.toLowerCase(), value]),
     ),
-    body: overTheWire(body),
+    body: jsonRoundTrip(body),
   })
-  return {...reply, body: overTheWire(reply.body)}
+  return {...reply, body: jsonRoundTrip(reply.body)}
 }
 
 export function createTestService({seed = 'test', ...options}: TestServiceOptions = {}) {

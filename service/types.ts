@@ -66,19 +66,19 @@ export type ServiceLocale = 'ru' | 'en' | 'es'
  * Slow work within a transaction. Where the caller can wait, others go on meanwhile: the transaction is
  * given up, and the handler runs anew once the work is done. `name` tells it from other work of the request.
  */
-export type Slowly = <Result>(
+export type RunSlowWork = <Result>(
   name: string,
-  work: {instantly: () => Result; besideOthers: () => Promise<Result>},
+  work: {runSync: () => Result; runAsync: () => Promise<Result>},
 ) => Result
 
 export interface Passwords {
   hash: (password: string) => string
   /** Without a hash it takes as long, so that the time of a refusal doesn't tell who has an account. */
-  fits: (password: string, hash: string | null, options?: {goesFirst: boolean}) => boolean
+  verify: (password: string, hash: string | null, options?: {goesFirst: boolean}) => boolean
 }
 
 /** What a route's handler works with. Throw `failure(status, message, code?)` to refuse. */
-export interface Context {
+export interface RequestContext {
   db: DatabaseSync
   now: () => number
   newId: () => string
@@ -109,13 +109,13 @@ export interface Context {
   /** Ends the realtime connections of a device session, after the write has been kept. */
   endConnections: (sessionId: string) => void
   issueAccessToken: (session: {userId: string; sessionId: string; generation: number}) => string
-  slowly: Slowly
+  runSlowWork: RunSlowWork
   passwords: Passwords
   options: ServiceOptions
 }
 
 /** What a handler has to work with even where no request came: a socket's event, or passing time. */
-export type Tools = Omit<Context, 'request' | 'params'>
+export type ServiceContext = Omit<RequestContext, 'request' | 'params'>
 
 export interface Route {
   method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
@@ -129,11 +129,14 @@ export interface Route {
    * Runs in one transaction: what it throws undoes its writes. Returns the reply's body (nothing
    * gives an empty reply), or a `ServiceReply` for another status than 200 or own headers.
    */
-  handle: (context: Context) => unknown
+  handle: (context: RequestContext) => unknown
 }
 
 /** What a client sends over the socket, by event name; the result is its acknowledgement. */
-type SocketHandler = (context: Tools & {connection: Connection}, payload: unknown) => unknown
+type SocketHandler = (
+  context: ServiceContext & {connection: Connection},
+  payload: unknown,
+) => unknown
 
 export interface Connection {
   id: string
@@ -143,10 +146,10 @@ export interface Connection {
   send: (event: string, payload: unknown) => void
 }
 
-type Step = (context: Tools) => void
+type Step = (context: ServiceContext) => void
 
 /** One family of paths: its tables, its routes, its socket events. */
-export interface Family {
+export interface ServiceModule {
   /** CREATE TABLE IF NOT EXISTS … */
   schema?: string
   /** Brings a database of an earlier version up to the schema; runs at each start. */
@@ -157,13 +160,13 @@ export interface Family {
    * What goes on without anybody asking, up to the present moment, piece by piece: one that breaks holds
    * up no other. Nobody is signed in here.
    */
-  tick?: (context: Tools) => readonly Step[]
+  tick?: (context: ServiceContext) => readonly Step[]
 }
 
 /** What is known of a request before its body has been read. */
 export type RequestHead = Pick<ServiceRequest, 'method' | 'path' | 'headers'>
 
-export interface Admission {
+export interface BodyLimit {
   /** The signed-in account; "" for strangers. */
   userId: string
   /** In bytes. */
@@ -175,9 +178,9 @@ export interface Service {
   /** Throws `ConnectionLost` when the control path has cut the reply off. */
   handle: (request: ServiceRequest) => ServiceReply
   /** The same, without holding up others by what is slow in it. */
-  handleBesideOthers: (request: ServiceRequest) => Promise<ServiceReply>
+  handleAsync: (request: ServiceRequest) => Promise<ServiceReply>
   /** How much of a request is worth reading, by its head alone, and what to answer when it is larger. */
-  admit: (head: RequestHead) => Admission
+  getBodyLimit: (head: RequestHead) => BodyLimit
   /**
    * Signs a realtime client in, or throws. `deliver` gets every event meant for it; `onEnd` is called
    * when the service ends the connection.

@@ -8,10 +8,10 @@ import {enforceTimeout} from '@/auth/api/timeout'
 import type {ApiFetch} from '@/auth/types'
 import type {DataStore} from '@/data/store/createDataStore'
 import {createDataStore} from '@/data/store/createDataStore'
-import type {SessionFacts, StoreDependencies} from '@/data/store/dependencies'
+import type {StoreSession, StoreDependencies} from '@/data/store/dependencies'
 import type {AppStateValue, KeyValueStore} from '@/platform/types'
 import {uuidFromBytes} from '@/platform/uuid'
-import {createVirtualClock, settle} from './virtualClock'
+import {createVirtualClock, flushPromises} from './virtualClock'
 
 const ORIGIN = 'http://service.test'
 
@@ -31,7 +31,7 @@ function createMemoryStorage() {
 }
 
 /** The same numbers in every run with the same seed. */
-export function createRandom(seed = 1) {
+export function createSeededRandom(seed = 1) {
   let state = seed >>> 0
   return () => {
     state = (state + 0x6d2b79f5) >>> 0
@@ -52,7 +52,7 @@ export function createStoreWorld(options: TestServiceOptions = {}, start?: strin
   function addDevice(account: TestDevice = service, seed = 1, reached: Service = service.service) {
     const network = createInProcessNetwork(reached, clock)
     const storage = createMemoryStorage()
-    const random = createRandom(seed)
+    const random = createSeededRandom(seed)
     const alerts: string[] = []
     const appStateListeners = new Set<(state: AppStateValue) => void>()
     /** Another object after every start, and nothing while the app is killed. */
@@ -74,7 +74,7 @@ export function createStoreWorld(options: TestServiceOptions = {}, start?: strin
         return never()
       }
     }
-    const facts: SessionFacts = {
+    const facts: StoreSession = {
       isAuthenticated: true,
       isBootstrapping: false,
       accessToken: account.accessToken,
@@ -144,7 +144,7 @@ export function createStoreWorld(options: TestServiceOptions = {}, start?: strin
         store = open()
         mount?.(store)
         store.start()
-        await settle()
+        await flushPromises()
         return store
       },
       kill() {
@@ -159,14 +159,14 @@ export function createStoreWorld(options: TestServiceOptions = {}, start?: strin
       async changeTab({isAsleep = false} = {}) {
         const left = store!
         if (isAsleep) {
-          left.lose()
+          left.stopWithoutPersisting()
           // A browser ends the write that it has begun before anybody reads.
           await left.modules.cache.whenWritten()
-        } else await left.rest()
+        } else await left.persistAndStop()
         store = otherTab ?? open()
         otherTab = left
         store.start()
-        await settle()
+        await flushPromises()
       },
       setAppState(state: AppStateValue) {
         for (const listener of appStateListeners) listener(state)

@@ -9,7 +9,7 @@ import type {
   BiometricResult,
   KeyValueStore,
 } from '@/platform/types'
-import {createVirtualClock, settle} from './virtualClock'
+import {createVirtualClock, flushPromises} from './virtualClock'
 
 export const API_URL = 'http://service.test'
 
@@ -175,7 +175,7 @@ export function createSessionDevice(
       openAppSettings: async () => {},
     },
     // Replaced for each run.
-    tabs: {takeTurn: (_name, work) => work(), restart() {}},
+    tabs: {runExclusive: (_name, work) => work(), restart() {}},
     appState: {
       get: () => 'active',
       subscribe(listener) {
@@ -206,7 +206,7 @@ export function createSessionDevice(
       keyValueStore: run.stepwise(plain),
       request: (input, init) => run.step(() => platform.request(input, init)),
       tabs: {
-        async takeTurn(name, work) {
+        async runExclusive(name, work) {
           const before = turns.get(name) ?? Promise.resolve()
           // A tab that is closed lets go of its turn.
           const turn = before.then(() => Promise.race([work(), run.over]))
@@ -222,7 +222,7 @@ export function createSessionDevice(
     })
     running = {session, run, stop: session.start()}
     session.setPath(path)
-    await settle()
+    await flushPromises()
     return session
   }
 

@@ -1,7 +1,7 @@
 import type {Clock} from '@/platform/types'
 
 /** Lets everything that waits for no timer run to its end. */
-export const settle = async () => {
+export const flushPromises = async () => {
   for (let round = 0; round < 5; round += 1) {
     await new Promise(resolve => setImmediate(resolve))
   }
@@ -30,7 +30,7 @@ export function createVirtualClock(start = '2025-03-10T09:00:00.000Z') {
      */
     async advance(ms: number, afterEach = () => {}) {
       const end = now + ms
-      await settle()
+      await flushPromises()
       afterEach()
       for (;;) {
         const [next] = [...timers].sort(([, left], [, right]) => left.at - right.at)
@@ -38,7 +38,7 @@ export function createVirtualClock(start = '2025-03-10T09:00:00.000Z') {
         timers.delete(next[0])
         now = Math.max(now, next[1].at)
         next[1].callback()
-        await settle()
+        await flushPromises()
         afterEach()
       }
       now = end

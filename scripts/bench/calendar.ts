@@ -4,7 +4,7 @@ import type {Page} from 'playwright-core'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {demoAccount} from '../../service/demo'
 import {root} from '../command'
-import {answerTime} from './answerTime'
+import {measureInteractionLatency} from './measureInteractionLatency'
 import {median} from './median'
 
 const EVENTS = 1500
@@ -12,7 +12,7 @@ const EVENTS = 1500
 const DAILY_SERIES = 19
 const STEPS = 25
 /** Our stand-in for a phone. */
-const SLOWED = 4
+const CPU_THROTTLING_RATE = 4
 
 const DAY_MS = 86_400_000
 const dayText = (date: Date) => date.toLocaleDateString('sv')
@@ -72,13 +72,13 @@ interface Arrows {
 /** Back and forth between months that hold events. */
 async function stepThrough(page: Page, {back, forward, cell}: Arrows): Promise<number[]> {
   const client = await page.context().newCDPSession(page)
-  await client.send('Emulation.setCPUThrottlingRate', {rate: SLOWED})
+  await client.send('Emulation.setCPUThrottlingRate', {rate: CPU_THROTTLING_RATE})
   const times: number[] = []
   for (let [step, month, direction] = [0, 0, 1]; step < STEPS; step++) {
     if (Math.abs(month + direction) > 3) direction *= -1
     month += direction
     const arrow = page.locator(direction > 0 ? forward : back)
-    times.push(await answerTime(page, arrow, {selector: cell(middleOf(month))}))
+    times.push(await measureInteractionLatency(page, arrow, {selector: cell(middleOf(month))}))
     // As long as somebody looks at a month at least.
     await page.waitForTimeout(500)
   }
@@ -87,7 +87,7 @@ async function stepThrough(page: Page, {back, forward, cell}: Arrows): Promise<n
   return times
 }
 
-async function openOurs(world: World): Promise<Page> {
+async function openAppCalendar(world: World): Promise<Page> {
   const page = await world.open('/')
   await signIn(page)
   await page.getByRole('tab', {name: 'Календарь'}).click()
@@ -96,7 +96,7 @@ async function openOurs(world: World): Promise<Page> {
   return page
 }
 
-async function openTheirs(world: World, events: StoredEvent[]): Promise<Page> {
+async function openFullCalendar(world: World, events: StoredEvent[]): Promise<Page> {
   const page = await (await world.open('/')).context().newPage()
   await page.setContent('<div id="calendar"></div>')
   const scripts = join(root, 'node_modules/@fullcalendar')
@@ -117,19 +117,19 @@ export async function benchCalendar() {
   try {
     const events = fill(world)
     const longDay = new Intl.DateTimeFormat('ru', {weekday: 'long', day: 'numeric', month: 'long'})
-    const ours = await stepThrough(await openOurs(world), {
+    const ours = await stepThrough(await openAppCalendar(world), {
       back: '[aria-label="Назад"]',
       forward: '[aria-label="Вперед"]',
       cell: day => `[role="button"][aria-label="${longDay.format(day)}"]`,
     })
-    const theirs = await stepThrough(await openTheirs(world, events), {
+    const theirs = await stepThrough(await openFullCalendar(world, events), {
       back: '.fc-prev-button',
       forward: '.fc-next-button',
       cell: day => `[data-date="${dayText(day)}"]`,
     })
     const [our, their] = [median(ours), median(theirs)]
     console.log(
-      `Calendar with ${events.length} events: next month painted in ${our.toFixed(0)} ms, processor slowed ${SLOWED} times (goal 100; worst ${Math.max(...ours).toFixed(0)})`,
+      `Calendar with ${events.length} events: next month painted in ${our.toFixed(0)} ms, processor slowed ${CPU_THROTTLING_RATE} times (goal 100; worst ${Math.max(...ours).toFixed(0)})`,
     )
     console.log(
       `@fullcalendar with the same events: ${their.toFixed(0)} ms, ${(their / our).toFixed(1)} times as long (goal 20)`,

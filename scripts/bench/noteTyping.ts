@@ -12,7 +12,7 @@ const ROUNDS = 3
 const TURNS = 5
 const KEYS_A_TURN = 21
 /** Our stand-in for a phone. */
-const SLOWED = 4
+const CPU_THROTTLING_RATE = 4
 const GOAL = 1.25
 
 const lines = Array.from(
@@ -56,7 +56,7 @@ async function watchTyping({page, frame}: OpenEditor) {
     .newCDPSession(frame)
     .catch(() => page.context().newCDPSession(page))
   await frame.locator('p').nth(3).click()
-  await client.send('Emulation.setCPUThrottlingRate', {rate: SLOWED})
+  await client.send('Emulation.setCPUThrottlingRate', {rate: CPU_THROTTLING_RATE})
   await frame.evaluate(() => {
     const times: number[] = []
     Object.assign(globalThis, {times})
@@ -143,7 +143,7 @@ export async function benchNoteTyping() {
       const time = median(rounds.map(({ours}) => ours))
       const ratio = median(rounds.map(({ours, bare}) => ours / bare))
       console.log(
-        `Typing in ${name === 'shared' ? 'a shared note' : 'a note'} of ${PARAGRAPHS} paragraphs: ${time.toFixed(0)} ms from key to painted letter for 95 of 100, processor slowed ${SLOWED} times; ${ratio.toFixed(2)} times the barest editor (goal ${GOAL})`,
+        `Typing in ${name === 'shared' ? 'a shared note' : 'a note'} of ${PARAGRAPHS} paragraphs: ${time.toFixed(0)} ms from key to painted letter for 95 of 100, processor slowed ${CPU_THROTTLING_RATE} times; ${ratio.toFixed(2)} times the barest editor (goal ${GOAL})`,
       )
     }
   } finally {

@@ -2,14 +2,14 @@
 import {randomUUID} from 'node:crypto'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {demoAccount} from '../../service/demo'
-import {answerTime} from './answerTime'
+import {measureInteractionLatency} from './measureInteractionLatency'
 import {reportScrolling} from './longestFrame'
 import {median} from './median'
 
 const ROUNDS = 7
 const TASKS = 1000
 /** Our stand-in for a phone. */
-const SLOWED = 4
+const CPU_THROTTLING_RATE = 4
 
 /** Fills a project of the demo account, and says how it is called. */
 function fill(world: World): string {
@@ -48,13 +48,15 @@ export async function benchProject() {
         await card.waitFor()
         await world.settled()
         await page.waitForTimeout(2000)
-        await client.send('Emulation.setCPUThrottlingRate', {rate: SLOWED})
+        await client.send('Emulation.setCPUThrottlingRate', {rate: CPU_THROTTLING_RATE})
       }
       await open()
-      const tasks = await answerTime(page, tab('Задачи'), firstTask)
+      const tasks = await measureInteractionLatency(page, tab('Задачи'), firstTask)
       await open()
-      const opened = await answerTime(page, card, {selector: '[aria-label="Поделиться проектом"]'})
-      const listed = await answerTime(page, tab('Задачи').first(), firstTask)
+      const opened = await measureInteractionLatency(page, card, {
+        selector: '[aria-label="Поделиться проектом"]',
+      })
+      const listed = await measureInteractionLatency(page, tab('Задачи').first(), firstTask)
       rounds.push({tasks, project: Math.max(opened, listed)})
     }
     await client.send('Emulation.setCPUThrottlingRate', {rate: 1})
@@ -62,7 +64,7 @@ export async function benchProject() {
     const project = median(rounds.map(round => round.project))
     const ratio = median(rounds.map(round => round.project / round.tasks))
     console.log(
-      `A project with ${TASKS} tasks: ${project.toFixed(0)} ms from a press to the painted answer, processor slowed ${SLOWED} times, ${ratio.toFixed(2)} times the tasks tab (goal 1.1)`,
+      `A project with ${TASKS} tasks: ${project.toFixed(0)} ms from a press to the painted answer, processor slowed ${CPU_THROTTLING_RATE} times, ${ratio.toFixed(2)} times the tasks tab (goal 1.1)`,
     )
     await reportScrolling(page, 'Its list')
   } finally {

@@ -12,7 +12,7 @@ const ROUNDS = 9
 const FEW = 500
 const MANY = 5000
 /** Our stand-in for a phone. */
-const SLOWED = 4
+const CPU_THROTTLING_RATE = 4
 
 /** An app of the same libraries that shows one text and nothing else. */
 const EMPTY_APP = `
@@ -33,13 +33,17 @@ function fill(world: World, count: number) {
 }
 
 /** From the navigation to the painted frame that shows the first task. */
-export async function startTime(context: BrowserContext, address: string, blocked: string[]) {
+export async function measureStartupTime(
+  context: BrowserContext,
+  address: string,
+  blocked: string[],
+) {
   const page = await context.newPage()
   const client = await context.newCDPSession(page)
   // The app has to stand before the service has said anything.
   await client.send('Network.enable')
   await client.send('Network.setBlockedURLs', {urls: blocked})
-  await client.send('Emulation.setCPUThrottlingRate', {rate: SLOWED})
+  await client.send('Emulation.setCPUThrottlingRate', {rate: CPU_THROTTLING_RATE})
   await page.addInitScript(() => {
     const painted = new Promise<number>(resolve => {
       const look = () => {
@@ -64,7 +68,7 @@ export async function startTime(context: BrowserContext, address: string, blocke
  * A browser keeps the compiled script of what is opened often, but only writes it while the page stays for
  * a while. Without these visits it would be chance whether the measured ones find it.
  */
-async function openOften(context: BrowserContext, address: string) {
+async function warmUpCodeCache(context: BrowserContext, address: string) {
   for (let visit = 0; visit < 3; visit++) {
     const page = await context.newPage()
     await page.goto(address)
@@ -88,11 +92,11 @@ async function openAccount(count: number) {
   // The browser stays open with a page of its own.
   await page.goto('about:blank')
   const address = `${world.appOrigin}/tasks`
-  await openOften(context, address)
+  await warmUpCodeCache(context, address)
   return {
     world,
-    start: () => startTime(context, address, [`${world.serviceOrigin}/*`]),
-    startEmpty: (address: string) => startTime(context, address, []),
+    start: () => measureStartupTime(context, address, [`${world.serviceOrigin}/*`]),
+    startEmpty: (address: string) => measureStartupTime(context, address, []),
   }
 }
 

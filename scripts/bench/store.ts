@@ -1,7 +1,7 @@
 /** What the store of a large account costs, beside reading and writing the same data as JSON. */
-import {getAccountCacheKey} from '@/data/cache/persist'
+import {getAccountCacheKey} from '@/data/cache/accountCache'
 import {createStoreWorld} from '../../testing/dataStore'
-import {settle} from '../../testing/virtualClock'
+import {flushPromises} from '../../testing/virtualClock'
 import {median} from './median'
 
 const ROUNDS = 25
@@ -109,7 +109,7 @@ export async function benchStore() {
       await device.store.modules.cache.save()
     })
     const document: unknown = JSON.parse(device.storage.values.get(key)!)
-    await settle()
+    await flushPromises()
     return [own, await time(() => JSON.stringify(document))]
   })
   await compare(

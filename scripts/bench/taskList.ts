@@ -1,7 +1,7 @@
 /** What a person feels on the Tasks tab of accounts with thousands of tasks, in Chromium. */
 import {demoAccount} from '../../service/demo'
 import {signIn, startWorld, type World} from '../../e2e/world'
-import {answerTime} from './answerTime'
+import {measureInteractionLatency} from './measureInteractionLatency'
 import {reportScrolling} from './longestFrame'
 import {median} from './median'
 
@@ -11,7 +11,7 @@ const ACCOUNTS = [
 ]
 const ROUNDS = 7
 /** Our stand-in for a phone. */
-const SLOWED = 4
+const CPU_THROTTLING_RATE = 4
 
 function fill(world: World, tasks: number) {
   const now = Date.now()
@@ -56,7 +56,7 @@ async function benchAccount({tasks, goalMs, isScrolled}: (typeof ACCOUNTS)[numbe
     await page.reload()
     await page.getByRole('checkbox').first().waitFor()
     await world.settled()
-    await client.send('Emulation.setCPUThrottlingRate', {rate: SLOWED})
+    await client.send('Emulation.setCPUThrottlingRate', {rate: CPU_THROTTLING_RATE})
     const times: Record<string, number[]> = {
       'a tick': [],
       'a tab switch': [],
@@ -68,7 +68,9 @@ async function benchAccount({tasks, goalMs, isScrolled}: (typeof ACCOUNTS)[numbe
       const tab = tabs.nth((round + 1) % 2)
       const name = await tab.getAttribute('aria-label')
       times['a tab switch']!.push(
-        await answerTime(page, tab, {selector: `[aria-label="${name}"][aria-selected="true"]`}),
+        await measureInteractionLatency(page, tab, {
+          selector: `[aria-label="${name}"][aria-selected="true"]`,
+        }),
       )
       await page.waitForTimeout(1500)
 
@@ -79,7 +81,7 @@ async function benchAccount({tasks, goalMs, isScrolled}: (typeof ACCOUNTS)[numbe
       const task = names.findLast(one => names.filter(other => other === one).length === 1)!
       const box = page.getByRole('checkbox', {name: task, exact: true})
       times['a tick']!.push(
-        await answerTime(page, box, {
+        await measureInteractionLatency(page, box, {
           selector: `[aria-label="${task}"][aria-checked="false"]`,
           isGone: true,
         }),
@@ -88,13 +90,13 @@ async function benchAccount({tasks, goalMs, isScrolled}: (typeof ACCOUNTS)[numbe
 
       const card = page.getByRole('button', {name: /^Открыть задачу: /}).nth(1)
       times['an opened task']!.push(
-        await answerTime(page, card, {selector: '[aria-modal="true"], dialog'}),
+        await measureInteractionLatency(page, card, {selector: '[aria-modal="true"], dialog'}),
       )
       await page.waitForTimeout(1500)
       const priority = page.getByRole('dialog').getByRole('button', {name: /^Приоритет/})
       times['an opened picker']!.push(
         // Only a picker's rows say which of them is chosen.
-        await answerTime(page, priority, {selector: '[aria-pressed="true"]'}),
+        await measureInteractionLatency(page, priority, {selector: '[aria-pressed="true"]'}),
       )
       await page.waitForTimeout(1500)
       for (const _ of ['picker', 'task']) {
@@ -104,7 +106,7 @@ async function benchAccount({tasks, goalMs, isScrolled}: (typeof ACCOUNTS)[numbe
     }
     for (const [answer, taken] of Object.entries(times))
       console.log(
-        `${answer}: ${median(taken).toFixed(0)} ms to the painted answer, processor slowed ${SLOWED} times (goal ${goalMs}; worst ${Math.max(...taken).toFixed(0)})`,
+        `${answer}: ${median(taken).toFixed(0)} ms to the painted answer, processor slowed ${CPU_THROTTLING_RATE} times (goal ${goalMs}; worst ${Math.max(...taken).toFixed(0)})`,
       )
   } finally {
     await world.close()

@@ -3,7 +3,7 @@ import {randomUUID} from 'node:crypto'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {demoAccount} from '../../service/demo'
 import {median} from './median'
-import {startTime} from './start'
+import {measureStartupTime} from './start'
 
 const ROUNDS = 9
 const TASKS = 5000
@@ -39,7 +39,7 @@ export async function benchToday() {
     await page.goto('about:blank')
 
     const timeOf = (path: string) =>
-      startTime(context, world.appOrigin + path, [`${world.serviceOrigin}/*`])
+      measureStartupTime(context, world.appOrigin + path, [`${world.serviceOrigin}/*`])
     const rounds: {today: number; tasks: number}[] = []
     for (let round = 0; round < ROUNDS; round++)
       rounds.push({today: await timeOf('/'), tasks: await timeOf('/tasks')})

@@ -2,12 +2,12 @@
  * Takes ways into an account away again, and connects a Telegram bot. Telegram is out of reach on this
  * machine, so a page of our own takes the place of the chat with the bot.
  */
-import {failure} from '../failure'
-import {escapeHtml, page} from '../page'
+import {serviceError} from '../serviceError'
+import {escapeHtml, renderHtmlPage} from '../renderHtmlPage'
 import {HOUR} from '../records/time'
-import {fingerprintOf, localeOfBrowser} from '../surroundings'
-import type {Context, Family, ServiceLocale} from '../types'
-import {bodyOf, textOf} from '../wire'
+import {fingerprintOf, localeOfBrowser} from '../callerInfo'
+import type {RequestContext, ServiceModule, ServiceLocale} from '../types'
+import {objectOrEmpty, stringOrEmpty} from '../payload'
 import {profileOf, saveSettings} from './profile'
 import {randomToken, tokenDigest} from './tokens'
 
@@ -39,21 +39,21 @@ const copy = {
   },
 } satisfies Record<ServiceLocale, unknown>
 
-const removeProvider = ({db, userId}: Context, provider: string) =>
+const removeProvider = ({db, userId}: RequestContext, provider: string) =>
   db.prepare('DELETE FROM user_providers WHERE provider = ? AND userId = ?').run(provider, userId)
 
-export function disconnectBot(context: Context) {
+export function disconnectBot(context: RequestContext) {
   removeProvider(context, BOT)
   saveSettings(context, context.userId, {botStatus: 'none', telegramNotificationsEnabled: false})
 }
 
-function unlink(context: Context) {
+function unlink(context: RequestContext) {
   const {db, locale, params, request, userId} = context
   const provider = params.provider!
   const {authProviders} = profileOf(db, userId, fingerprintOf(request))
   const ways = authProviders.filter(entry => SIGN_IN_METHODS.includes(entry.provider as string))
   if (ways.every(entry => entry.provider === provider)) {
-    throw failure(409, copy[locale].last, 'LAST_SIGN_IN_METHOD')
+    throw serviceError(409, copy[locale].last, 'LAST_SIGN_IN_METHOD')
   }
   removeProvider(context, provider)
   if (provider === 'email') {
@@ -61,7 +61,7 @@ function unlink(context: Context) {
   }
 }
 
-function startBot({db, now, randomBytes, userId}: Context) {
+function startBot({db, now, randomBytes, userId}: RequestContext) {
   const token = randomToken(randomBytes)
   db.prepare('INSERT INTO bot_starts VALUES (?, ?, ?)').run(
     tokenDigest(token),
@@ -71,11 +71,11 @@ function startBot({db, now, randomBytes, userId}: Context) {
   return {url: `https://t.me/tandeo_local_bot?start=${token}`}
 }
 
-function showChat({request}: Context) {
+function showChat({request}: RequestContext) {
   const locale = localeOfBrowser(request)
   const {title, note, start} = copy[locale]
   const token = URL.parse(request.query.get('url') ?? '')?.searchParams.get('start') ?? ''
-  return page(
+  return renderHtmlPage(
     locale,
     title,
     `<h1>${title}</h1>
@@ -87,21 +87,21 @@ function showChat({request}: Context) {
   )
 }
 
-function connectBot(context: Context) {
+function connectBot(context: RequestContext) {
   const {db, now, request} = context
   const start = db
     .prepare('DELETE FROM bot_starts WHERE digest = ? AND expiresAt > ? RETURNING userId')
-    .get(tokenDigest(textOf(bodyOf(request.body).start)), now())
-  if (!start) throw failure(400, 'The link has expired')
+    .get(tokenDigest(stringOrEmpty(objectOrEmpty(request.body).start)), now())
+  if (!start) throw serviceError(400, 'The link has expired')
   const userId = start.userId as string
   db.prepare('INSERT OR IGNORE INTO user_providers VALUES (?, ?, ?)').run(BOT, userId, userId)
   saveSettings(context, userId, {botStatus: 'linked'})
   const locale = localeOfBrowser(request)
   const {title, done} = copy[locale]
-  return page(locale, title, `<h1>${title}</h1><p>${done}</p>`)
+  return renderHtmlPage(locale, title, `<h1>${title}</h1><p>${done}</p>`)
 }
 
-export const linking: Family = {
+export const linking: ServiceModule = {
   schema: `
     CREATE TABLE IF NOT EXISTS bot_starts (
       digest TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,

@@ -1,6 +1,6 @@
 import {randomBytes as anyBytes, scrypt, scryptSync, timingSafeEqual} from 'node:crypto'
-import {failure} from '../failure'
-import type {Passwords, ServiceOptions, Slowly} from '../types'
+import {serviceError} from '../serviceError'
+import type {Passwords, ServiceOptions, RunSlowWork} from '../types'
 
 interface Cost {
   N: number
@@ -22,12 +22,12 @@ const inputOf = (password: string, salt: Uint8Array, cost: Cost) =>
   [password.normalize('NFKC'), salt, KEY_LENGTH, {...cost, maxmem: MEMORY_LIMIT}] as const
 
 /** A few at a time, whichever requests they are for. */
-function createTurns() {
+function createConcurrencyLimiter() {
   const waiting: (() => void)[] = []
   let running = 0
   return async <Result>(work: () => Promise<Result>, goesFirst: boolean) => {
     if (waiting.length >= MOST_WAITING && !goesFirst)
-      throw failure(503, 'Too many sign-ins at once', 'BUSY')
+      throw serviceError(503, 'Too many sign-ins at once', 'BUSY')
     if (running >= DERIVED_AT_ONCE)
       await new Promise<void>(resolve => {
         if (goesFirst) waiting.unshift(resolve)
@@ -49,15 +49,15 @@ export function createPasswords({
   randomBytes,
   hasCheapPasswordHashes,
 }: Pick<ServiceOptions, 'randomBytes' | 'hasCheapPasswordHashes'>) {
-  const inTurn = createTurns()
+  const inTurn = createConcurrencyLimiter()
   const usual = hasCheapPasswordHashes ? cheapCost : usualCost
 
-  return (slowly: Slowly): Passwords => {
+  return (slowly: RunSlowWork): Passwords => {
     const derive = (password: string, salt: Uint8Array, cost: Cost, goesFirst = false) => {
       const input = inputOf(password, salt, cost)
       return slowly(JSON.stringify([password, Buffer.from(salt).toString('base64'), cost]), {
-        instantly: () => scryptSync(...input),
-        besideOthers: () =>
+        runSync: () => scryptSync(...input),
+        runAsync: () =>
           inTurn(
             () =>
               new Promise<Buffer>((resolve, reject) => {
@@ -70,12 +70,12 @@ export function createPasswords({
     const newSalt = () => Buffer.from(randomBytes(16))
     return {
       hash(password) {
-        const salt = slowly('salt', {instantly: newSalt, besideOthers: async () => newSalt()})
+        const salt = slowly('salt', {runSync: newSalt, runAsync: async () => newSalt()})
         const key = derive(password, salt, usual)
         const {N, r, p} = usual
         return [N, r, p, salt.toString('base64'), key.toString('base64')].join('$')
       },
-      fits(password, hash, {goesFirst} = {goesFirst: false}) {
+      verify(password, hash, {goesFirst} = {goesFirst: false}) {
         const [N, r, p, salt = '', key = ''] = hash?.split('$') ?? []
         const cost = hash === null ? usual : {N: Number(N), r: Number(r), p: Number(p)}
         const given = derive(password, Buffer.from(salt, 'base64'), cost, goesFirst)

@@ -1,19 +1,19 @@
 /** Who an account belongs to, and its settings. */
 import type {DatabaseSync} from 'node:sqlite'
-import {failure} from '../failure'
-import {keepMedia} from '../media'
+import {serviceError} from '../serviceError'
+import {storeMedia} from '../media'
 import {firstEntryOf, tutorialOf} from '../onboarding'
-import {flag, list, object, readFields, type Reader, text} from '../records/input'
-import {refusal} from '../records/refusals'
+import {flag, list, object, parseFields, type FieldParser, text} from '../records/fieldParsers'
+import {localizedError} from '../records/localizedErrors'
 import {clockTime} from '../records/time'
-import {fingerprintOf, originFor} from '../surroundings'
-import type {Context, Family, UploadedFile} from '../types'
-import {bodyOf, fieldsOf} from '../wire'
+import {fingerprintOf, originFor} from '../callerInfo'
+import type {RequestContext, ServiceModule, UploadedFile} from '../types'
+import {objectOrEmpty, requireBodyFields} from '../payload'
 
 /** The profile as the app reads it; the choices of the first entry are those of this device. */
 export function profileOf(db: DatabaseSync, userId: string, fingerprint: string) {
   const user = db.prepare('SELECT * FROM users WHERE id = ?').get(userId)
-  if (!user) throw failure(401, 'The account is gone')
+  if (!user) throw serviceError(401, 'The account is gone')
   const [firstName = '', ...lastNames] = (user.name as string).split(' ')
   return {
     id: userId,
@@ -73,11 +73,11 @@ export const accountLocale = (db: DatabaseSync, userId: string) => settingsOf(db
 
 export const LONGEST_NAME = 200
 
-function changeProfile(context: Context) {
+function changeProfile(context: RequestContext) {
   const {db, userId} = context
-  const {name, aiProcessingEnabled} = fieldsOf(context)
+  const {name, aiProcessingEnabled} = requireBodyFields(context)
   if (typeof name === 'string' && name.trim()) {
-    if (name.length > LONGEST_NAME) throw refusal(context, 400, 'invalid', 'name')
+    if (name.length > LONGEST_NAME) throw localizedError(context, 400, 'invalid', 'name')
     db.prepare('UPDATE users SET name = ? WHERE id = ?').run(name.trim(), userId)
   }
   if (typeof aiProcessingEnabled === 'boolean') {
@@ -92,18 +92,18 @@ function changeProfile(context: Context) {
 const PICTURE_TYPES = ['image/jpeg', 'image/png', 'image/webp']
 const LARGEST_PICTURE = 5 * 1024 * 1024
 
-function changePicture(context: Context) {
+function changePicture(context: RequestContext) {
   const {db, request, userId} = context
-  const {type, bytes} = bodyOf(fieldsOf(context).file) as Partial<UploadedFile>
-  if (!PICTURE_TYPES.includes(type ?? '')) throw failure(415, 'The picture has another format')
-  if (!bytes || bytes.length > LARGEST_PICTURE) throw failure(413, 'The picture is too large')
-  const {url} = keepMedia(context, 'image')
+  const {type, bytes} = objectOrEmpty(requireBodyFields(context).file) as Partial<UploadedFile>
+  if (!PICTURE_TYPES.includes(type ?? '')) throw serviceError(415, 'The picture has another format')
+  if (!bytes || bytes.length > LARGEST_PICTURE) throw serviceError(413, 'The picture is too large')
+  const {url} = storeMedia(context, 'image')
   db.prepare('UPDATE users SET avatarUrl = ? WHERE id = ?').run(originFor(context) + url, userId)
   return profileOf(db, userId, fingerprintOf(request))
 }
 
 /** Settings are merged one by one, each replaced whole. */
-export function saveSettings({db}: Pick<Context, 'db'>, userId: string, change: object) {
+export function saveSettings({db}: Pick<RequestContext, 'db'>, userId: string, change: object) {
   const settings = {...settingsOf(db, userId), ...change}
   db.prepare('INSERT OR REPLACE INTO user_settings VALUES (?, ?)').run(
     userId,
@@ -112,12 +112,12 @@ export function saveSettings({db}: Pick<Context, 'db'>, userId: string, change: 
   return settings
 }
 
-const clock: Reader = value => (clockTime(value) === undefined ? undefined : value)
+const clock: FieldParser = value => (clockTime(value) === undefined ? undefined : value)
 
 /** Push registrations of some devices are the largest part. */
 const LARGEST_SETTINGS = 500_000
 
-const settingsReaders: Readonly<Record<string, Reader>> = {
+const settingsReaders: Readonly<Record<string, FieldParser>> = {
   ...Object.fromEntries(
     Object.entries(defaultSettings).map(([name, value]) => [
       name,
@@ -133,14 +133,15 @@ const settingsReaders: Readonly<Record<string, Reader>> = {
   pwaSettings: object,
 }
 
-function readSettings(context: Context) {
-  const change = readFields(context, fieldsOf(context), settingsReaders)
+function readSettings(context: RequestContext) {
+  const change = parseFields(context, requireBodyFields(context), settingsReaders)
   const settings = {...settingsOf(context.db, context.userId), ...change}
-  if (JSON.stringify(settings).length > LARGEST_SETTINGS) throw refusal(context, 413, 'tooLarge')
+  if (JSON.stringify(settings).length > LARGEST_SETTINGS)
+    throw localizedError(context, 413, 'tooLarge')
   return change
 }
 
-export const profile: Family = {
+export const profile: ServiceModule = {
   schema: `
     CREATE TABLE IF NOT EXISTS user_settings (
       userId TEXT PRIMARY KEY REFERENCES users (id) ON DELETE CASCADE, settings TEXT NOT NULL

@@ -7,18 +7,12 @@
  * /provider-sign-in?url={that address} instead.
  */
 import type {DatabaseSync} from 'node:sqlite'
-import {failure} from '../failure'
-import {escapeHtml, page} from '../page'
+import {serviceError} from '../serviceError'
+import {escapeHtml, renderHtmlPage} from '../renderHtmlPage'
 import {MINUTE} from '../records/time'
-import {
-  fingerprintOf,
-  isThisMachine,
-  localeOf,
-  localeOfBrowser,
-  webOriginFor,
-} from '../surroundings'
-import type {Context, Family, ServiceLocale, ServiceOptions} from '../types'
-import {bodyOf, textOf} from '../wire'
+import {fingerprintOf, isLoopbackHost, localeOf, localeOfBrowser, webOriginFor} from '../callerInfo'
+import type {RequestContext, ServiceModule, ServiceLocale, ServiceOptions} from '../types'
+import {objectOrEmpty, stringOrEmpty} from '../payload'
 import {issueSignInCode} from './sessions'
 import {randomToken, tokenDigest} from './tokens'
 
@@ -95,7 +89,7 @@ function isAppAddress(address: string, options: ServiceOptions) {
   if (url.protocol === 'tandeomobile:') return true
   if (url.protocol !== 'http:' && url.protocol !== 'https:') return false
   return (
-    isThisMachine(url.hostname) ||
+    isLoopbackHost(url.hostname) ||
     url.origin === URL.parse(options.webOrigin ?? options.origin)?.origin
   )
 }
@@ -113,7 +107,7 @@ const inScript = (text: string) => JSON.stringify(text).replaceAll('<', '\\u003c
  * that is the app: any page could have opened it, with a sign-in begun on its own device. It goes on doing
  * so until it is closed, since the app may just be loading anew; where no app is left, it becomes the app.
  */
-export function returnToApp(context: Context, address: string, locale: ServiceLocale) {
+export function redirectToApp(context: RequestContext, address: string, locale: ServiceLocale) {
   const {back} = copy[locale]
   const webOrigin = webOriginFor(context)
   const inBrowser = address.replace(/^tandeomobile:\/\//, `${webOrigin}/`)
@@ -126,14 +120,14 @@ export function returnToApp(context: Context, address: string, locale: ServiceLo
     if (!isInBrowser || !opener) location.replace(way)
     tell()
     setInterval(tell, 300)`
-  return page(
+  return renderHtmlPage(
     locale,
     back,
     `<p><a href="${escapeHtml(address)}">${back}</a></p><script>${script}</script>`,
   )
 }
 
-interface Start {
+interface OAuthState {
   fingerprint: string
   redirectUri: string
   locale: ServiceLocale
@@ -142,28 +136,28 @@ interface Start {
 }
 
 /** The record that the app itself sends along to Google. */
-function startInState(state: string): Start {
+function parseOAuthState(state: string): OAuthState {
   try {
     const {fingerprint, redirectUri, locale} = JSON.parse(decodeURIComponent(state)) as Record<
       string,
       unknown
     >
     return {
-      fingerprint: textOf(fingerprint),
-      redirectUri: textOf(redirectUri),
+      fingerprint: stringOrEmpty(fingerprint),
+      redirectUri: stringOrEmpty(redirectUri),
       locale: localeOf(locale),
     }
   } catch {
-    throw failure(400, 'The sign-in can’t be continued')
+    throw serviceError(400, 'The sign-in can’t be continued')
   }
 }
 
 /** What was kept when the service itself started the sign-in. */
-export function keptStart({db, now}: Context, state: string): Start {
+export function consumeOAuthState({db, now}: RequestContext, state: string): OAuthState {
   const row = db
     .prepare('DELETE FROM provider_starts WHERE digest = ? AND expiresAt > ? RETURNING *')
     .get(tokenDigest(state), now())
-  if (!row) throw failure(400, 'The sign-in has expired')
+  if (!row) throw serviceError(400, 'The sign-in has expired')
   return {
     fingerprint: row.fingerprint as string,
     redirectUri: row.redirectUri as string,
@@ -173,9 +167,10 @@ export function keptStart({db, now}: Context, state: string): Start {
 }
 
 /** Remembers who begins, and where the answer is to go; the provider only gets the name of it. */
-export function keepStart(context: Context, redirectUri: string) {
+export function persistOAuthState(context: RequestContext, redirectUri: string) {
   const {db, now, locale, options, randomBytes, request, userId} = context
-  if (!isAppAddress(redirectUri, options)) throw failure(400, 'The return address is not allowed')
+  if (!isAppAddress(redirectUri, options))
+    throw serviceError(400, 'The return address is not allowed')
   const state = randomToken(randomBytes)
   db.prepare('DELETE FROM provider_starts WHERE expiresAt < ?').run(now())
   db.prepare('INSERT INTO provider_starts VALUES (?, ?, ?, ?, ?, ?)').run(
@@ -189,22 +184,25 @@ export function keepStart(context: Context, redirectUri: string) {
   return state
 }
 
-function startTelegram(context: Context) {
+function startTelegram(context: RequestContext) {
   const query = new URLSearchParams({
     response_type: 'code',
     client_id: 'tandeo',
     redirect_uri: `${context.options.origin}/auth/login/telegram/oidc/callback`,
-    state: keepStart(context, context.request.query.get('redirectUri') ?? ''),
+    state: persistOAuthState(context, context.request.query.get('redirectUri') ?? ''),
   })
   return {authorizationUrl: `${TELEGRAM_AUTHORIZATION_URL}?${query}`}
 }
 
-function startGoogleLink(context: Context) {
+function startGoogleLink(context: RequestContext) {
   const query = new URLSearchParams({
     response_type: 'code',
     client_id: 'tandeo',
     redirect_uri: `${context.options.origin}/auth/link/google`,
-    state: keepStart(context, textOf(bodyOf(context.request.body).redirectUri)),
+    state: persistOAuthState(
+      context,
+      stringOrEmpty(objectOrEmpty(context.request.body).redirectUri),
+    ),
   })
   return {url: `${GOOGLE_AUTHORIZATION_URL}?${query}`}
 }
@@ -221,18 +219,18 @@ function readAuthorization(address: string, options: ServiceOptions) {
         ? 'telegram'
         : undefined
   if (!url || !provider || !isAppAddress(redirectUri, options)) {
-    throw failure(400, 'This is no address of a sign-in')
+    throw serviceError(400, 'This is no address of a sign-in')
   }
   return {provider, path: target!.pathname, state: url.searchParams.get('state') ?? ''}
 }
 
-function askWhoSignsIn({request, options}: Context) {
+function showProviderStubPage({request, options}: RequestContext) {
   const address = request.query.get('url') ?? ''
   const {provider} = readAuthorization(address, options)
   const locale = localeOfBrowser(request)
   const texts = copy[locale]
   const title = texts.title(providers[provider])
-  return page(
+  return renderHtmlPage(
     locale,
     title,
     `<h1>${title}</h1>
@@ -249,10 +247,10 @@ function askWhoSignsIn({request, options}: Context) {
 }
 
 /** Sends the browser on as the provider would: with a code for the service, or an error. */
-function answerAsProvider({db, now, options, randomBytes, request}: Context) {
-  const fields = bodyOf(request.body)
-  const {provider, path, state} = readAuthorization(textOf(fields.url), options)
-  const account = textOf(fields.account).trim().toLowerCase()
+function submitProviderStubPage({db, now, options, randomBytes, request}: RequestContext) {
+  const fields = objectOrEmpty(request.body)
+  const {provider, path, state} = readAuthorization(stringOrEmpty(fields.url), options)
+  const account = stringOrEmpty(fields.account).trim().toLowerCase()
   const answer = new URLSearchParams({state})
   if (fields.choice === 'allow' && account) {
     const code = randomToken(randomBytes)
@@ -261,7 +259,7 @@ function answerAsProvider({db, now, options, randomBytes, request}: Context) {
       tokenDigest(code),
       provider,
       account,
-      textOf(fields.name).trim() || account.split('@')[0]!,
+      stringOrEmpty(fields.name).trim() || account.split('@')[0]!,
       now() + START_LIFETIME_MS,
     )
     answer.set('code', code)
@@ -280,13 +278,14 @@ const link = (db: DatabaseSync, provider: Provider, providerUserId: string, user
   db.prepare('INSERT INTO user_providers VALUES (?, ?, ?)').run(provider, providerUserId, userId)
 
 /** The provider's answer arrives: signs in or links, and sends the browser back into the app. */
-function finish(context: Context, provider: Provider, start: Start) {
+function completeProviderSignIn(context: RequestContext, provider: Provider, start: OAuthState) {
   const {db, now, newId, options, request} = context
   const {fingerprint, linkTo, locale, redirectUri} = start
-  if (!isAppAddress(redirectUri, options)) throw failure(400, 'The return address is not allowed')
+  if (!isAppAddress(redirectUri, options))
+    throw serviceError(400, 'The return address is not allowed')
   const texts = copy[locale]
   const back = (name: 'code' | 'error', value: string) =>
-    returnToApp(context, withParameter(redirectUri, name, value), locale)
+    redirectToApp(context, withParameter(redirectUri, name, value), locale)
 
   const answer = db
     .prepare(
@@ -300,7 +299,7 @@ function finish(context: Context, provider: Provider, start: Start) {
   if (linkTo !== undefined) {
     if (known !== undefined && known !== linkTo) return back('error', texts.linked)
     if (known === undefined) link(db, provider, account, linkTo)
-    return returnToApp(context, redirectUri, locale)
+    return redirectToApp(context, redirectUri, locale)
   }
   if (known !== undefined) return back('code', issueSignInCode(context, known, fingerprint))
 
@@ -318,9 +317,9 @@ function finish(context: Context, provider: Provider, start: Start) {
   return back('code', issueSignInCode(context, userId, fingerprint))
 }
 
-const stateOf = ({request}: Context) => request.query.get('state') ?? ''
+const stateOf = ({request}: RequestContext) => request.query.get('state') ?? ''
 
-export const providerSignIn: Family = {
+export const providerSignIn: ServiceModule = {
   schema,
   routes: [
     {
@@ -334,22 +333,25 @@ export const providerSignIn: Family = {
       method: 'GET',
       path: '/auth/login/telegram/oidc/callback',
       isPublic: true,
-      handle: context => finish(context, 'telegram', keptStart(context, stateOf(context))),
+      handle: context =>
+        completeProviderSignIn(context, 'telegram', consumeOAuthState(context, stateOf(context))),
     },
     {
       method: 'GET',
       path: '/auth/login/google',
       isPublic: true,
-      handle: context => finish(context, 'google', startInState(stateOf(context))),
+      handle: context =>
+        completeProviderSignIn(context, 'google', parseOAuthState(stateOf(context))),
     },
     {method: 'POST', path: '/auth/link/google/start', handle: startGoogleLink},
     {
       method: 'GET',
       path: '/auth/link/google',
       isPublic: true,
-      handle: context => finish(context, 'google', keptStart(context, stateOf(context))),
+      handle: context =>
+        completeProviderSignIn(context, 'google', consumeOAuthState(context, stateOf(context))),
     },
-    {method: 'GET', path: '/provider-sign-in', isPublic: true, handle: askWhoSignsIn},
-    {method: 'POST', path: '/provider-sign-in', isPublic: true, handle: answerAsProvider},
+    {method: 'GET', path: '/provider-sign-in', isPublic: true, handle: showProviderStubPage},
+    {method: 'POST', path: '/provider-sign-in', isPublic: true, handle: submitProviderStubPage},
   ],
 }

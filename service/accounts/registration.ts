@@ -1,13 +1,13 @@
 /** How an account gets its address and password: both count once the link in a mail has been followed. */
-import {failure, refusalReply} from '../failure'
-import {countUse} from '../limits'
-import {refusal} from '../records/refusals'
+import {serviceError, toErrorReply} from '../serviceError'
+import {enforceRateLimit} from '../rateLimits'
+import {localizedError} from '../records/localizedErrors'
 import {DAY} from '../records/time'
-import {fingerprintOf} from '../surroundings'
-import type {Context, Family, ServiceLocale} from '../types'
-import {fieldsOf, textOf} from '../wire'
+import {fingerprintOf} from '../callerInfo'
+import type {RequestContext, ServiceModule, ServiceLocale} from '../types'
+import {requireBodyFields, stringOrEmpty} from '../payload'
 import {LONGEST_NAME} from './profile'
-import {addressOf, isKnownDevice, isoNow, startSession} from './sessions'
+import {normalizeEmail, isKnownDevice, isoNow, startSession} from './sessions'
 import {randomToken, tokenDigest} from './tokens'
 
 const CONFIRMATION_LIFETIME_MS = 7 * DAY
@@ -43,7 +43,7 @@ const confirmationMails: Record<ServiceLocale, {subject: string; text: string}> 
 }
 
 /** Returns the digest by which the mail's link is known. */
-function sendConfirmation(context: Context, userId: string, email: string): string {
+function sendConfirmation(context: RequestContext, userId: string, email: string): string {
   const {db, now, options, randomBytes, locale} = context
   const token = randomToken(randomBytes)
   const digest = tokenDigest(token)
@@ -62,14 +62,14 @@ function sendConfirmation(context: Context, userId: string, email: string): stri
  * An address and a password for an account that has other ways in. They count once the mail's link has
  * been followed.
  */
-function linkEmail(context: Context) {
+function linkEmail(context: RequestContext) {
   const {db, passwords, userId} = context
-  const fields = fieldsOf(context)
-  const email = addressOf(fields.email)
-  const password = textOf(fields.password)
+  const fields = requireBodyFields(context)
+  const email = normalizeEmail(fields.email)
+  const password = stringOrEmpty(fields.password)
   requireSignInFields(context, email, password)
   requireFreeAddress(context, email, userId)
-  countUse(context, 'mail', email)
+  enforceRateLimit(context, 'mail', email)
   db.prepare('INSERT INTO email_links VALUES (?, ?, ?)').run(
     sendConfirmation(context, userId, email),
     email,
@@ -79,36 +79,37 @@ function linkEmail(context: Context) {
 
 const LONGEST_ADDRESS = 254
 
-export function requirePassword(context: Context, password: string) {
-  if (password.length < 8 || password.length > 200) throw refusal(context, 400, 'passwordLength')
+export function requirePassword(context: RequestContext, password: string) {
+  if (password.length < 8 || password.length > 200)
+    throw localizedError(context, 400, 'passwordLength')
 }
 
-function requireSignInFields(context: Context, email: string, password: string) {
+function requireSignInFields(context: RequestContext, email: string, password: string) {
   if (email.length > LONGEST_ADDRESS || !/^[^\s@]+@[^\s@]+$/.test(email))
-    throw refusal(context, 400, 'addressInvalid')
+    throw localizedError(context, 400, 'addressInvalid')
   requirePassword(context, password)
 }
 
-function requireFreeAddress(context: Context, email: string, userId = '') {
+function requireFreeAddress(context: RequestContext, email: string, userId = '') {
   const taken = context.db
     .prepare('SELECT 1 FROM users WHERE email = ? AND id <> ? AND confirmedAt IS NOT NULL')
     .get(email, userId)
-  if (taken) throw refusal(context, 409, 'addressTaken')
+  if (taken) throw localizedError(context, 409, 'addressTaken')
 }
 
 /**
  * Anybody can register an address that waits for its confirmation. Nobody's registration touches another's:
  * each has its own password, and the mail's link brings it along.
  */
-function register(context: Context) {
+function register(context: RequestContext) {
   const {db, newId, passwords, request} = context
-  const fields = fieldsOf(context)
-  const email = addressOf(fields.email)
-  const password = textOf(fields.password)
-  const name = textOf(fields.name).trim().slice(0, LONGEST_NAME)
+  const fields = requireBodyFields(context)
+  const email = normalizeEmail(fields.email)
+  const password = stringOrEmpty(fields.password)
+  const name = stringOrEmpty(fields.name).trim().slice(0, LONGEST_NAME)
   requireSignInFields(context, email, password)
   requireFreeAddress(context, email)
-  countUse(context, 'mail', email)
+  enforceRateLimit(context, 'mail', email)
   const passwordHash = passwords.hash(password)
   const {id} = db
     .prepare(
@@ -130,7 +131,7 @@ function register(context: Context) {
 }
 
 /** The one made on the device that asks, whoever else has registered the address, or else the link's. */
-function findRegistration({db, request}: Context, userId: string, digest = '') {
+function findRegistration({db, request}: RequestContext, userId: string, digest = '') {
   return db
     .prepare(
       `SELECT registrations.* FROM registrations JOIN email_confirmations USING (digest)
@@ -141,9 +142,9 @@ function findRegistration({db, request}: Context, userId: string, digest = '') {
     .get({userId, fingerprint: fingerprintOf(request), digest})
 }
 
-function resendConfirmation(context: Context) {
-  const email = addressOf(fieldsOf(context).email)
-  countUse(context, 'mail', email)
+function resendConfirmation(context: RequestContext) {
+  const email = normalizeEmail(requireBodyFields(context).email)
+  enforceRateLimit(context, 'mail', email)
   const user = context.db
     .prepare('SELECT id FROM users WHERE email = ? AND confirmedAt IS NULL')
     .get(email)
@@ -160,14 +161,14 @@ function resendConfirmation(context: Context) {
   return {email}
 }
 
-function confirmEmail(context: Context) {
+function confirmEmail(context: RequestContext) {
   const {db, now} = context
-  const digest = tokenDigest(textOf(fieldsOf(context).token))
+  const digest = tokenDigest(stringOrEmpty(requireBodyFields(context).token))
   const confirmation = db.prepare('SELECT * FROM email_confirmations WHERE digest = ?').get(digest)
-  if (!confirmation) throw failure(404, 'The link is not valid')
-  if (confirmation.isUsed) throw failure(409, 'The e-mail address is already confirmed')
+  if (!confirmation) throw serviceError(404, 'The link is not valid')
+  if (confirmation.isUsed) throw serviceError(409, 'The e-mail address is already confirmed')
   if ((confirmation.createdAt as number) + CONFIRMATION_LIFETIME_MS < now()) {
-    throw failure(400, 'The link has expired')
+    throw serviceError(400, 'The link has expired')
   }
   const userId = confirmation.userId as string
   const linked = db.prepare('DELETE FROM email_links WHERE digest = ? RETURNING *').get(digest)
@@ -202,11 +203,11 @@ function confirmEmail(context: Context) {
   )
   // An address can be mistyped: whoever reads its mail then gets into no account that is in use.
   if (linked && !isKnownDevice(db, user.email as string, fingerprintOf(context.request)))
-    return refusalReply(failure(409, 'The e-mail address is already confirmed'))
+    return toErrorReply(serviceError(409, 'The e-mail address is already confirmed'))
   return startSession(context, userId)
 }
 
-export const registration: Family = {
+export const registration: ServiceModule = {
   schema,
   routes: [
     {method: 'POST', path: '/auth/register/email', isPublic: true, handle: register},

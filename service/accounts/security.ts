@@ -1,11 +1,11 @@
 /** Where an account is signed in, and a new password for it. */
-import {failure} from '../failure'
-import {countUse} from '../limits'
-import {escapeHtml, page} from '../page'
+import {serviceError} from '../serviceError'
+import {enforceRateLimit} from '../rateLimits'
+import {escapeHtml, renderHtmlPage} from '../renderHtmlPage'
 import {HOUR} from '../records/time'
-import {localeOfBrowser} from '../surroundings'
-import type {Context, Family, ServiceLocale} from '../types'
-import {bodyOf, textOf} from '../wire'
+import {localeOfBrowser} from '../callerInfo'
+import type {RequestContext, ServiceModule, ServiceLocale} from '../types'
+import {objectOrEmpty, stringOrEmpty} from '../payload'
 import {requirePassword} from './registration'
 import {randomToken, tokenDigest} from './tokens'
 
@@ -45,10 +45,11 @@ const copy = {
   },
 } satisfies Record<ServiceLocale, unknown>
 
-const fieldOf = ({request}: Context, name: string) => textOf(bodyOf(request.body)[name])
+const fieldOf = ({request}: RequestContext, name: string) =>
+  stringOrEmpty(objectOrEmpty(request.body)[name])
 
 /** Of several with the same name, the later ones are counted. */
-const listSessions = ({db, userId, sessionId}: Context) =>
+const listSessions = ({db, userId, sessionId}: RequestContext) =>
   db
     .prepare(
       `SELECT id, deviceName, lastSeenAt,
@@ -62,18 +63,18 @@ const listSessions = ({db, userId, sessionId}: Context) =>
       isCurrent: session.id === sessionId,
     }))
 
-function endSession({db, userId, params, endConnections}: Context) {
+function endSession({db, userId, params, endConnections}: RequestContext) {
   const {changes} = db
     .prepare('DELETE FROM device_sessions WHERE id = ? AND userId = ?')
     .run(params.id!, userId)
-  if (changes === 0) throw failure(404, 'The session has ended already')
+  if (changes === 0) throw serviceError(404, 'The session has ended already')
   endConnections(params.id!)
 }
 
-function sendResetLink(context: Context) {
+function sendResetLink(context: RequestContext) {
   const {db, locale, now, options, randomBytes} = context
   const email = fieldOf(context, 'email').trim().toLowerCase()
-  countUse(context, 'mail', email)
+  enforceRateLimit(context, 'mail', email)
   const user = db
     .prepare(
       'SELECT id FROM users WHERE email = ? AND passwordHash IS NOT NULL AND confirmedAt IS NOT NULL',
@@ -92,11 +93,11 @@ function sendResetLink(context: Context) {
   context.mail({to: email, subject, text: `${text}\n${link}`, link})
 }
 
-function askForPassword(context: Context) {
+function showPasswordResetPage(context: RequestContext) {
   const locale = localeOfBrowser(context.request)
   const {title, password, save} = copy[locale]
   const token = escapeHtml(context.request.query.get('token') ?? '')
-  return page(
+  return renderHtmlPage(
     locale,
     title,
     `<h1>${title}</h1>
@@ -113,7 +114,7 @@ function askForPassword(context: Context) {
  * Whoever had to set a new password may have lost the old one to somebody, who may have begun to add ways
  * into the account.
  */
-function endAccess({db, endConnections}: Context, userId: string) {
+function revokeAllAccess({db, endConnections}: RequestContext, userId: string) {
   const ended = db.prepare('DELETE FROM device_sessions WHERE userId = ? RETURNING id').all(userId)
   for (const {id} of ended) endConnections(id as string)
   for (const begun of [
@@ -126,25 +127,25 @@ function endAccess({db, endConnections}: Context, userId: string) {
     db.prepare(`DELETE FROM ${begun}`).run(userId)
 }
 
-function changePassword(context: Context) {
+function changePassword(context: RequestContext) {
   const {db, now, passwords} = context
   const password = fieldOf(context, 'password')
   requirePassword(context, password)
   const reset = db
     .prepare('DELETE FROM password_resets WHERE digest = ? AND expiresAt > ? RETURNING userId')
     .get(tokenDigest(fieldOf(context, 'token')), now())
-  if (!reset) throw failure(400, 'The link has expired')
+  if (!reset) throw serviceError(400, 'The link has expired')
   db.prepare('UPDATE users SET passwordHash = ? WHERE id = ?').run(
     passwords.hash(password),
     reset.userId as string,
   )
-  endAccess(context, reset.userId as string)
+  revokeAllAccess(context, reset.userId as string)
   const locale = localeOfBrowser(context.request)
   const {title, done} = copy[locale]
-  return page(locale, title, `<h1>${title}</h1><p>${done}</p>`)
+  return renderHtmlPage(locale, title, `<h1>${title}</h1><p>${done}</p>`)
 }
 
-export const security: Family = {
+export const security: ServiceModule = {
   schema,
   routes: [
     {method: 'GET', path: '/auth/sessions', handle: listSessions},
@@ -155,7 +156,7 @@ export const security: Family = {
       isPublic: true,
       handle: sendResetLink,
     },
-    {method: 'GET', path: '/auth/password-reset', isPublic: true, handle: askForPassword},
+    {method: 'GET', path: '/auth/password-reset', isPublic: true, handle: showPasswordResetPage},
     {method: 'POST', path: '/auth/password-reset', isPublic: true, handle: changePassword},
   ],
 }

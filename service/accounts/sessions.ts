@@ -1,10 +1,10 @@
 /** Accounts, and their sessions on devices. */
 import type {DatabaseSync} from 'node:sqlite'
-import {failure, refusalReply} from '../failure'
+import {serviceError, toErrorReply} from '../serviceError'
 import {MINUTE} from '../records/time'
-import {deviceNameOf, fingerprintOf} from '../surroundings'
-import type {Context, Family} from '../types'
-import {fieldsOf, textOf} from '../wire'
+import {deviceNameOf, fingerprintOf} from '../callerInfo'
+import type {RequestContext, ServiceModule} from '../types'
+import {requireBodyFields, stringOrEmpty} from '../payload'
 import {profileOf} from './profile'
 import {type AccessClaims, randomToken, tokenDigest} from './tokens'
 
@@ -34,15 +34,15 @@ const schema = `
   );
 `
 
-export const isoNow = ({now}: Pick<Context, 'now'>) => new Date(now()).toISOString()
+export const isoNow = ({now}: Pick<RequestContext, 'now'>) => new Date(now()).toISOString()
 
-export const addressOf = (value: unknown) => textOf(value).trim().toLowerCase()
+export const normalizeEmail = (value: unknown) => stringOrEmpty(value).trim().toLowerCase()
 
 /**
  * Whether the session still stands. The first use of a new pair proves that it arrived, and only then
  * does the pair before it end: a reply lost on the way must not sign the user out.
  */
-export function confirmSession(db: DatabaseSync, claims: AccessClaims) {
+export function validateSession(db: DatabaseSync, claims: AccessClaims) {
   const session = db
     .prepare('SELECT generation, previousDigest FROM device_sessions WHERE id = ?')
     .get(claims.sid)
@@ -54,7 +54,7 @@ export function confirmSession(db: DatabaseSync, claims: AccessClaims) {
 }
 
 function sessionReply(
-  context: Context,
+  context: RequestContext,
   session: {userId: string; sessionId: string; generation: number},
   deviceSessionToken: string,
 ) {
@@ -70,7 +70,7 @@ function sessionReply(
   }
 }
 
-export function startSession(context: Context, userId: string) {
+export function startSession(context: RequestContext, userId: string) {
   const {db, newId, randomBytes, request} = context
   const sessionId = newId()
   const deviceSessionToken = randomToken(randomBytes)
@@ -91,14 +91,14 @@ export function startSession(context: Context, userId: string) {
 }
 
 /** Both the present token and, until the present one was used, the one before it are good. */
-function refreshSession(context: Context) {
+function refreshSession(context: RequestContext) {
   const {db, randomBytes} = context
-  const digest = tokenDigest(textOf(fieldsOf(context).deviceSessionToken))
+  const digest = tokenDigest(stringOrEmpty(requireBodyFields(context).deviceSessionToken))
   const session = db
     .prepare('SELECT * FROM device_sessions WHERE digest = ? OR previousDigest = ?')
     .get(digest, digest)
   if (!session || session.fingerprint !== fingerprintOf(context.request)) {
-    throw failure(401, 'The device session has ended', 'DEVICE_SESSION_ENDED')
+    throw serviceError(401, 'The device session has ended', 'DEVICE_SESSION_ENDED')
   }
   const deviceSessionToken = randomToken(randomBytes)
   const generation = (session.generation as number) + 1
@@ -128,10 +128,10 @@ export function isKnownDevice(db: DatabaseSync, email: string, fingerprint: stri
   return fingerprint !== '' && found !== undefined
 }
 
-function logIn(context: Context) {
+function logIn(context: RequestContext) {
   const {db, now, passwords} = context
-  const fields = fieldsOf(context)
-  const email = addressOf(fields.email)
+  const fields = requireBodyFields(context)
+  const email = normalizeEmail(fields.email)
   const fingerprint = fingerprintOf(context.request)
   const isKnown = isKnownDevice(db, email, fingerprint)
   // Kept as a digest: the address may be nobody's here. Strangers who guess don't keep its own devices out.
@@ -141,24 +141,24 @@ function logIn(context: Context) {
     .prepare('SELECT COUNT(*) AS count FROM wrong_passwords WHERE address = ?')
     .get(address)
   if ((tries!.count as number) >= MOST_TRIES)
-    throw failure(429, 'Too many tries. Wait a quarter of an hour.', 'TOO_MANY_TRIES')
+    throw serviceError(429, 'Too many tries. Wait a quarter of an hour.', 'TOO_MANY_TRIES')
   const user = db
     .prepare('SELECT id, passwordHash, confirmedAt FROM users WHERE email = ?')
     .get(email)
   const hash = (user?.passwordHash as string | null | undefined) ?? null
-  const isRight = passwords.fits(textOf(fields.password), hash, {goesFirst: isKnown})
+  const isRight = passwords.verify(stringOrEmpty(fields.password), hash, {goesFirst: isKnown})
   if (!user || !isRight) {
     db.prepare('INSERT INTO wrong_passwords VALUES (?, ?)').run(address, now())
     // Thrown, it would take the count back.
-    return refusalReply(failure(401, 'The e-mail address or the password is wrong'))
+    return toErrorReply(serviceError(401, 'The e-mail address or the password is wrong'))
   }
-  if (!user.confirmedAt) throw failure(401, 'The e-mail address is not verified')
+  if (!user.confirmedAt) throw serviceError(401, 'The e-mail address is not verified')
   db.prepare('DELETE FROM wrong_passwords WHERE address = ?').run(address)
   return startSession(context, user.id as string)
 }
 
 /** A code that brings the device that asked for it, and no other, into the account. */
-export function issueSignInCode(context: Context, userId: string, fingerprint: string) {
+export function issueSignInCode(context: RequestContext, userId: string, fingerprint: string) {
   const code = randomToken(context.randomBytes)
   context.db
     .prepare('INSERT INTO sign_in_codes VALUES (?, ?, ?, ?)')
@@ -166,17 +166,17 @@ export function issueSignInCode(context: Context, userId: string, fingerprint: s
   return code
 }
 
-function exchangeCode(context: Context) {
-  const digest = tokenDigest(textOf(fieldsOf(context).code))
+function exchangeCode(context: RequestContext) {
+  const digest = tokenDigest(stringOrEmpty(requireBodyFields(context).code))
   const code = context.db
     .prepare('SELECT * FROM sign_in_codes WHERE digest = ? AND expiresAt > ? AND fingerprint = ?')
     .get(digest, context.now(), fingerprintOf(context.request))
-  if (!code) throw failure(400, 'The sign-in code is not valid')
+  if (!code) throw serviceError(400, 'The sign-in code is not valid')
   context.db.prepare('DELETE FROM sign_in_codes WHERE digest = ?').run(digest)
   return startSession(context, code.userId as string)
 }
 
-export const accounts: Family = {
+export const accounts: ServiceModule = {
   schema,
   routes: [
     {method: 'POST', path: '/auth/login/email', isPublic: true, handle: logIn},

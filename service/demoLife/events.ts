@@ -1,17 +1,17 @@
 import type {FriendKey, ProjectKey} from './projects'
-import type {Text} from './say'
+import type {LocalizedText} from './localize'
 
 interface DemoEvent {
-  title: Text
+  title: LocalizedText
   /** "0 13:00-14:00", or a day for an all-day event. */
   at: number | string
   /** How many days an all-day event lasts. */
   days?: number
   type?: 'call'
   project?: ProjectKey
-  location?: Text
+  location?: LocalizedText
   url?: string
-  description?: Text
+  description?: LocalizedText
   attendees?: readonly FriendKey[]
   remindBefore?: number
   /** Came from the connected Google Calendar. */
@@ -189,14 +189,14 @@ export const events: readonly DemoEvent[] = [
 ]
 
 interface DemoEventSeries {
-  title: Text
+  title: LocalizedText
   rrule: string
   starts: string
   ends: string
   type?: 'call'
   project?: ProjectKey
   url?: string
-  location?: Text
+  location?: LocalizedText
   attendees?: readonly FriendKey[]
 }
 

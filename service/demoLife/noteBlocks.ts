@@ -1,14 +1,14 @@
-import type {Said, Text} from './say'
+import type {Localized, LocalizedText} from './localize'
 
 /** Where the words of a note begin to differ from plain lines. */
 export interface Block {
   type: 'paragraph' | 'heading' | 'bulletList' | 'orderedList' | 'taskList'
-  lines: readonly Text[]
+  lines: readonly LocalizedText[]
 }
 
 const blockOf =
   (type: Block['type']) =>
-  (...lines: Text[]): Block => ({type, lines})
+  (...lines: LocalizedText[]): Block => ({type, lines})
 
 export const paragraph = blockOf('paragraph')
 export const heading = blockOf('heading')
@@ -28,7 +28,7 @@ const withoutTick = (line: string) => line.replace(/^\+/, '')
 
 const paragraphNode = (line: string) => ({type: 'paragraph', content: inline(withoutTick(line))})
 
-function nodesOf({type, lines}: Said<Block>): object[] {
+function nodesOf({type, lines}: Localized<Block>): object[] {
   if (type === 'paragraph') return lines.map(paragraphNode)
   if (type === 'heading')
     return lines.map(line => ({type, attrs: {level: 2}, content: inline(line)}))
@@ -40,7 +40,7 @@ function nodesOf({type, lines}: Said<Block>): object[] {
   return [{type, content: items}]
 }
 
-export const documentOf = (blocks: readonly Said<Block>[]) => ({
+export const documentOf = (blocks: readonly Localized<Block>[]) => ({
   content: {type: 'doc', content: blocks.flatMap(nodesOf)},
   text: blocks
     .flatMap(({lines}) => lines)

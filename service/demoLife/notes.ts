@@ -1,9 +1,9 @@
 import {type Block, bullets, checklist, heading, paragraph, steps} from './noteBlocks'
 import type {ProjectKey} from './projects'
-import type {Text} from './say'
+import type {LocalizedText} from './localize'
 
 interface DemoNote {
-  title: Text
+  title: LocalizedText
   /** When it was last written to. */
   at: string
   project?: ProjectKey

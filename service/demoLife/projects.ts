@@ -3,12 +3,12 @@
  * journey. Days count from today, so that it's always in the middle of things.
  */
 
-import type {Text} from './say'
+import type {LocalizedText} from './localize'
 
 export type ProjectKey = 'course' | 'kitchen' | 'running' | 'georgia'
 export type FriendKey = 'marina' | 'igor' | 'oleg'
 
-export const friends: Record<FriendKey, {name: Text; email: Text}> = {
+export const friends: Record<FriendKey, {name: LocalizedText; email: LocalizedText}> = {
   marina: {
     name: {ru: 'Марина Ковалёва', en: 'Maya Bennett', es: 'Marta Vidal'},
     email: {
@@ -36,8 +36,8 @@ export const friends: Record<FriendKey, {name: Text; email: Text}> = {
 }
 
 interface DemoPhase {
-  title: Text
-  result: Text
+  title: LocalizedText
+  result: LocalizedText
   weeks: number
   status: 'done' | 'current' | 'planned'
   /** The day on which it is to end. */
@@ -45,8 +45,8 @@ interface DemoPhase {
 }
 
 interface DemoProject {
-  name: Text
-  goal: Text
+  name: LocalizedText
+  goal: LocalizedText
   type: 'Personal' | 'Work'
   colors: readonly [color: string, bgColor: string, borderColor: string]
   members?: Partial<Record<FriendKey, 'editor' | 'viewer'>>

@@ -1,5 +1,5 @@
 import type {FriendKey, ProjectKey} from './projects'
-import type {Text} from './say'
+import type {LocalizedText} from './localize'
 
 /** Of tasks that come up elsewhere in this life, too. */
 export const titles = {
@@ -43,11 +43,11 @@ export const titles = {
     en: 'Book a hotel in Tbilisi',
     es: 'Reservar hotel en Tiflis',
   },
-} satisfies Record<string, Text>
+} satisfies Record<string, LocalizedText>
 
 interface DemoTask {
-  title: Text
-  description?: Text
+  title: LocalizedText
+  description?: LocalizedText
   project?: ProjectKey
   /** A day, or a day with a time: "0 18:30". */
   at?: number | string
@@ -60,7 +60,7 @@ interface DemoTask {
   remindBefore?: number
   repeats?: 'daily' | 'monthly' | 'yearly'
   /** A leading "+" ticks the subtask. */
-  subtasks?: readonly Text[]
+  subtasks?: readonly LocalizedText[]
 }
 
 export const tasks: readonly DemoTask[] = [
@@ -530,7 +530,7 @@ export const tasks: readonly DemoTask[] = [
 ]
 
 interface DemoTaskSeries {
-  title: Text
+  title: LocalizedText
   project?: ProjectKey
   rrule: string
   /** The first day and its time. */

@@ -1,5 +1,5 @@
 import {toBase64} from '../../src/note-editor/page/base64'
-import {seedOf} from '../../src/note-editor/page/sharedDocument'
+import {createSeedUpdate} from '../../src/note-editor/page/sharedDocument'
 import {createTestService} from '../testing'
 
 type Fields = Record<string, unknown>
@@ -198,7 +198,7 @@ test('whoever has a project’s note hears with whom it is written, even before 
       roles.push((change.payload.collaborators as {role: string}[]).map(({role}) => role))
     }
   })
-  const update = toBase64(seedOf(note))
+  const update = toBase64(createSeedUpdate(note))
   owner.service.connect(member, () => {}).emit('note:seed', {noteId: 'n1', update})
   const path = `/workspace-sharing/access/${workspaceId}/members/${member.userId}`
   owner.request('PATCH', path, {role: 'viewer'})

@@ -1,12 +1,12 @@
 /** Who sees a record and who may change it. */
 import type {DatabaseSync} from 'node:sqlite'
-import type {Tools} from '../types'
-import {refusal} from './refusals'
+import type {ServiceContext} from '../types'
+import {localizedError} from './localizedErrors'
 import {findRecord, type StoredRecord} from './table'
 
 export type Role = 'owner' | 'admin' | 'editor' | 'viewer'
 
-export function roleIn(db: DatabaseSync, workspaceId: string, userId: string) {
+export function getWorkspaceRole(db: DatabaseSync, workspaceId: string, userId: string) {
   const row = db
     .prepare('SELECT role FROM workspace_members WHERE workspaceId = ? AND userId = ?')
     .get(workspaceId, userId)
@@ -36,23 +36,26 @@ function guestRole(db: DatabaseSync, noteId: string, userId: string) {
 type Place = Pick<StoredRecord, 'kind' | 'id' | 'ownerId' | 'workspaceId'>
 
 /** Every account that sees what stands in this place. */
-export function audienceOf(db: DatabaseSync, {kind, id, ownerId, workspaceId}: Place) {
+export function getUserIdsWithAccess(db: DatabaseSync, {kind, id, ownerId, workspaceId}: Place) {
   const people = workspaceId === null ? [ownerId] : memberIds(db, workspaceId)
   return kind === 'note' ? [...new Set([...people, ...guestIds(db, id)])] : people
 }
 
 /** Whether it's the account's own, or stands in one of its projects. */
 export const belongsTo = (
-  {db, userId}: Pick<Tools, 'db' | 'userId'>,
+  {db, userId}: Pick<ServiceContext, 'db' | 'userId'>,
   {ownerId, workspaceId}: Place,
-) => (workspaceId === null ? ownerId === userId : roleIn(db, workspaceId, userId) !== undefined)
+) =>
+  workspaceId === null
+    ? ownerId === userId
+    : getWorkspaceRole(db, workspaceId, userId) !== undefined
 
 /** Whoever may only look at a project may only look at their own notes in it, too. */
-export function roleFor(db: DatabaseSync, record: Place, userId: string): Role | undefined {
+export function getRecordRole(db: DatabaseSync, record: Place, userId: string): Role | undefined {
   const {kind, id, ownerId, workspaceId} = record
   if (!belongsTo({db, userId}, record))
     return kind === 'note' ? guestRole(db, id, userId) : undefined
-  const role = workspaceId === null ? 'owner' : roleIn(db, workspaceId, userId)
+  const role = workspaceId === null ? 'owner' : getWorkspaceRole(db, workspaceId, userId)
   if (kind !== 'note' || role === 'viewer') return role
   if (ownerId === userId) return 'owner'
   // The project is another's, and so may be the note.
@@ -60,11 +63,15 @@ export function roleFor(db: DatabaseSync, record: Place, userId: string): Role |
 }
 
 /** "restore" is deleting and bringing back: a guest of a note can do neither. */
-export type Right = 'see' | 'edit' | 'share' | 'restore'
+export type Permission = 'see' | 'edit' | 'share' | 'restore'
 
 /** What an account may do with a record now. Whatever shows, changes or tells of one asks here. */
-export function may(tools: Pick<Tools, 'db' | 'userId'>, right: Right, record: Place): boolean {
-  const role = roleFor(tools.db, record, tools.userId)
+export function hasPermission(
+  tools: Pick<ServiceContext, 'db' | 'userId'>,
+  right: Permission,
+  record: Place,
+): boolean {
+  const role = getRecordRole(tools.db, record, tools.userId)
   if (right === 'see' || role === undefined) return role !== undefined
   if (right === 'share') return role === 'owner' || role === 'admin'
   if (right === 'edit') return role !== 'viewer'
@@ -73,27 +80,27 @@ export function may(tools: Pick<Tools, 'db' | 'userId'>, right: Right, record: P
     : role !== 'viewer' && belongsTo(tools, record)
 }
 
-export function requireRight(tools: Tools, right: Right, record: Place) {
-  if (may(tools, right, record)) return
-  if (right !== 'share' && roleFor(tools.db, record, tools.userId) === 'viewer')
-    throw refusal(tools, 403, 'viewOnly')
+export function requirePermission(tools: ServiceContext, right: Permission, record: Place) {
+  if (hasPermission(tools, right, record)) return
+  if (right !== 'share' && getRecordRole(tools.db, record, tools.userId) === 'viewer')
+    throw localizedError(tools, 403, 'viewOnly')
   const isOwners = right === 'share' || record.kind === 'workspace'
-  throw refusal(tools, 403, isOwners ? 'ownerOnly' : 'noAccess')
+  throw localizedError(tools, 403, isOwners ? 'ownerOnly' : 'noAccess')
 }
 
 /** Refuses a project that the account isn't in, and one that it may only look at. */
-export function requireEditableWorkspace(tools: Tools, workspaceId: string | null) {
+export function requireEditableWorkspace(tools: ServiceContext, workspaceId: string | null) {
   if (workspaceId === null) return
   const workspace = findRecord(tools.db, 'workspace', workspaceId)
-  if (!workspace || workspace.deletedAt !== null || !may(tools, 'see', workspace)) {
-    throw refusal(tools, 404, 'projectNotFound')
+  if (!workspace || workspace.deletedAt !== null || !hasPermission(tools, 'see', workspace)) {
+    throw localizedError(tools, 404, 'projectNotFound')
   }
-  if (!may(tools, 'edit', workspace)) throw refusal(tools, 403, 'viewOnly')
+  if (!hasPermission(tools, 'edit', workspace)) throw localizedError(tools, 403, 'viewOnly')
 }
 
 /** The project in which a write puts its record: the present one when it names none. */
-export function placeOf(
-  tools: Tools,
+export function resolveWorkspaceId(
+  tools: ServiceContext,
   workspaceId: unknown,
   stored?: Pick<StoredRecord, 'workspaceId'>,
 ) {
@@ -102,25 +109,33 @@ export function placeOf(
   return place || null
 }
 
-export function readable(tools: Tools, kind: StoredRecord['kind'], id: string) {
+export function requireReadableRecord(
+  tools: ServiceContext,
+  kind: StoredRecord['kind'],
+  id: string,
+) {
   const record = findRecord(tools.db, kind, id)
-  if (!record || record.deletedAt !== null || !may(tools, 'see', record)) {
-    throw refusal(tools, 404, kind.endsWith('Series') ? 'seriesNotFound' : 'notFound')
+  if (!record || record.deletedAt !== null || !hasPermission(tools, 'see', record)) {
+    throw localizedError(tools, 404, kind.endsWith('Series') ? 'seriesNotFound' : 'notFound')
   }
   return record
 }
 
-export function editable(tools: Tools, kind: StoredRecord['kind'], id: string) {
-  const record = readable(tools, kind, id)
-  requireRight(tools, 'edit', record)
+export function requireEditableRecord(
+  tools: ServiceContext,
+  kind: StoredRecord['kind'],
+  id: string,
+) {
+  const record = requireReadableRecord(tools, kind, id)
+  requirePermission(tools, 'edit', record)
   return record
 }
 
-export function requireAiConsent(tools: Tools) {
+export function requireAiConsent(tools: ServiceContext) {
   const user = tools.db
     .prepare('SELECT aiProcessingEnabled FROM users WHERE id = ?')
     .get(tools.userId)
   if (user?.aiProcessingEnabled !== 1) {
-    throw refusal(tools, 403, 'aiConsentRequired')
+    throw localizedError(tools, 403, 'aiConsentRequired')
   }
 }

@@ -3,17 +3,17 @@
  * else goes for good.
  */
 import {disconnectBot} from '../accounts/linking'
-import type {Context, Family} from '../types'
-import {bodyOf} from '../wire'
-import {catchUp} from './changes'
+import type {RequestContext, ServiceModule} from '../types'
+import {objectOrEmpty} from '../payload'
+import {pushAccessChanges} from './changes'
 import {removeMember} from './members'
-import {refusal} from './refusals'
+import {localizedError} from './localizedErrors'
 import {listRecords, RECORD_KINDS} from './table'
 import {endRunsWithoutAgent} from './taskRuns'
 import {isoOf} from './time'
 
 /** Whoever has the most say in the project without this account. */
-function heirOf({db, userId}: Context, workspaceId: string) {
+function findNewOwner({db, userId}: RequestContext, workspaceId: string) {
   const heir = db
     .prepare(
       `SELECT userId FROM workspace_members WHERE workspaceId = ? AND userId <> ?
@@ -24,7 +24,7 @@ function heirOf({db, userId}: Context, workspaceId: string) {
   return heir?.userId as string | undefined
 }
 
-function handOver(context: Context, workspaceId: string, heir: string) {
+function transferOwnership(context: RequestContext, workspaceId: string, heir: string) {
   const {db, userId} = context
   db.prepare('UPDATE records SET ownerId = ? WHERE workspaceId = ? AND ownerId = ?').run(
     heir,
@@ -38,7 +38,7 @@ function handOver(context: Context, workspaceId: string, heir: string) {
 }
 
 /** Projects of its own go, and those that it shared stay with the others. */
-function leaveProjects(context: Context) {
+function leaveProjects(context: RequestContext) {
   const {db, userId} = context
   // Records that it left behind in a project that it is no longer in belong to that project, too.
   const projects = db
@@ -49,9 +49,9 @@ function leaveProjects(context: Context) {
     .all({userId})
   for (const project of projects) {
     const workspaceId = project.workspaceId as string
-    const heir = heirOf(context, workspaceId)
+    const heir = findNewOwner(context, workspaceId)
     if (heir !== undefined) {
-      handOver(context, workspaceId, heir)
+      transferOwnership(context, workspaceId, heir)
       continue
     }
     for (const table of ['records', 'workspace_invites', 'removed_people', 'ai_agent_workspaces']) {
@@ -61,7 +61,7 @@ function leaveProjects(context: Context) {
 }
 
 /** What hangs on records and accounts without the database knowing it. */
-function clearAway(context: Context) {
+function deleteOrphanedRows(context: RequestContext) {
   const {db, userId} = context
   endRunsWithoutAgent(context)
   db.prepare('DELETE FROM answered_writes WHERE userId = ?').run(userId)
@@ -83,13 +83,13 @@ function clearAway(context: Context) {
   ).run(userId)
 }
 
-function requireConfirmation(context: Context, confirmation: string) {
-  if (bodyOf(context.request.body).confirmation !== confirmation) {
-    throw refusal(context, 400, 'invalid', 'confirmation')
+function requireConfirmation(context: RequestContext, confirmation: string) {
+  if (objectOrEmpty(context.request.body).confirmation !== confirmation) {
+    throw localizedError(context, 400, 'invalid', 'confirmation')
   }
 }
 
-function deleteAccount(context: Context) {
+function deleteAccount(context: RequestContext) {
   const {db, userId, endConnections} = context
   requireConfirmation(context, 'DELETE_ACCOUNT')
   leaveProjects(context)
@@ -100,7 +100,7 @@ function deleteAccount(context: Context) {
     'DELETE FROM workspace_invites WHERE email = (SELECT email FROM users WHERE id = ?)',
   ).run(userId)
   db.prepare('DELETE FROM users WHERE id = ?').run(userId)
-  clearAway(context)
+  deleteOrphanedRows(context)
 }
 
 /** They make the account itself; the log of changes tells other devices what is gone. */
@@ -117,7 +117,7 @@ const LASTING_TABLES = [
   'user_settings',
 ]
 
-function deleteData(context: Context) {
+function deleteData(context: RequestContext) {
   const {db, userId} = context
   requireConfirmation(context, 'DELETE_DATA')
   const records = RECORD_KINDS.flatMap(kind => listRecords(db, userId, kind))
@@ -134,16 +134,16 @@ function deleteData(context: Context) {
     db.prepare(`DELETE FROM "${String(name)}" WHERE "${String(owner)}" = ?`).run(userId)
   }
   disconnectBot(context)
-  clearAway(context)
+  deleteOrphanedRows(context)
   const deletedAt = isoOf(context.now())
-  catchUp(
+  pushAccessChanges(
     context,
     userId,
     records.map(record => ({...record, deletedAt})),
   )
 }
 
-export const accountDeletion: Family = {
+export const accountDeletion: ServiceModule = {
   routes: [
     {method: 'DELETE', path: '/account', handle: deleteAccount},
     {method: 'DELETE', path: '/account/data', handle: deleteData},

@@ -1,8 +1,8 @@
-import type {Context, Family} from '../types'
-import {bodyOf, textOf} from '../wire'
-import {requireEditableWorkspace, roleIn} from './access'
-import {readFields, text} from './input'
-import {refusal} from './refusals'
+import type {RequestContext, ServiceModule} from '../types'
+import {objectOrEmpty, stringOrEmpty} from '../payload'
+import {requireEditableWorkspace, getWorkspaceRole} from './access'
+import {parseFields, text} from './fieldParsers'
+import {localizedError} from './localizedErrors'
 import {endRunsWithoutAgent} from './taskRuns'
 
 const agentReaders = {name: text(200), instructions: text(50_000), avatar: text(2000)}
@@ -21,28 +21,28 @@ const agentOf = ({id, name, instructions, avatar, createdAt}: Record<string, unk
   id,
   name,
   instructions,
-  description: describe(textOf(instructions)) || null,
+  description: describe(stringOrEmpty(instructions)) || null,
   avatar,
   avatarUrl: null,
   workspaceId: null,
   createdAt,
 })
 
-function ownAgent({db, userId, params, locale}: Context) {
+function ownAgent({db, userId, params, locale}: RequestContext) {
   const row = db
     .prepare('SELECT * FROM ai_agents WHERE id = ? AND ownerId = ?')
     .get(params.id!, userId)
-  if (!row) throw refusal({locale}, 404, 'notFound')
+  if (!row) throw localizedError({locale}, 404, 'notFound')
   return row
 }
 
-function saveAgent(context: Context, id: string, known: Record<string, unknown>) {
+function saveAgent(context: RequestContext, id: string, known: Record<string, unknown>) {
   const {db, userId, now} = context
   const {name, instructions, avatar} = {
     ...known,
-    ...readFields(context, bodyOf(context.request.body), agentReaders),
+    ...parseFields(context, objectOrEmpty(context.request.body), agentReaders),
   } as Record<string, unknown>
-  if (typeof name !== 'string' || !name.trim()) throw refusal(context, 400, 'titleMissing')
+  if (typeof name !== 'string' || !name.trim()) throw localizedError(context, 400, 'titleMissing')
   db.prepare(
     `INSERT INTO ai_agents (id, ownerId, name, instructions, avatar, createdAt)
       VALUES (?, ?, ?, ?, ?, ?)
@@ -52,14 +52,14 @@ function saveAgent(context: Context, id: string, known: Record<string, unknown>)
     id,
     userId,
     name.trim(),
-    textOf(instructions),
+    stringOrEmpty(instructions),
     typeof avatar === 'string' ? avatar : null,
     new Date(now()).toISOString(),
   )
   return agentOf(db.prepare('SELECT * FROM ai_agents WHERE id = ?').get(id)!)
 }
 
-export const agents: Family = {
+export const agents: ServiceModule = {
   schema: `
     CREATE TABLE IF NOT EXISTS ai_agents (
       id TEXT PRIMARY KEY, ownerId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
@@ -107,7 +107,8 @@ export const agents: Family = {
       path: '/ai-agents/workspaces/:workspaceId',
       handle(context) {
         const {db, userId, params} = context
-        if (!roleIn(db, params.workspaceId!, userId)) throw refusal(context, 404, 'projectNotFound')
+        if (!getWorkspaceRole(db, params.workspaceId!, userId))
+          throw localizedError(context, 404, 'projectNotFound')
         return db
           .prepare(
             `SELECT ai_agents.* FROM ai_agents JOIN ai_agent_workspaces ON agentId = id

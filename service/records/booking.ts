@@ -1,14 +1,14 @@
 /** Links under which somebody without an account books a free time of their owner. */
 import type {DatabaseSync} from 'node:sqlite'
 import {settingsOf} from '../accounts/profile'
-import {countUse} from '../limits'
-import {page} from '../page'
-import {localeOfBrowser, originFor} from '../surroundings'
-import type {Context, Family, ServiceLocale, Tools} from '../types'
-import {bodyOf, textOf} from '../wire'
+import {enforceRateLimit} from '../rateLimits'
+import {renderHtmlPage} from '../renderHtmlPage'
+import {localeOfBrowser, originFor} from '../callerInfo'
+import type {RequestContext, ServiceModule, ServiceLocale, ServiceContext} from '../types'
+import {objectOrEmpty, stringOrEmpty} from '../payload'
 import {addEvent, listEvents, windowOf} from './events'
-import {onBehalfOf} from './onBehalfOf'
-import {refusal} from './refusals'
+import {contextForUser} from './contextForUser'
+import {localizedError} from './localizedErrors'
 import {listOccurrences} from './series'
 import {type Fields, findRecord} from './table'
 import {addDays, clockTime, DAY, instantOf, isoOf, isPlannable, localDay, MINUTE} from './time'
@@ -56,7 +56,7 @@ const linkBySlug = (db: DatabaseSync, slug: string) =>
   linkFromRow(db.prepare('SELECT * FROM booking_links WHERE slug = ?').get(slug))
 
 /** The link as owner and guest read it. Its times are those of the owner's clock. */
-function viewOf({db, options}: Tools, {userId, description, ...link}: BookingLink) {
+function viewOf({db, options}: ServiceContext, {userId, description, ...link}: BookingLink) {
   return {
     ...link,
     ...(description !== null && {description}),
@@ -71,7 +71,7 @@ interface Span {
 }
 
 /** What the owner has to be at. Whole days, such as a birthday, leave the hours free. */
-function busyTimes(owner: Tools, {start, end}: Span): Span[] {
+function busyTimes(owner: ServiceContext, {start, end}: Span): Span[] {
   const isTheirs = ({userId, attendees}: Fields) =>
     userId === owner.userId || (Array.isArray(attendees) && attendees.includes(owner.userId))
   return [
@@ -80,7 +80,12 @@ function busyTimes(owner: Tools, {start, end}: Span): Span[] {
   ].flatMap(event =>
     event.allDay || !isTheirs(event)
       ? []
-      : [{start: Date.parse(textOf(event.start)), end: Date.parse(textOf(event.end))}],
+      : [
+          {
+            start: Date.parse(stringOrEmpty(event.start)),
+            end: Date.parse(stringOrEmpty(event.end)),
+          },
+        ],
   )
 }
 
@@ -103,7 +108,11 @@ function workingHours(settings: Fields, day: string): Span[] {
 }
 
 /** When a meeting may begin, from `start` on and before `end`. */
-function freeStarts(owner: Tools, {durationMinutes}: BookingLink, {start, end}: Span): number[] {
+function freeStarts(
+  owner: ServiceContext,
+  {durationMinutes}: BookingLink,
+  {start, end}: Span,
+): number[] {
   const {db, now, timeZone, userId} = owner
   const settings = settingsOf(db, userId)
   const length = durationMinutes * MINUTE
@@ -124,45 +133,46 @@ function freeStarts(owner: Tools, {durationMinutes}: BookingLink, {start, end}: 
   return [...new Set(starts)].toSorted((one, other) => one - other)
 }
 
-function openLink(context: Context) {
+function openLink(context: RequestContext) {
   const link = linkBySlug(context.db, context.params.slug!)
-  if (link?.status !== 'active') throw refusal(context, 404, 'linkGone')
+  if (link?.status !== 'active') throw localizedError(context, 404, 'linkGone')
   return link
 }
 
-function listFreeTimes(context: Context) {
+function listFreeTimes(context: RequestContext) {
   const link = openLink(context)
   const {from, to} = windowOf(context)
   const start = Math.max(from, context.now())
   const end = Math.min(to, start + LONGEST_WINDOW)
   return {
-    slots: freeStarts(onBehalfOf(context, link.userId), link, {start, end}).map(begins => ({
+    slots: freeStarts(contextForUser(context, link.userId), link, {start, end}).map(begins => ({
       startAt: isoOf(begins),
       endAt: isoOf(begins + link.durationMinutes * MINUTE),
     })),
   }
 }
 
-function readGuest(context: Context) {
-  const guest = bodyOf(bodyOf(context.request.body).guest)
+function readGuest(context: RequestContext) {
+  const guest = objectOrEmpty(objectOrEmpty(context.request.body).guest)
   const text = (name: string, limit: number) => {
-    const value = textOf(guest[name]).trim()
-    if (value.length > limit) throw refusal(context, 400, 'invalid', name)
+    const value = stringOrEmpty(guest[name]).trim()
+    if (value.length > limit) throw localizedError(context, 400, 'invalid', name)
     return value
   }
   const [name, email, comment] = [text('name', 120), text('email', 254), text('comment', 1000)]
-  if (!name) throw refusal(context, 400, 'invalid', 'name')
-  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) throw refusal(context, 400, 'invalid', 'email')
+  if (!name) throw localizedError(context, 400, 'invalid', 'name')
+  if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email))
+    throw localizedError(context, 400, 'invalid', 'email')
   return {name, email, comment}
 }
 
-function confirmationOf({db}: Tools, bookingId: string, eventId: string) {
+function confirmationOf({db}: ServiceContext, bookingId: string, eventId: string) {
   const {start, end, url} = findRecord(db, 'event', eventId)!.fields
   return {bookingId, event: {id: eventId, startAt: start, endAt: end, joinUrl: url}}
 }
 
 /** The same guest may ask again for the same time: the first answer was lost on the way. */
-function findBooking({db}: Tools, link: BookingLink, startsAt: string, email: string) {
+function findBooking({db}: ServiceContext, link: BookingLink, startsAt: string, email: string) {
   return db
     .prepare(
       `SELECT bookings.id, eventId FROM bookings JOIN records
@@ -172,25 +182,25 @@ function findBooking({db}: Tools, link: BookingLink, startsAt: string, email: st
     .get(link.id, startsAt, email.toLowerCase()) as {id: string; eventId: string} | undefined
 }
 
-function book(context: Context) {
+function book(context: RequestContext) {
   const {db, newId, params, request} = context
   const link = linkBySlug(db, params.slug!)
-  if (!link) throw refusal(context, 404, 'linkGone')
+  if (!link) throw localizedError(context, 404, 'linkGone')
   const {name, email, comment} = readGuest(context)
-  const begins = Date.parse(textOf(bodyOf(request.body).startsAt))
-  if (!isPlannable(begins)) throw refusal(context, 400, 'invalid', 'startsAt')
+  const begins = Date.parse(stringOrEmpty(objectOrEmpty(request.body).startsAt))
+  if (!isPlannable(begins)) throw localizedError(context, 400, 'invalid', 'startsAt')
   const startsAt = isoOf(begins)
 
   const known = findBooking(context, link, startsAt, email)
   if (known) return confirmationOf(context, known.id, known.eventId)
   openLink(context)
-  const owner = onBehalfOf(context, link.userId)
+  const owner = contextForUser(context, link.userId)
   if (freeStarts(owner, link, {start: begins, end: begins + 1}).length === 0) {
-    throw refusal(context, 409, 'slotTaken')
+    throw localizedError(context, 409, 'slotTaken')
   }
 
-  countUse(context, 'bookingOfLink', link.id)
-  countUse(context, 'bookingOfGuest', email.toLowerCase())
+  enforceRateLimit(context, 'bookingOfLink', link.id)
+  enforceRateLimit(context, 'bookingOfGuest', email.toLowerCase())
   const event = addEvent(owner, {
     title: `${link.title}: ${name}`,
     type: link.type,
@@ -217,16 +227,16 @@ function book(context: Context) {
   return {status: 201, body: confirmationOf(context, id, event.id)}
 }
 
-function createLink(context: Context) {
+function createLink(context: RequestContext) {
   const {db, newId, now, randomBytes, request, userId} = context
-  const body = bodyOf(request.body)
+  const body = objectOrEmpty(request.body)
   const oneOf = (name: string, values: readonly unknown[]) => {
-    if (!values.includes(body[name])) throw refusal(context, 400, 'invalid', name)
+    if (!values.includes(body[name])) throw localizedError(context, 400, 'invalid', name)
     return body[name] as string
   }
-  const title = textOf(body.title).trim()
-  if (!title) throw refusal(context, 400, 'titleMissing')
-  if (title.length > 120) throw refusal(context, 400, 'invalid', 'title')
+  const title = stringOrEmpty(body.title).trim()
+  if (!title) throw localizedError(context, 400, 'titleMissing')
+  if (title.length > 120) throw localizedError(context, 400, 'invalid', 'title')
   const link = db
     .prepare(
       `INSERT INTO booking_links
@@ -241,24 +251,25 @@ function createLink(context: Context) {
       oneOf('mode', ['reusable', 'one_time']),
       oneOf('type', ['event', 'call']),
       title,
-      textOf(body.description).trim().slice(0, 500) || null,
+      stringOrEmpty(body.description).trim().slice(0, 500) || null,
       oneOf('durationMinutes', [15, 30, 45, 60]),
       now(),
     )
   return {status: 201, body: viewOf(context, linkFromRow(link)!)}
 }
 
-function changeLink(context: Context) {
+function changeLink(context: RequestContext) {
   const {db, params, request, userId} = context
-  if (bodyOf(request.body).status !== 'inactive') throw refusal(context, 400, 'invalid', 'status')
+  if (objectOrEmpty(request.body).status !== 'inactive')
+    throw localizedError(context, 400, 'invalid', 'status')
   const link = db
     .prepare("UPDATE booking_links SET status = 'inactive' WHERE id = ? AND userId = ? RETURNING *")
     .get(params.id!, userId)
-  if (!link) throw refusal(context, 404, 'linkGone')
+  if (!link) throw localizedError(context, 404, 'linkGone')
   return viewOf(context, linkFromRow(link)!)
 }
 
-export const booking: Family = {
+export const booking: ServiceModule = {
   schema: `
     CREATE TABLE IF NOT EXISTS booking_links (
       id TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
@@ -293,7 +304,7 @@ export const booking: Family = {
       isPublic: true,
       handle(context) {
         const link = linkBySlug(context.db, context.params.slug!)
-        if (!link) throw refusal(context, 404, 'linkGone')
+        if (!link) throw localizedError(context, 404, 'linkGone')
         return viewOf(context, link)
       },
     },
@@ -311,7 +322,7 @@ export const booking: Family = {
       handle({request}) {
         const locale = localeOfBrowser(request)
         const {call, noCall} = copy[locale]
-        return page(locale, call, `<h1>${call}</h1><p>${noCall}</p>`)
+        return renderHtmlPage(locale, call, `<h1>${call}</h1><p>${noCall}</p>`)
       },
     },
   ],

@@ -1,11 +1,11 @@
 /** Makes a note of a recorded call. What was said in it is a sample, and says so. */
-import {failure} from '../failure'
-import {keepMedia} from '../media'
-import type {Context, Family, ServiceLocale} from '../types'
-import {bodyOf, isObject, textOf} from '../wire'
+import {serviceError} from '../serviceError'
+import {storeMedia} from '../media'
+import type {RequestContext, ServiceModule, ServiceLocale} from '../types'
+import {objectOrEmpty, isObject, stringOrEmpty} from '../payload'
 import {requireAiConsent} from './access'
 import {addNote, documentOf} from './notes'
-import {createViews} from './views'
+import {createRecordSerializers} from './recordSerializers'
 
 const copy = {
   ru: {
@@ -29,7 +29,7 @@ const copy = {
 } satisfies Record<ServiceLocale, unknown>
 
 /** The sound, where it was to be kept, and below it what was said. The app shows the summary in between. */
-const contentOf = (transcript: string, audio: ReturnType<typeof keepMedia> | null) => {
+const contentOf = (transcript: string, audio: ReturnType<typeof storeMedia> | null) => {
   const {content, ...root} = documentOf(transcript)
   if (!audio) return {...root, content}
   const {id, url: audioUrl, duration} = audio
@@ -37,30 +37,30 @@ const contentOf = (transcript: string, audio: ReturnType<typeof keepMedia> | nul
   return {...root, content: [{type: 'audioBlock', attrs}, ...content]}
 }
 
-function createCallNote(context: Context) {
+function createCallNote(context: RequestContext) {
   requireAiConsent(context)
-  const {file, title, workspaceId, saveAudio} = bodyOf(context.request.body)
+  const {file, title, workspaceId, saveAudio} = objectOrEmpty(context.request.body)
   const {summary, transcript, silent, title: ownTitle} = copy[context.locale]
   if (!isObject(file) || !(file.bytes instanceof Uint8Array) || file.bytes.length === 0)
-    throw failure(422, silent, 'EMPTY_TRANSCRIPTION')
-  const audio = saveAudio === 'true' ? keepMedia(context, 'audio') : null
+    throw serviceError(422, silent, 'EMPTY_TRANSCRIPTION')
+  const audio = saveAudio === 'true' ? storeMedia(context, 'audio') : null
   const note = addNote(context, {
-    title: textOf(title) || ownTitle,
+    title: stringOrEmpty(title) || ownTitle,
     text: transcript,
     content: contentOf(transcript, audio),
     summary,
     transcript,
     kind: 'call',
-    workspaceId: textOf(workspaceId) || null,
+    workspaceId: stringOrEmpty(workspaceId) || null,
     ...(audio && {audioUrl: audio.url}),
   })
   const seconds = audio?.duration ?? undefined
   return {
-    ...createViews(context).note(note),
+    ...createRecordSerializers(context).note(note),
     callTranscription: {sourceDurationSeconds: seconds, processedDurationSeconds: seconds},
   }
 }
 
-export const callNotes: Family = {
+export const callNotes: ServiceModule = {
   routes: [{method: 'POST', path: '/notes/call-note', takesFile: true, handle: createCallNote}],
 }

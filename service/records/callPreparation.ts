@@ -1,10 +1,10 @@
 /** What to know before a call. There is no AI here: it tells what stands in the account, and says so. */
-import type {Context, Family, ServiceLocale} from '../types'
-import {textOf} from '../wire'
-import {readable, requireAiConsent} from './access'
+import type {RequestContext, ServiceModule, ServiceLocale} from '../types'
+import {stringOrEmpty} from '../payload'
+import {requireReadableRecord, requireAiConsent} from './access'
 import type {Fields} from './table'
 import {listTasks} from './tasks'
-import {personOf} from './views'
+import {personOf} from './recordSerializers'
 
 const TASKS_NAMED = 3
 
@@ -36,16 +36,16 @@ const copy = {
 } satisfies Record<ServiceLocale, unknown>
 
 /** An occurrence without a record of its own is what its series says. */
-function callOf(context: Context): Fields {
+function callOf(context: RequestContext): Fields {
   const id = context.params.id!
   const seriesId = /^virtual:([^:]+):/.exec(id)?.[1]
   const record = seriesId
-    ? readable(context, 'eventSeries', seriesId)
-    : readable(context, 'event', id)
+    ? requireReadableRecord(context, 'eventSeries', seriesId)
+    : requireReadableRecord(context, 'event', id)
   return {...record.fields, workspaceId: record.workspaceId}
 }
 
-function prepareCall(context: Context) {
+function prepareCall(context: RequestContext) {
   requireAiConsent(context)
   const {description, attendees, workspaceId} = callOf(context)
   const texts = copy[context.locale]
@@ -60,20 +60,20 @@ function prepareCall(context: Context) {
   return {
     brief: [
       texts.sample,
-      textOf(description).trim(),
+      stringOrEmpty(description).trim(),
       names.length > 0 ? texts.people(names.join(', ')) : '',
     ]
       .filter(Boolean)
       .join('\n'),
     discussionPoints: [
       texts.goal,
-      ...tasks.slice(0, TASKS_NAMED).map(task => texts.task(textOf(task.title))),
+      ...tasks.slice(0, TASKS_NAMED).map(task => texts.task(stringOrEmpty(task.title))),
     ],
     questions: texts.questions,
     expectedDecisions: texts.decisions,
   }
 }
 
-export const callPreparation: Family = {
+export const callPreparation: ServiceModule = {
   routes: [{method: 'POST', path: '/calendar/events/:id/prepare', handle: prepareCall}],
 }

@@ -1,8 +1,8 @@
 /** What changed for whom, in order, so that a device that was away gets exactly what it missed. */
-import type {Tools} from '../types'
-import {audienceOf, may} from './access'
+import type {ServiceContext} from '../types'
+import {getUserIdsWithAccess, hasPermission} from './access'
 import {findRecord, type StoredRecord} from './table'
-import {createViews} from './views'
+import {createRecordSerializers} from './recordSerializers'
 
 export const changesSchema = `
   CREATE TABLE IF NOT EXISTS changes (
@@ -23,7 +23,7 @@ export type ChangeVerb = 'created' | 'updated' | 'deleted' | 'restored'
 const isSeries = (kind: StoredRecord['kind']) => kind === 'taskSeries' || kind === 'eventSeries'
 
 /** Names this log, so that a cursor from a database that no longer exists isn't taken for one of ours. */
-function logId({db, newId}: Pick<Tools, 'db' | 'newId'>) {
+function logId({db, newId}: Pick<ServiceContext, 'db' | 'newId'>) {
   const row = db.prepare('SELECT id FROM change_log').get()
   if (row) return row.id as string
   const id = newId()
@@ -31,10 +31,10 @@ function logId({db, newId}: Pick<Tools, 'db' | 'newId'>) {
   return id
 }
 
-const cursorAt = (tools: Pick<Tools, 'db' | 'newId'>, position: number) =>
+const cursorAt = (tools: Pick<ServiceContext, 'db' | 'newId'>, position: number) =>
   `${logId(tools)}.${position}`
 
-export function cursorOf(tools: Pick<Tools, 'db' | 'newId'>, userId: string) {
+export function cursorOf(tools: Pick<ServiceContext, 'db' | 'newId'>, userId: string) {
   const row = tools.db
     .prepare('SELECT max(position) AS position FROM changes WHERE userId = ?')
     .get(userId)
@@ -43,7 +43,7 @@ export function cursorOf(tools: Pick<Tools, 'db' | 'newId'>, userId: string) {
 
 /** Only a record's latest change is kept: who reads the log wants its present state. */
 function logChange(
-  {db}: Pick<Tools, 'db'>,
+  {db}: Pick<ServiceContext, 'db'>,
   userId: string,
   {kind, id}: Pick<StoredRecord, 'kind' | 'id'>,
 ) {
@@ -54,8 +54,8 @@ function logChange(
 }
 
 /** `record` is what there is to see; null where nothing is, any more. */
-function changeOf(
-  tools: Tools,
+function toSyncEvent(
+  tools: ServiceContext,
   named: Pick<StoredRecord, 'kind' | 'id'>,
   verb: ChangeVerb,
   record: StoredRecord | null,
@@ -66,27 +66,27 @@ function changeOf(
     entityId: named.id,
     eventType: `${kind}.${record ? verb : 'deleted'}`,
     tombstone: record === null,
-    payload: record ? createViews(tools)[kind](record) : {id: named.id},
+    payload: record ? createRecordSerializers(tools)[kind](record) : {id: named.id},
   }
 }
 
 /** Tells everybody who saw the record before or sees it now, on all their devices. */
-export function announce(
-  tools: Tools,
+export function publishChange(
+  tools: ServiceContext,
   record: StoredRecord,
   verb: ChangeVerb,
   previous?: StoredRecord,
 ) {
-  const viewers = audienceOf(tools.db, record)
+  const viewers = getUserIdsWithAccess(tools.db, record)
   const formerViewers =
     previous && previous.workspaceId !== record.workspaceId
-      ? audienceOf(tools.db, previous).filter(userId => !viewers.includes(userId))
+      ? getUserIdsWithAccess(tools.db, previous).filter(userId => !viewers.includes(userId))
       : []
   const tell = (userIds: readonly string[], isGone: boolean) => {
     if (userIds.length === 0) return
     const change = isSeries(record.kind)
       ? undefined
-      : changeOf(tools, record, verb, isGone ? null : record)
+      : toSyncEvent(tools, record, verb, isGone ? null : record)
     for (const userId of userIds) {
       const cursor = cursorAt(tools, logChange(tools, userId, record))
       // A series has no record on a device. A snapshot without lists makes it read the occurrences again.
@@ -99,7 +99,7 @@ export function announce(
 }
 
 /** The changes after the cursor, or nothing when it's unknown or lies too far back. */
-export function changesSince(tools: Tools, cursor: unknown) {
+export function changesSince(tools: ServiceContext, cursor: unknown) {
   const {db, userId} = tools
   const [log, position] = typeof cursor === 'string' ? cursor.split('.') : []
   if (log !== logId(tools) || !/^\d{1,15}$/.test(position ?? '')) return undefined
@@ -117,9 +117,9 @@ export function changesSince(tools: Tools, cursor: unknown) {
     const record = findRecord(db, named.kind, named.id)
     if (isSeries(named.kind)) hasSeries = true
     else {
-      const isThere = record?.deletedAt === null && may(tools, 'see', record)
+      const isThere = record?.deletedAt === null && hasPermission(tools, 'see', record)
       changes.push({
-        ...changeOf(tools, named, 'updated', isThere ? record : null),
+        ...toSyncEvent(tools, named, 'updated', isThere ? record : null),
         cursor: cursorAt(tools, row.position as number),
       })
     }
@@ -128,13 +128,17 @@ export function changesSince(tools: Tools, cursor: unknown) {
 }
 
 /** Hands an account the records that it has just come to see, and takes back those that it no longer sees. */
-export function catchUp(tools: Tools, userId: string, records: readonly StoredRecord[]) {
+export function pushAccessChanges(
+  tools: ServiceContext,
+  userId: string,
+  records: readonly StoredRecord[],
+) {
   const reader = {...tools, userId}
   const changes = records.flatMap(record => {
     const cursor = cursorAt(tools, logChange(tools, userId, record))
     if (isSeries(record.kind)) return []
-    const isGone = record.deletedAt !== null || !may(reader, 'see', record)
-    return [{...changeOf(reader, record, 'updated', isGone ? null : record), cursor}]
+    const isGone = record.deletedAt !== null || !hasPermission(reader, 'see', record)
+    return [{...toSyncEvent(reader, record, 'updated', isGone ? null : record), cursor}]
   })
   tools.push([userId], 'app:snapshot', {changes, cursor: cursorOf(tools, userId)})
 }

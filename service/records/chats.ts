@@ -1,8 +1,8 @@
 /** Conversations with the assistant: its answers come piece by piece, as those of a model do. */
-import type {Context, Family, Tools} from '../types'
-import {bodyOf, textOf} from '../wire'
-import {readable, requireAiConsent} from './access'
-import {refusal} from './refusals'
+import type {RequestContext, ServiceModule, ServiceContext} from '../types'
+import {objectOrEmpty, stringOrEmpty} from '../payload'
+import {requireReadableRecord, requireAiConsent} from './access'
+import {localizedError} from './localizedErrors'
 import {ANSWER_BEGINS_AFTER, LETTERS_IN_A_SECOND, sampleAnswer} from './sampleAnswers'
 import {isoOf, MINUTE} from './time'
 
@@ -17,7 +17,7 @@ const countFrom = (text: string | null, otherwise: number, largest = LARGEST_PAG
   return Number.isSafeInteger(count) && count >= 0 ? Math.min(count, largest) : otherwise
 }
 
-function listSessions(context: Context) {
+function listSessions(context: RequestContext) {
   requireAiConsent(context)
   const {db, userId, request} = context
   const limit = countFrom(request.query.get('limit'), PAGE_SIZE)
@@ -46,13 +46,13 @@ function listSessions(context: Context) {
   }
 }
 
-function listMessages(context: Context) {
+function listMessages(context: RequestContext) {
   requireAiConsent(context)
   const {db, userId, params, request} = context
   const session = db
     .prepare('SELECT id FROM chat_sessions WHERE id = ? AND userId = ?')
     .get(params.sessionId!, userId)
-  if (!session) throw refusal(context, 404, 'notFound')
+  if (!session) throw localizedError(context, 404, 'notFound')
   // The newest, in the order in which they were written.
   return db
     .prepare(
@@ -75,7 +75,10 @@ export interface NewChat {
   messages: readonly string[]
 }
 
-export function addChat({db, newId, now, userId}: Tools, {title, workspaceId, messages}: NewChat) {
+export function addChat(
+  {db, newId, now, userId}: ServiceContext,
+  {title, workspaceId, messages}: NewChat,
+) {
   const sessionId = newId()
   const timeOf = (index: number) => isoOf(now() + index * MINUTE)
   db.prepare(
@@ -115,7 +118,11 @@ const endOf = (answer: Answer) => ({
   eventId: `${answer.messageId}:completed`,
 })
 
-const answersWhere = ({db}: Pick<Tools, 'db'>, condition: string, ...values: (string | number)[]) =>
+const answersWhere = (
+  {db}: Pick<ServiceContext, 'db'>,
+  condition: string,
+  ...values: (string | number)[]
+) =>
   db.prepare(`SELECT * FROM chat_answers WHERE ${condition}`).all(...values) as unknown as Answer[]
 
 /** Whole words only, and no mark before the first word of its line. */
@@ -125,7 +132,7 @@ const endOfSpoken = (text: string, due: number) =>
     : text.slice(0, text.lastIndexOf(' ', due) + 1).replace(/\n[-#*\s]*$/, '').length
 
 /** Sends what is due by now. */
-function goOn({db, now, push}: Tools, answer: Answer, isAll = false) {
+function streamDueText({db, now, push}: ServiceContext, answer: Answer, isAll = false) {
   const {sessionId, userId, messageId, text} = answer
   const spoken = now() - answer.startedAt - ANSWER_BEGINS_AFTER
   const due = isAll ? text.length : Math.floor((spoken / 1000) * LETTERS_IN_A_SECOND)
@@ -150,7 +157,12 @@ function goOn({db, now, push}: Tools, answer: Answer, isAll = false) {
 }
 
 /** A conversation that another device has deleted meanwhile begins anew: its question is not lost. */
-function openSession(tools: Tools, sessionId: string, workspaceId: string | null, title: string) {
+function openSession(
+  tools: ServiceContext,
+  sessionId: string,
+  workspaceId: string | null,
+  title: string,
+) {
   const {db, userId, newId, now} = tools
   const {changes} = db
     .prepare('UPDATE chat_sessions SET workspaceId = ?, updatedAt = ? WHERE id = ? AND userId = ?')
@@ -164,30 +176,32 @@ function openSession(tools: Tools, sessionId: string, workspaceId: string | null
   return id
 }
 
-function takeQuestion(tools: Tools, payload: unknown) {
+function takeQuestion(tools: ServiceContext, payload: unknown) {
   requireAiConsent(tools)
   const {db, userId, newId, now, push} = tools
-  const question = bodyOf(payload)
-  const requestId = textOf(question.requestId)
-  const text = textOf(question.text).trim()
-  if (!requestId || !text) throw refusal(tools, 400, 'invalid', 'text')
+  const question = objectOrEmpty(payload)
+  const requestId = stringOrEmpty(question.requestId)
+  const text = stringOrEmpty(question.text).trim()
+  if (!requestId || !text) throw localizedError(tools, 400, 'invalid', 'text')
   // The same question again: its first answer got lost.
   const known = db
     .prepare('SELECT sessionId FROM chat_requests WHERE userId = ? AND requestId = ?')
     .get(userId, requestId)
   if (known) return {ok: true, sessionId: known.sessionId}
 
-  const scope = bodyOf(question.scope)
+  const scope = objectOrEmpty(question.scope)
   const workspaceId =
-    scope.type === 'workspace' ? readable(tools, 'workspace', textOf(scope.workspaceId)).id : null
+    scope.type === 'workspace'
+      ? requireReadableRecord(tools, 'workspace', stringOrEmpty(scope.workspaceId)).id
+      : null
   const sessionId = openSession(
     tools,
-    textOf(question.sessionId),
+    stringOrEmpty(question.sessionId),
     workspaceId,
     text.slice(0, TITLE_LENGTH),
   )
   const [former] = answersWhere(tools, 'sessionId = ?', sessionId)
-  if (former?.endedAt === null) goOn(tools, former, true)
+  if (former?.endedAt === null) streamDueText(tools, former, true)
   db.prepare('INSERT INTO chat_requests VALUES (?, ?, ?)').run(userId, requestId, sessionId)
 
   const message = {id: newId(), role: 'user', text, createdAt: isoOf(now())}
@@ -203,7 +217,7 @@ function takeQuestion(tools: Tools, payload: unknown) {
   return {ok: true, sessionId}
 }
 
-export const chats: Family = {
+export const chats: ServiceModule = {
   schema: `
     CREATE TABLE IF NOT EXISTS chat_sessions (
       id TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
@@ -236,7 +250,7 @@ export const chats: Family = {
     'ai:chat:send': takeQuestion,
     'ai:chat:delete'({db, userId}, payload) {
       db.prepare('DELETE FROM chat_sessions WHERE id = ? AND userId = ?').run(
-        textOf(bodyOf(payload).sessionId),
+        stringOrEmpty(objectOrEmpty(payload).sessionId),
         userId,
       )
       return {ok: true}
@@ -264,6 +278,8 @@ export const chats: Family = {
     },
   },
   tick(tools) {
-    return answersWhere(tools, 'endedAt IS NULL').map(answer => later => goOn(later, answer))
+    return answersWhere(tools, 'endedAt IS NULL').map(
+      answer => later => streamDueText(later, answer),
+    )
   },
 }

@@ -1,10 +1,10 @@
 /** The plan of a day: proposed by plain rules, as there is no AI here, then kept as the user applies it. */
-import type {Context, Family, ServiceLocale, Tools} from '../types'
-import {bodyOf, isObject, textOf} from '../wire'
-import {may, requireAiConsent} from './access'
+import type {RequestContext, ServiceModule, ServiceLocale, ServiceContext} from '../types'
+import {objectOrEmpty, isObject, stringOrEmpty} from '../payload'
+import {hasPermission, requireAiConsent} from './access'
 import {cursorOf} from './changes'
 import {dayFrom, todayOverview} from './overview'
-import {refusal} from './refusals'
+import {localizedError} from './localizedErrors'
 import {type Fields, findRecord} from './table'
 import {changeTask, listTasks} from './tasks'
 import {DAY, instantOf, isLocalDay, isoOf, localDay, MINUTE, wallTimeOf} from './time'
@@ -76,7 +76,7 @@ interface Candidate {
   reason: Reason
 }
 
-const dateOf = ({scheduledAt, deadline}: Fields) => textOf(scheduledAt ?? deadline)
+const dateOf = ({scheduledAt, deadline}: Fields) => stringOrEmpty(scheduledAt ?? deadline)
 const isUrgent = ({priority}: Fields) => priority === 'urgent' || priority === 'high'
 
 /** The day's open tasks, the most pressing first. */
@@ -97,12 +97,12 @@ function tasksOfDay({overdue, dueToday}: Record<string, Fields[]>, mode: string,
     .toSorted((left, right) => order.indexOf(left.reason) - order.indexOf(right.reason))
 }
 
-function proposePlan(context: Context) {
+function proposePlan(context: RequestContext) {
   const {db, locale, now, timeZone, userId} = context
-  const body = bodyOf(context.request.body)
-  const day = textOf(body.date)
-  if (!isLocalDay(day)) throw refusal(context, 400, 'invalid', 'date')
-  const mode = Object.hasOwn(modes, textOf(body.mode))
+  const body = objectOrEmpty(context.request.body)
+  const day = stringOrEmpty(body.date)
+  if (!isLocalDay(day)) throw localizedError(context, 400, 'invalid', 'date')
+  const mode = Object.hasOwn(modes, stringOrEmpty(body.mode))
     ? (body.mode as keyof typeof copy.ru.headline)
     : 'balanced'
   const {first, all} = modes[mode]!
@@ -114,10 +114,10 @@ function proposePlan(context: Context) {
   )
   const {eventToday, eventUpcoming} = overview.events
   if (open.length + eventToday.length + eventUpcoming.length === 0) {
-    throw refusal(context, 400, 'noInput')
+    throw localizedError(context, 400, 'noInput')
   }
 
-  const due = tasksOfDay(overview.tasks, mode, textOf(body.workspaceId))
+  const due = tasksOfDay(overview.tasks, mode, stringOrEmpty(body.workspaceId))
   const ahead = open
     .filter(task => dateOf(task) > isoOf(now()))
     .toSorted((left, right) => dateOf(left).localeCompare(dateOf(right)))
@@ -135,7 +135,8 @@ function proposePlan(context: Context) {
   )
   const meetings = eventToday.filter(({allDay}) => !allDay)
   const meetingMinutes = meetings.reduce(
-    (sum, {start, end}) => sum + (Date.parse(textOf(end)) - Date.parse(textOf(start))) / MINUTE,
+    (sum, {start, end}) =>
+      sum + (Date.parse(stringOrEmpty(end)) - Date.parse(stringOrEmpty(start))) / MINUTE,
     0,
   )
   const load = minutes + meetingMinutes
@@ -143,8 +144,8 @@ function proposePlan(context: Context) {
     const isForToday = reason === 'today' && task.scheduledAt
     // A colleague's day is theirs to plan.
     const isMine = !task.assigneeId || task.assigneeId === userId
-    const record = isForToday && isMine ? findRecord(db, 'task', textOf(task.id)) : undefined
-    return record && may(context, 'edit', record) ? [record] : []
+    const record = isForToday && isMine ? findRecord(db, 'task', stringOrEmpty(task.id)) : undefined
+    return record && hasPermission(context, 'edit', record) ? [record] : []
   })
   const sourceHash = cursorOf(context, userId)
   db.prepare('INSERT OR REPLACE INTO proposed_moves VALUES (?, ?, ?)').run(
@@ -162,7 +163,7 @@ function proposePlan(context: Context) {
     movedTasks: moved.map(({id, fields: {title}}) => ({task: {id, title}})),
     plans: [
       {
-        strategy: textOf(body.strategy) || 'realistic',
+        strategy: stringOrEmpty(body.strategy) || 'realistic',
         headline: texts.headline[mode],
         metrics: {
           tasksCount: planned.length + undated.length,
@@ -174,14 +175,14 @@ function proposePlan(context: Context) {
         primaryTasks: entries(planned.slice(0, first)),
         secondaryTasks: entries(planned.slice(first)),
         unclearTasks: entries(undated),
-        workspaceFocusId: textOf(body.workspaceId) || null,
+        workspaceFocusId: stringOrEmpty(body.workspaceId) || null,
         confidence: 0.5,
       },
     ],
   }
 }
 
-export function todayPlan({db, userId}: Pick<Tools, 'db' | 'userId'>, day: string) {
+export function todayPlan({db, userId}: Pick<ServiceContext, 'db' | 'userId'>, day: string) {
   const row = db
     .prepare('SELECT id, plan FROM day_plans WHERE userId = ? AND day = ?')
     .get(userId, day)
@@ -189,15 +190,15 @@ export function todayPlan({db, userId}: Pick<Tools, 'db' | 'userId'>, day: strin
 }
 
 /** What the applied plan has put off goes to the same hour of the next day, unless somebody has moved it since. */
-function moveTasks(context: Context, {date, sourceHash}: Fields) {
+function moveTasks(context: RequestContext, {date, sourceHash}: Fields) {
   const {db, timeZone, userId} = context
   const proposed = db
     .prepare('DELETE FROM proposed_moves WHERE userId = ? AND sourceHash = ? RETURNING taskIds')
-    .get(userId, textOf(sourceHash))
-  for (const id of JSON.parse(textOf(proposed?.taskIds) || '[]') as string[]) {
+    .get(userId, stringOrEmpty(sourceHash))
+  for (const id of JSON.parse(stringOrEmpty(proposed?.taskIds) || '[]') as string[]) {
     const task = findRecord(db, 'task', id)
-    if (!task || task.deletedAt !== null || !may(context, 'edit', task)) continue
-    const at = Date.parse(textOf(task.fields.scheduledAt))
+    if (!task || task.deletedAt !== null || !hasPermission(context, 'edit', task)) continue
+    const at = Date.parse(stringOrEmpty(task.fields.scheduledAt))
     if (task.fields.completedAt || Number.isNaN(at) || localDay(timeZone, at) !== date) continue
     const scheduledAt = isoOf(instantOf(timeZone, wallTimeOf(timeZone, at) + DAY))
     changeTask(context, task, {scheduledAt})
@@ -205,19 +206,19 @@ function moveTasks(context: Context, {date, sourceHash}: Fields) {
 }
 
 /** The app names tasks by their ids. Of one that is deleted during the day, the plan still has to say what it was. */
-function withTitles(context: Context, groups: unknown) {
+function withTitles(context: RequestContext, groups: unknown) {
   const titles = new Map(listTasks(context).map(({id, title}) => [id, title]))
   const named = (entry: unknown) =>
     isObject(entry) && titles.has(entry.id) ? {title: titles.get(entry.id), ...entry} : entry
   return Object.fromEntries(
-    Object.entries(bodyOf(groups)).map(([group, entries]) => [
+    Object.entries(objectOrEmpty(groups)).map(([group, entries]) => [
       group,
       Array.isArray(entries) ? entries.map(named) : entries,
     ]),
   )
 }
 
-export const dayPlan: Family = {
+export const dayPlan: ServiceModule = {
   schema: `
     CREATE TABLE IF NOT EXISTS day_plans (
       id TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
@@ -248,9 +249,9 @@ export const dayPlan: Family = {
       path: '/ai-plan',
       handle(context) {
         const {db, userId, newId} = context
-        const plan = bodyOf(context.request.body)
+        const plan = objectOrEmpty(context.request.body)
         if (typeof plan.date !== 'string' || !isLocalDay(plan.date)) {
-          throw refusal(context, 400, 'invalid', 'date')
+          throw localizedError(context, 400, 'invalid', 'date')
         }
         moveTasks(context, plan)
         const tasks = withTitles(context, plan.tasks)

@@ -1,13 +1,13 @@
 /** Tells people of what they wanted to be reminded of, when its time comes. */
 import {settingsOf} from '../accounts/profile'
 import {notify} from '../notifications'
-import type {Family, Tools} from '../types'
-import {may} from './access'
-import {onBehalfOf} from './onBehalfOf'
+import type {ServiceModule, ServiceContext} from '../types'
+import {hasPermission} from './access'
+import {contextForUser} from './contextForUser'
 import {planReminders, reminderPlanSchema} from './reminderPlan'
 import {type Fields, findOccurrence, findRecord, type StoredRecord} from './table'
 import {beginningIn, clockTime, MINUTE} from './time'
-import {occurrenceTimes} from './views'
+import {occurrenceTimes} from './recordSerializers'
 
 /** After a longer sleep of the service a reminder would only confuse. */
 const LATE_AT_MOST_MS = 5 * MINUTE
@@ -19,7 +19,7 @@ const texts = {
 }
 
 /** "Task: 24 Dec, 10:00", or without the hour for a whole day. */
-function whatAndWhen({locale, timeZone}: Tools, type: 'task' | 'event', fields: Fields) {
+function whatAndWhen({locale, timeZone}: ServiceContext, type: 'task' | 'event', fields: Fields) {
   const {scheduledAt, deadline, start, date} = fields
   const isWholeDay =
     type === 'task'
@@ -39,15 +39,15 @@ function whatAndWhen({locale, timeZone}: Tools, type: 'task' | 'event', fields: 
 }
 
 /** Whoever has to do it or takes part, as long as they see it. */
-function peopleOf({db}: Tools, record: StoredRecord): string[] {
+function getReminderRecipients({db}: ServiceContext, record: StoredRecord): string[] {
   const {ownerId, fields} = record
   const isThere = (userId: unknown): userId is string =>
-    typeof userId === 'string' && may({db, userId}, 'see', record)
+    typeof userId === 'string' && hasPermission({db, userId}, 'see', record)
   if (isThere(fields.assigneeId)) return [fields.assigneeId]
   return [...new Set([ownerId, ...((fields.attendees ?? []) as unknown[])])].filter(isThere)
 }
 
-function remind(tools: Tools, record: StoredRecord, occurrence: string | null) {
+function remind(tools: ServiceContext, record: StoredRecord, occurrence: string | null) {
   const type = record.kind.startsWith('task') ? 'task' : 'event'
   const times =
     occurrence === null
@@ -55,13 +55,13 @@ function remind(tools: Tools, record: StoredRecord, occurrence: string | null) {
       : type === 'task'
         ? {scheduledAt: occurrence}
         : occurrenceTimes(record, occurrence)
-  for (const userId of peopleOf(tools, record)) {
+  for (const userId of getReminderRecipients(tools, record)) {
     const settings = settingsOf(tools.db, userId)
     const isWanted =
       settings.notificationsEnabled !== false &&
       settings[type === 'task' ? 'deadlineNotificationsEnabled' : 'calendarNotificationsEnabled']
     if (!isWanted) continue
-    const theirs = onBehalfOf(tools, userId)
+    const theirs = contextForUser(tools, userId)
     notify(theirs, userId, {
       type: 'reminder',
       title: String(record.fields.title),
@@ -73,7 +73,10 @@ function remind(tools: Tools, record: StoredRecord, occurrence: string | null) {
   }
 }
 
-function tell(tools: Tools, {kind, recordId, dueAt, occurrence}: Record<string, unknown>) {
+function processDueReminder(
+  tools: ServiceContext,
+  {kind, recordId, dueAt, occurrence}: Record<string, unknown>,
+) {
   const {db, now} = tools
   db.prepare('DELETE FROM planned_reminders WHERE kind = ? AND recordId = ? AND dueAt = ?').run(
     kind as string,
@@ -89,12 +92,12 @@ function tell(tools: Tools, {kind, recordId, dueAt, occurrence}: Record<string, 
   if (turn !== null) planReminders(tools, record)
 }
 
-export const dueReminders: Family = {
+export const dueReminders: ServiceModule = {
   schema: reminderPlanSchema,
   routes: [],
   tick: ({db, now}) =>
     db
       .prepare('SELECT * FROM planned_reminders WHERE dueAt <= ? ORDER BY dueAt')
       .all(now())
-      .map(due => tools => tell(tools, due)),
+      .map(due => tools => processDueReminder(tools, due)),
 }

@@ -1,6 +1,11 @@
-import type {Context, Family, Tools} from '../types'
-import {bodyOf} from '../wire'
-import {editable, readable, placeOf, roleIn} from './access'
+import type {RequestContext, ServiceModule, ServiceContext} from '../types'
+import {objectOrEmpty} from '../payload'
+import {
+  requireEditableRecord,
+  requireReadableRecord,
+  resolveWorkspaceId,
+  getWorkspaceRole,
+} from './access'
 import {eventTimes} from './eventTimes'
 import {
   dayOrInstant,
@@ -11,24 +16,24 @@ import {
   localDate,
   object,
   oneOf,
-  readFields,
-  type Reader,
+  parseFields,
+  type FieldParser,
   requireTitle,
   simpleRecurrence,
   text,
-} from './input'
+} from './fieldParsers'
 import {nextSimpleDay, type SimpleRecurrence} from './recurrence'
 import {reminders, withReminders} from './reminders'
 import {type Fields, listRecords, type StoredRecord} from './table'
 import {beginningIn, clockTime, dayIn, isPlannable, localDay} from './time'
-import {createViews} from './views'
-import {createRecord, removeRecord, updateRecord} from './write'
+import {createRecordSerializers} from './recordSerializers'
+import {createRecord, handleDeleteRequest, updateRecord} from './write'
 
 /** "9:05", "--:--" or an instant. */
-const hour: Reader = (value, tools) =>
+const hour: FieldParser = (value, tools) =>
   value === '--:--' || clockTime(value) !== undefined ? value : instant(value, tools)
 
-export const eventReaders: Readonly<Record<string, Reader>> = {
+export const eventFieldParsers: Readonly<Record<string, FieldParser>> = {
   title: text(2000),
   description: text(100_000),
   location: text(2000),
@@ -67,27 +72,27 @@ const newEventFields: Fields = {
 }
 
 /** Only members of the event's project can be invited to it. */
-export const attendeesIn = ({db}: Tools, attendees: unknown, workspaceId: string | null) =>
+export const attendeesIn = ({db}: ServiceContext, attendees: unknown, workspaceId: string | null) =>
   workspaceId === null || !Array.isArray(attendees)
     ? []
-    : attendees.filter(userId => roleIn(db, workspaceId, userId as string) !== undefined)
+    : attendees.filter(userId => getWorkspaceRole(db, workspaceId, userId as string) !== undefined)
 
 const TIME_FIELDS = ['date', 'start', 'end', 'allDay', 'allDayEndDate']
 
 function readEvent(
-  tools: Tools,
+  tools: ServiceContext,
   body: Fields,
   stored?: Pick<StoredRecord, 'fields' | 'workspaceId'>,
 ) {
-  const {workspaceId, ...given} = readFields(
+  const {workspaceId, ...given} = parseFields(
     tools,
     body,
-    eventReaders,
+    eventFieldParsers,
     reservedEventFields,
     newEventFields,
   )
   requireTitle(tools, given, !stored)
-  const place = placeOf(tools, workspaceId, stored)
+  const place = resolveWorkspaceId(tools, workspaceId, stored)
   const known = stored?.fields ?? newEventFields
   const isMoved = !stored || TIME_FIELDS.some(name => given[name] !== undefined)
   const fields = withReminders(tools, {
@@ -100,14 +105,14 @@ function readEvent(
   return {fields, workspaceId: place}
 }
 
-export const addEvent = (tools: Tools, body: Fields) =>
+export const addEvent = (tools: ServiceContext, body: Fields) =>
   createRecord(tools, {kind: 'event', id: tools.newId(), ...readEvent(tools, body)})
 
-export const changeEvent = (tools: Tools, stored: StoredRecord, body: Fields) =>
+export const changeEvent = (tools: ServiceContext, stored: StoredRecord, body: Fields) =>
   updateRecord(tools, stored, readEvent(tools, body, stored))
 
 /** An event that repeats by itself stands on its next day once its day is over. */
-function moveRepeatingEvent(tools: Tools, event: StoredRecord) {
+function moveRepeatingEvent(tools: ServiceContext, event: StoredRecord) {
   const recurrence = event.fields.simpleRecurrence as SimpleRecurrence | null | undefined
   if (!recurrence) return event
   const today = localDay(recurrence.timezone, tools.now())
@@ -133,7 +138,7 @@ function moveRepeatingEvent(tools: Tools, event: StoredRecord) {
   })
 }
 
-export function listEvents(tools: Tools, from = -Infinity, to = Infinity) {
+export function listEvents(tools: ServiceContext, from = -Infinity, to = Infinity) {
   return listRecords(tools.db, tools.userId, 'event')
     .map(event => moveRepeatingEvent(tools, event))
     .filter(({fields}) => {
@@ -142,11 +147,11 @@ export function listEvents(tools: Tools, from = -Infinity, to = Infinity) {
       const ends = beginningIn(tools.timeZone, (allDay ? allDayEndDate : end)!)
       return starts <= to && ends >= from
     })
-    .map(createViews(tools).event)
+    .map(createRecordSerializers(tools).event)
 }
 
 /** The bounds that a request names; one that is missing, unreadable or far away is open. */
-export function windowOf({request}: Context) {
+export function windowOf({request}: RequestContext) {
   const bound = (name: string, open: number) => {
     const time = Date.parse(request.query.get(name) ?? '')
     return isPlannable(time) ? time : open
@@ -154,7 +159,7 @@ export function windowOf({request}: Context) {
   return {from: bound('from', -Infinity), to: bound('to', Infinity)}
 }
 
-export const events: Family = {
+export const events: ServiceModule = {
   routes: [
     {
       method: 'GET',
@@ -167,26 +172,33 @@ export const events: Family = {
     {
       method: 'GET',
       path: '/events/:id',
-      handle: context => createViews(context).event(readable(context, 'event', context.params.id!)),
+      handle: context =>
+        createRecordSerializers(context).event(
+          requireReadableRecord(context, 'event', context.params.id!),
+        ),
     },
     {
       method: 'POST',
       path: '/events',
       handle(context) {
-        const event = addEvent(context, bodyOf(context.request.body))
-        return {status: 201, body: createViews(context).event(event)}
+        const event = addEvent(context, objectOrEmpty(context.request.body))
+        return {status: 201, body: createRecordSerializers(context).event(event)}
       },
     },
     {
       method: 'PATCH',
       path: '/events/:id',
       handle(context) {
-        const stored = editable(context, 'event', context.params.id!)
-        return createViews(context).event(
-          changeEvent(context, stored, bodyOf(context.request.body)),
+        const stored = requireEditableRecord(context, 'event', context.params.id!)
+        return createRecordSerializers(context).event(
+          changeEvent(context, stored, objectOrEmpty(context.request.body)),
         )
       },
     },
-    {method: 'DELETE', path: '/events/:id', handle: context => removeRecord(context, 'event')},
+    {
+      method: 'DELETE',
+      path: '/events/:id',
+      handle: context => handleDeleteRequest(context, 'event'),
+    },
   ],
 }

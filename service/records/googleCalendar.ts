@@ -2,12 +2,17 @@
  * A connected Google Calendar. Google itself is out of reach on this machine: a page of our own asks for
  * the permission, and what is read from there are samples that say so.
  */
-import {keepStart, keptStart, returnToApp, withParameter} from '../accounts/providers'
-import {failure} from '../failure'
-import {escapeHtml, page} from '../page'
-import {localeOfBrowser, originFor} from '../surroundings'
-import type {Context, Family, ServiceLocale, Tools} from '../types'
-import {bodyOf, textOf} from '../wire'
+import {
+  persistOAuthState,
+  consumeOAuthState,
+  redirectToApp,
+  withParameter,
+} from '../accounts/providers'
+import {serviceError} from '../serviceError'
+import {escapeHtml, renderHtmlPage} from '../renderHtmlPage'
+import {localeOfBrowser, originFor} from '../callerInfo'
+import type {RequestContext, ServiceModule, ServiceLocale, ServiceContext} from '../types'
+import {objectOrEmpty, stringOrEmpty} from '../payload'
 import {addEvent} from './events'
 import {listDeleted, listRecords} from './table'
 import {addDays, isoOf, localDay} from './time'
@@ -57,10 +62,10 @@ export const importedFields = (place: number, accountEmail: string) => ({
   externalSource: {provider: 'google', accountEmail},
 })
 
-const connectionOf = ({db, userId}: Tools) =>
+const connectionOf = ({db, userId}: ServiceContext) =>
   db.prepare('SELECT * FROM google_calendars WHERE userId = ?').get(userId)
 
-function statusOf(context: Context) {
+function statusOf(context: RequestContext) {
   const connection = connectionOf(context)
   if (!connection) return {connected: false, needsReconnect: false}
   const {googleEmail, connectedAt, lastSyncedAt} = connection
@@ -74,7 +79,7 @@ function statusOf(context: Context) {
 }
 
 /** What was read once stays as the user has left it, deleted too. */
-function readCalendar(context: Context) {
+function importGoogleEvents(context: RequestContext) {
   const {db, locale, now, timeZone, userId} = context
   const connection = connectionOf(context)
   if (!connection) return
@@ -98,7 +103,7 @@ function readCalendar(context: Context) {
   db.prepare('UPDATE google_calendars SET lastSyncedAt = ? WHERE userId = ?').run(now(), userId)
 }
 
-export function connectCalendar({db, now}: Tools, userId: string, googleEmail: string) {
+export function connectCalendar({db, now}: ServiceContext, userId: string, googleEmail: string) {
   db.prepare('INSERT OR REPLACE INTO google_calendars VALUES (?, ?, ?, NULL)').run(
     userId,
     googleEmail,
@@ -106,11 +111,11 @@ export function connectCalendar({db, now}: Tools, userId: string, googleEmail: s
   )
 }
 
-function askForAccess({request}: Context) {
+function askForAccess({request}: RequestContext) {
   const locale = localeOfBrowser(request)
   const {title, note, email, allow, deny} = copy[locale]
   const state = escapeHtml(request.query.get('state') ?? '')
-  return page(
+  return renderHtmlPage(
     locale,
     title,
     `<h1>${title}</h1>
@@ -124,21 +129,21 @@ function askForAccess({request}: Context) {
   )
 }
 
-function takeAnswer(context: Context) {
-  const {choice, email, state} = bodyOf(context.request.body)
-  const {linkTo, locale, redirectUri} = keptStart(context, textOf(state))
-  if (linkTo === undefined) throw failure(400, 'The connection can’t be continued')
-  const googleEmail = textOf(email).trim()
+function takeAnswer(context: RequestContext) {
+  const {choice, email, state} = objectOrEmpty(context.request.body)
+  const {linkTo, locale, redirectUri} = consumeOAuthState(context, stringOrEmpty(state))
+  if (linkTo === undefined) throw serviceError(400, 'The connection can’t be continued')
+  const googleEmail = stringOrEmpty(email).trim()
   const isAllowed = choice === 'allow' && googleEmail !== ''
   if (isAllowed) connectCalendar(context, linkTo, googleEmail)
-  return returnToApp(
+  return redirectToApp(
     context,
     isAllowed ? redirectUri : withParameter(redirectUri, 'error', copy[locale].denied),
     locale,
   )
 }
 
-export const googleCalendar: Family = {
+export const googleCalendar: ServiceModule = {
   schema: `
     CREATE TABLE IF NOT EXISTS google_calendars (
       userId TEXT PRIMARY KEY REFERENCES users (id) ON DELETE CASCADE,
@@ -151,12 +156,12 @@ export const googleCalendar: Family = {
       method: 'GET',
       path: '/google-calendar/auth-url',
       handle: context => ({
-        url: `${originFor(context)}/google-calendar/access?state=${keepStart(context, context.request.query.get('redirectUri') ?? '')}`,
+        url: `${originFor(context)}/google-calendar/access?state=${persistOAuthState(context, context.request.query.get('redirectUri') ?? '')}`,
       }),
     },
     {method: 'GET', path: '/google-calendar/access', isPublic: true, handle: askForAccess},
     {method: 'POST', path: '/google-calendar/access', isPublic: true, handle: takeAnswer},
-    {method: 'POST', path: '/google-calendar/sync', handle: readCalendar},
+    {method: 'POST', path: '/google-calendar/sync', handle: importGoogleEvents},
     {
       method: 'DELETE',
       path: '/google-calendar/disconnect',

@@ -1,11 +1,11 @@
 /** Who belongs to a project. */
-import type {Family, Tools} from '../types'
+import type {ServiceModule, ServiceContext} from '../types'
 import {memberIds, type Role} from './access'
-import {catchUp} from './changes'
+import {pushAccessChanges} from './changes'
 import {createSharing, type SharedResource} from './sharing'
 import {findRecord, recordsInWorkspace} from './table'
-import {stopHelpWithoutRight} from './taskHelp'
-import {stopRunsWithoutRight} from './taskRuns'
+import {cancelUnauthorizedHelpRuns} from './taskHelp'
+import {cancelUnauthorizedTaskRuns} from './taskRuns'
 import {isoOf} from './time'
 import {updateRecord} from './write'
 
@@ -25,50 +25,55 @@ const inviteMails: SharedResource['mails'] = {
 }
 
 /** The project and its notes name their members, so everybody in it hears of the change. */
-function touchWorkspace(tools: Tools, workspaceId: string) {
+function touchWorkspace(tools: ServiceContext, workspaceId: string) {
   updateRecord(tools, findRecord(tools.db, 'workspace', workspaceId)!, {})
   const notes = recordsInWorkspace(tools.db, workspaceId).filter(({kind}) => kind === 'note')
   if (notes.length === 0) return
-  for (const userId of memberIds(tools.db, workspaceId)) catchUp(tools, userId, notes)
+  for (const userId of memberIds(tools.db, workspaceId)) pushAccessChanges(tools, userId, notes)
 }
 
-function addMember(tools: Tools, workspaceId: string, userId: string, role: Role) {
+function addMember(tools: ServiceContext, workspaceId: string, userId: string, role: Role) {
   tools.db
     .prepare(
       'INSERT OR IGNORE INTO workspace_members (workspaceId, userId, role, joinedAt) VALUES (?, ?, ?, ?)',
     )
     .run(workspaceId, userId, role, isoOf(tools.now()))
   touchWorkspace(tools, workspaceId)
-  catchUp(tools, userId, recordsInWorkspace(tools.db, workspaceId))
+  pushAccessChanges(tools, userId, recordsInWorkspace(tools.db, workspaceId))
 }
 
-export function removeMember(tools: Tools, workspaceId: string, userId: string) {
+export function removeMember(tools: ServiceContext, workspaceId: string, userId: string) {
   tools.db
     .prepare('DELETE FROM workspace_members WHERE workspaceId = ? AND userId = ?')
     .run(workspaceId, userId)
-  stopWorkWithoutRight(tools, userId)
+  cancelUnauthorizedRuns(tools, userId)
   touchWorkspace(tools, workspaceId)
-  catchUp(tools, userId, recordsInWorkspace(tools.db, workspaceId))
+  pushAccessChanges(tools, userId, recordsInWorkspace(tools.db, workspaceId))
 }
 
-function stopWorkWithoutRight(tools: Tools, userId: string) {
-  stopRunsWithoutRight(tools, userId)
-  stopHelpWithoutRight(tools, userId)
+function cancelUnauthorizedRuns(tools: ServiceContext, userId: string) {
+  cancelUnauthorizedTaskRuns(tools, userId)
+  cancelUnauthorizedHelpRuns(tools, userId)
 }
 
 /** The owner stays what they are. */
-export function changeRole(tools: Tools, workspaceId: string, memberId: string, role: Role) {
+export function changeRole(
+  tools: ServiceContext,
+  workspaceId: string,
+  memberId: string,
+  role: Role,
+) {
   tools.db
     .prepare(
       `UPDATE workspace_members SET role = ?
         WHERE workspaceId = ? AND userId = ? AND role <> 'owner'`,
     )
     .run(role, workspaceId, memberId)
-  stopWorkWithoutRight(tools, memberId)
+  cancelUnauthorizedRuns(tools, memberId)
   touchWorkspace(tools, workspaceId)
 }
 
-export const members: Family = {
+export const members: ServiceModule = {
   // Both serve shared notes as well, whose id then stands as `workspaceId`.
   schema: `
     CREATE TABLE IF NOT EXISTS workspace_invites (

@@ -1,7 +1,7 @@
 /** What could be done next in a project: worked out from its phases and tasks, and said to be samples. */
-import type {Context, Family, ServiceLocale} from '../types'
-import {bodyOf, textOf} from '../wire'
-import {requireAiConsent, roleIn} from './access'
+import type {RequestContext, ServiceModule, ServiceLocale} from '../types'
+import {objectOrEmpty, stringOrEmpty} from '../payload'
+import {requireAiConsent, getWorkspaceRole} from './access'
 import type {Fields} from './table'
 import {listTasks} from './tasks'
 import {dayIn, localDay} from './time'
@@ -93,7 +93,11 @@ function minutesIn(wishes: string) {
 }
 
 /** One step of each kind that the project gives a reason for. */
-function stepsFor({locale, now, timeZone}: Context, workspace: Fields, tasks: readonly Fields[]) {
+function stepsFor(
+  {locale, now, timeZone}: RequestContext,
+  workspace: Fields,
+  tasks: readonly Fields[],
+) {
   const today = localDay(timeZone, now())
   const own = tasks.filter(({workspaceId, parentId}) => workspaceId === workspace.id && !parentId)
   const open = own.filter(({status}) => status !== 'completed')
@@ -101,7 +105,7 @@ function stepsFor({locale, now, timeZone}: Context, workspace: Fields, tasks: re
   const phaseThatIs = (status: string) => phases.find(phase => phase.status === status)
   const subjects: Partial<Record<Kind, Fields>> = {
     late: open.find(({scheduledAt, deadline}) => {
-      const date = textOf(scheduledAt ?? deadline)
+      const date = stringOrEmpty(scheduledAt ?? deadline)
       return date !== '' && dayIn(timeZone, date) < today
     }),
     phase: phaseThatIs('current'),
@@ -114,9 +118,9 @@ function stepsFor({locale, now, timeZone}: Context, workspace: Fields, tasks: re
     const subject = subjects[kind]
     if (!subject) return []
     const text = copy[locale][kind]
-    const [title, reason] = typeof text === 'function' ? text(textOf(subject.title)) : text
+    const [title, reason] = typeof text === 'function' ? text(stringOrEmpty(subject.title)) : text
     return {
-      id: `${textOf(workspace.id)}:${kind}`,
+      id: `${stringOrEmpty(workspace.id)}:${kind}`,
       workspaceId: workspace.id,
       // A row shows nothing but the title.
       title: `${copy[locale].sample}: ${title!.charAt(0).toLowerCase()}${title!.slice(1)}`,
@@ -129,18 +133,18 @@ function stepsFor({locale, now, timeZone}: Context, workspace: Fields, tasks: re
   })
 }
 
-function suggestSteps(context: Context) {
+function suggestSteps(context: RequestContext) {
   requireAiConsent(context)
   const {db, userId, request} = context
-  const {workspaceId, userContext, previousSteps} = bodyOf(request.body)
+  const {workspaceId, userContext, previousSteps} = objectOrEmpty(request.body)
   const shown = new Set(
-    (Array.isArray(previousSteps) ? previousSteps : []).map(step => bodyOf(step).id),
+    (Array.isArray(previousSteps) ? previousSteps : []).map(step => objectOrEmpty(step).id),
   )
-  const longest = minutesIn(textOf(userContext))
+  const longest = minutesIn(stringOrEmpty(userContext))
   const tasks = listTasks(context)
   const byProject = listWorkspaces(context)
     .filter(({id}) => (workspaceId ? id === workspaceId : true))
-    .filter(({id}) => roleIn(db, textOf(id), userId) !== 'viewer')
+    .filter(({id}) => getWorkspaceRole(db, stringOrEmpty(id), userId) !== 'viewer')
     .map(workspace =>
       stepsFor(context, workspace, tasks).filter(
         ({id, durationMinutes}) => !shown.has(id) && durationMinutes <= longest,
@@ -154,7 +158,7 @@ function suggestSteps(context: Context) {
   return {steps: inTurn.slice(0, STEPS_SHOWN)}
 }
 
-export const nextSteps: Family = {
+export const nextSteps: ServiceModule = {
   routes: [
     {method: 'POST', path: '/ai/next-step/generate', handle: suggestSteps},
     {method: 'POST', path: '/ai/next-step/regenerate', handle: suggestSteps},

@@ -1,46 +1,46 @@
 /** What AI does with one note: it puts it in order, finds tasks and sources, and answers questions. */
 import type {NoteContent} from '../../src/data/types'
-import type {Context, Family} from '../types'
-import {bodyOf, textOf} from '../wire'
-import {readable, requireAiConsent, requireRight} from './access'
+import type {RequestContext, ServiceModule} from '../types'
+import {objectOrEmpty, stringOrEmpty} from '../payload'
+import {requireReadableRecord, requireAiConsent, requirePermission} from './access'
 import {answerFrom, findSources, findTasks, isDocument, organize} from './noteAiSample'
-import {bringNoteUpToDate} from './noteCollaboration'
-import {refusal} from './refusals'
+import {flushDocumentToRecord} from './noteCollaboration'
+import {localizedError} from './localizedErrors'
 import {addDays, isoOf, localDay, startOfDay} from './time'
 
-function openNote(context: Context, noteId: string) {
+function openNote(context: RequestContext, noteId: string) {
   requireAiConsent(context)
-  bringNoteUpToDate(context, noteId)
-  const note = readable(context, 'note', noteId)
+  flushDocumentToRecord(context, noteId)
+  const note = requireReadableRecord(context, 'note', noteId)
   const {content, title} = note.fields
   const document: NoteContent = isDocument(content) ? content : {type: 'doc', content: []}
-  return {note, title: textOf(title), document}
+  return {note, title: stringOrEmpty(title), document}
 }
 
-const askedNote = (context: Context) =>
-  openNote(context, textOf(bodyOf(context.request.body).noteId))
+const askedNote = (context: RequestContext) =>
+  openNote(context, stringOrEmpty(objectOrEmpty(context.request.body).noteId))
 
-function organizeNote(context: Context) {
+function organizeNote(context: RequestContext) {
   const {note, title, document} = askedNote(context)
-  requireRight(context, 'edit', note)
+  requirePermission(context, 'edit', note)
   return {noteId: note.id, title, summary: null, content: organize(document, context.locale)}
 }
 
-function extractTasks(context: Context) {
+function extractTasks(context: RequestContext) {
   const {now, timeZone, locale, params} = context
   const {document} = openNote(context, params.id!)
   const tomorrow = isoOf(startOfDay(timeZone, addDays(localDay(timeZone, now()), 1)))
   return {taskDrafts: findTasks(document, locale, tomorrow)}
 }
 
-function research(context: Context) {
+function research(context: RequestContext) {
   const {title, document} = askedNote(context)
   return {researchCards: findSources(title, document, context.locale), webSources: []}
 }
 
-function listMessages(context: Context) {
+function listMessages(context: RequestContext) {
   const {db, userId, params} = context
-  const note = readable(context, 'note', params.id!)
+  const note = requireReadableRecord(context, 'note', params.id!)
   return {
     messages: db
       .prepare(
@@ -52,11 +52,11 @@ function listMessages(context: Context) {
   }
 }
 
-function ask(context: Context) {
+function ask(context: RequestContext) {
   const {db, userId, params, newId, now, locale} = context
   const {note, document} = openNote(context, params.id!)
-  const question = textOf(bodyOf(context.request.body).message).trim()
-  if (!question) throw refusal(context, 400, 'invalid', 'message')
+  const question = stringOrEmpty(objectOrEmpty(context.request.body).message).trim()
+  if (!question) throw localizedError(context, 400, 'invalid', 'message')
   const keep = (role: 'user' | 'assistant', content: string) => {
     const message = {id: newId(), role, content, createdAt: isoOf(now())}
     db.prepare(
@@ -72,7 +72,7 @@ function ask(context: Context) {
   }
 }
 
-export const noteAi: Family = {
+export const noteAi: ServiceModule = {
   schema: `
     CREATE TABLE IF NOT EXISTS note_chat_messages (
       position INTEGER PRIMARY KEY, id TEXT NOT NULL UNIQUE, noteId TEXT NOT NULL,

@@ -2,7 +2,7 @@
 import type {NoteContent, NoteNode} from '../../src/data/types'
 import {linesOf} from '../../src/note-editor/page/documentText'
 import type {ServiceLocale} from '../types'
-import {isObject} from '../wire'
+import {isObject} from '../payload'
 import {wordsOf} from './search'
 
 const LINES_QUOTED = 3
@@ -60,7 +60,7 @@ const copy = {
 } satisfies Record<ServiceLocale, unknown>
 
 /** How a line begins that says what to do. */
-const DEED = {
+const ACTION_ITEM_PATTERN = {
   ru: /^(надо|нужно|\p{L}+(ть|ти|чь)(ся)?)(?=\s)/iu,
   en: /^(need to|must|ask|book|buy|call|check|find|finish|order|pay|prepare|read|send|write)\s/i,
   es: /^(hay que|\p{L}{2,}(ar|er|ir))(?=\s)/iu,
@@ -81,7 +81,8 @@ export function organize({content}: NoteContent, locale: ServiceLocale): NoteCon
   const texts = copy[locale]
   if (content.some(({type}) => type === 'heading')) return {type: 'doc', content}
   const isPlain = ({type}: NoteNode) => type === 'paragraph'
-  const isDeed = (block: NoteNode) => isPlain(block) && DEED[locale].test(lineOf(block))
+  const isDeed = (block: NoteNode) =>
+    isPlain(block) && ACTION_ITEM_PATTERN[locale].test(lineOf(block))
   const isQuestion = (block: NoteNode) => isPlain(block) && lineOf(block).endsWith('?')
   const written = content.filter(block => !isPlain(block) || lineOf(block) !== '')
   const deeds = written.filter(isDeed)
@@ -105,17 +106,18 @@ export function organize({content}: NoteContent, locale: ServiceLocale): NoteCon
 }
 
 /** The open items of checklists, and lines that say what to do. */
-function deedsIn(node: NoteNode, locale: ServiceLocale): string[] {
+function findActionItems(node: NoteNode, locale: ServiceLocale): string[] {
   if (node.type === 'taskItem') return node.attrs?.checked ? [] : [lineOf(node)]
-  if (node.type === 'paragraph') return DEED[locale].test(lineOf(node)) ? [lineOf(node)] : []
-  return (node.content ?? []).flatMap(child => deedsIn(child, locale))
+  if (node.type === 'paragraph')
+    return ACTION_ITEM_PATTERN[locale].test(lineOf(node)) ? [lineOf(node)] : []
+  return (node.content ?? []).flatMap(child => findActionItems(child, locale))
 }
 
 const TOMORROW = /завтра|tomorrow|mañana/i
 
 export const findTasks = ({content}: NoteContent, locale: ServiceLocale, tomorrow: string) =>
   content
-    .flatMap(block => deedsIn(block, locale))
+    .flatMap(block => findActionItems(block, locale))
     .filter(Boolean)
     .map(title => ({
       title,

@@ -4,18 +4,28 @@ import type {
   CollaborationRequests,
 } from '../../src/note-editor/kit/collaboration'
 import {fromBase64, toBase64} from '../../src/note-editor/page/base64'
-import {contentOf, takeOver, titleOf, Y} from '../../src/note-editor/page/sharedDocument'
+import {
+  contentOf,
+  mergeNoteIntoDocument,
+  titleOf,
+  Y,
+} from '../../src/note-editor/page/sharedDocument'
 import {readText} from '../../src/note-editor/page/documentText'
 import type {NoteContent} from '../../src/data/types'
-import {ServiceFailure} from '../failure'
-import type {Connection, Family, Tools} from '../types'
-import {isObject, isUnreadable, textOf} from '../wire'
-import {audienceOf, may, readable, requireRight} from './access'
-import {announce} from './changes'
-import {ownPresence} from './presence'
-import {refusal} from './refusals'
+import {ServiceError} from '../serviceError'
+import type {Connection, ServiceModule, ServiceContext} from '../types'
+import {isObject, isInvalidPayload, stringOrEmpty} from '../payload'
+import {
+  getUserIdsWithAccess,
+  hasPermission,
+  requireReadableRecord,
+  requirePermission,
+} from './access'
+import {publishChange} from './changes'
+import {sanitizePresence} from './presence'
+import {localizedError} from './localizedErrors'
 import {findRecord, type StoredRecord} from './table'
-import {requireRoom, updateRecord} from './write'
+import {requireStorageQuota, updateRecord} from './write'
 
 /** Every device of everybody in the note hears of its record: not with every letter. */
 const WRITE_BACK_MS = 1000
@@ -29,7 +39,7 @@ interface OpenDocument {
 
 const fingerprintOf = ({fields}: StoredRecord) => JSON.stringify([fields.title, fields.content])
 
-function openDocument({db}: Pick<Tools, 'db'>, noteId: string): OpenDocument | undefined {
+function openDocument({db}: Pick<ServiceContext, 'db'>, noteId: string): OpenDocument | undefined {
   const row = db.prepare('SELECT * FROM note_documents WHERE noteId = ?').get(noteId)
   if (!row) return undefined
   const document = new Y.Doc()
@@ -37,8 +47,8 @@ function openDocument({db}: Pick<Tools, 'db'>, noteId: string): OpenDocument | u
   return {document, agreed: row.agreed as string, writtenAt: row.writtenAt as number}
 }
 
-function keepDocument(
-  {db}: Pick<Tools, 'db'>,
+function saveDocument(
+  {db}: Pick<ServiceContext, 'db'>,
   noteId: string,
   open: OpenDocument,
   isAhead: boolean,
@@ -50,28 +60,28 @@ function keepDocument(
   ).run(noteId, Y.encodeStateAsUpdate(open.document), open.agreed, open.writtenAt, Number(isAhead))
 }
 
-function tell<Name extends keyof CollaborationEvents>(
-  tools: Tools,
+function broadcastToNote<Name extends keyof CollaborationEvents>(
+  tools: ServiceContext,
   note: StoredRecord,
   name: Name,
   payload: CollaborationEvents[Name],
   writer?: Connection,
 ) {
-  tools.push(audienceOf(tools.db, note), name, payload, writer)
+  tools.push(getUserIdsWithAccess(tools.db, note), name, payload, writer)
 }
 
 /** What was written into the record past the shared document comes into that, too. */
-function takeOverRecord(tools: Tools, note: StoredRecord, open: OpenDocument) {
+function mergeRecordIntoDocument(tools: ServiceContext, note: StoredRecord, open: OpenDocument) {
   if (open.agreed === fingerprintOf(note)) return
   const before = Y.encodeStateVector(open.document)
-  takeOver(open.document, {
-    title: textOf(note.fields.title),
+  mergeNoteIntoDocument(open.document, {
+    title: stringOrEmpty(note.fields.title),
     content: note.fields.content as NoteContent,
   })
   open.agreed = fingerprintOf(note)
   const update = toBase64(Y.encodeStateAsUpdate(open.document, before))
-  tell(tools, note, 'note:updated', {noteId: note.id, update})
-  keepDocument(tools, note.id, open, false)
+  broadcastToNote(tools, note, 'note:updated', {noteId: note.id, update})
+  saveDocument(tools, note.id, open, false)
 }
 
 /** What it says; nothing where the note would have no title or text that a device can show. */
@@ -79,39 +89,39 @@ function readDocument(document: Y.Doc) {
   try {
     const title: unknown = titleOf(document) ?? ''
     const content = contentOf(document)
-    return typeof title === 'string' && !isUnreadable(content) ? {title, content} : undefined
+    return typeof title === 'string' && !isInvalidPayload(content) ? {title, content} : undefined
   } catch {
     return undefined
   }
 }
 
 /** Whoever sends what can't be read must not spoil the note for the others. */
-function acceptUpdate(tools: Tools, note: StoredRecord, document: Y.Doc, update: string) {
+function acceptUpdate(tools: ServiceContext, note: StoredRecord, document: Y.Doc, update: string) {
   try {
     Y.applyUpdate(document, fromBase64(update))
   } catch {
-    throw refusal(tools, 400, 'invalid', 'update')
+    throw localizedError(tools, 400, 'invalid', 'update')
   }
   const read = readDocument(document)
-  if (!read) throw refusal(tools, 400, 'invalid', 'update')
-  requireRoom(tools, {...note, fields: read})
+  if (!read) throw localizedError(tools, 400, 'invalid', 'update')
+  requireStorageQuota(tools, {...note, fields: read})
 }
 
-function writeBack(tools: Tools, note: StoredRecord, open: OpenDocument) {
+function writeBack(tools: ServiceContext, note: StoredRecord, open: OpenDocument) {
   const read = readDocument(open.document)
   // Only from before such updates were refused. The record stays as it is.
-  if (!read) return keepDocument(tools, note.id, open, false)
+  if (!read) return saveDocument(tools, note.id, open, false)
   const {title, content} = read
   const fields = {...note.fields, title, content, text: readText(content)}
   const isNew = JSON.stringify([title, content]) !== fingerprintOf(note)
   const written = isNew ? updateRecord(tools, note, {fields}) : note
   open.agreed = fingerprintOf(written)
   open.writtenAt = tools.now()
-  keepDocument(tools, note.id, open, false)
+  saveDocument(tools, note.id, open, false)
 }
 
 /** Brings the note's record up to what is typed in it right now, for whoever reads or changes the record. */
-export function bringNoteUpToDate(tools: Tools, noteId: string) {
+export function flushDocumentToRecord(tools: ServiceContext, noteId: string) {
   const row = tools.db
     .prepare('SELECT isAhead FROM note_documents WHERE noteId = ? AND isAhead = 1')
     .get(noteId)
@@ -121,18 +131,18 @@ export function bringNoteUpToDate(tools: Tools, noteId: string) {
 }
 
 /** Whoever has the note open sees at once what was written into its record past them. */
-export function bringDocumentUpToDate(tools: Tools, note: StoredRecord) {
+export function mergeRecordIntoOpenDocument(tools: ServiceContext, note: StoredRecord) {
   const open = openDocument(tools, note.id)
-  if (open) takeOverRecord(tools, note, open)
+  if (open) mergeRecordIntoDocument(tools, note, open)
 }
 
-function requireEditor(tools: Tools, noteId: string) {
-  const note = readable(tools, 'note', noteId)
-  requireRight(tools, 'edit', note)
+function requireEditor(tools: ServiceContext, noteId: string) {
+  const note = requireReadableRecord(tools, 'note', noteId)
+  requirePermission(tools, 'edit', note)
   return note
 }
 
-type SocketTools = Tools & {connection: Connection}
+type SocketTools = ServiceContext & {connection: Connection}
 
 type Handlers = {
   [Name in keyof CollaborationRequests]: (
@@ -143,11 +153,11 @@ type Handlers = {
 
 const handlers: Handlers = {
   'note:join'(tools, {noteId}) {
-    const note = readable(tools, 'note', noteId)
+    const note = requireReadableRecord(tools, 'note', noteId)
     const open = openDocument(tools, noteId)
-    if (open) takeOverRecord(tools, note, open)
+    if (open) mergeRecordIntoDocument(tools, note, open)
     return {
-      canEdit: may(tools, 'edit', note),
+      canEdit: hasPermission(tools, 'edit', note),
       isEmpty: !open,
       state: toBase64(Y.encodeStateAsUpdate(open?.document ?? new Y.Doc())),
     }
@@ -161,26 +171,26 @@ const handlers: Handlers = {
     acceptUpdate(tools, note, document, update)
     writeBack(tools, note, {document, agreed: fingerprintOf(note), writtenAt: 0})
     // It counts as shared from now on. Whoever has it open alone has to learn that before typing on.
-    announce(tools, findRecord(tools.db, 'note', noteId)!, 'updated')
+    publishChange(tools, findRecord(tools.db, 'note', noteId)!, 'updated')
     return {state: toBase64(Y.encodeStateAsUpdate(document))}
   },
 
   'note:update'(tools, {noteId, update}) {
     const note = requireEditor(tools, noteId)
     const open = openDocument(tools, noteId)
-    if (!open) throw refusal(tools, 404, 'notFound')
-    takeOverRecord(tools, note, open)
+    if (!open) throw localizedError(tools, 404, 'notFound')
+    mergeRecordIntoDocument(tools, note, open)
     acceptUpdate(tools, note, open.document, update)
-    if (tools.now() - open.writtenAt < WRITE_BACK_MS) keepDocument(tools, noteId, open, true)
+    if (tools.now() - open.writtenAt < WRITE_BACK_MS) saveDocument(tools, noteId, open, true)
     else writeBack(tools, note, open)
-    tell(tools, note, 'note:updated', {noteId, update}, tools.connection)
+    broadcastToNote(tools, note, 'note:updated', {noteId, update}, tools.connection)
     return {isStored: true}
   },
 
   'note:awareness'(tools, {noteId, update}) {
-    const note = readable(tools, 'note', noteId)
-    const presence = {noteId, update: ownPresence(tools, update)}
-    tell(tools, note, 'note:awareness-updated', presence, tools.connection)
+    const note = requireReadableRecord(tools, 'note', noteId)
+    const presence = {noteId, update: sanitizePresence(tools, update)}
+    broadcastToNote(tools, note, 'note:awareness-updated', presence, tools.connection)
     return {isSent: true}
   },
 }
@@ -190,14 +200,14 @@ const answered =
   (tools: SocketTools, payload: unknown) => {
     const {noteId, update} = isObject(payload) ? payload : {}
     try {
-      return handle(tools, {noteId: textOf(noteId), update: textOf(update)})
+      return handle(tools, {noteId: stringOrEmpty(noteId), update: stringOrEmpty(update)})
     } catch (error) {
-      if (error instanceof ServiceFailure) return {error: error.status}
+      if (error instanceof ServiceError) return {error: error.status}
       throw error
     }
   }
 
-export const noteCollaboration: Family = {
+export const noteCollaboration: ServiceModule = {
   schema: `
     CREATE TABLE IF NOT EXISTS note_documents (
       noteId TEXT PRIMARY KEY, state BLOB NOT NULL, agreed TEXT NOT NULL,
@@ -215,7 +225,7 @@ export const noteCollaboration: Family = {
     return rows.map(
       ({noteId}) =>
         later =>
-          bringNoteUpToDate(later, noteId as string),
+          flushDocumentToRecord(later, noteId as string),
     )
   },
 }

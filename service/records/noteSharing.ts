@@ -1,42 +1,42 @@
 /** Notes that are shared one by one, with people who needn't be in any project. */
-import type {Family, Tools} from '../types'
-import {audienceOf, type Role, roleIn} from './access'
-import {catchUp} from './changes'
-import {refusal} from './refusals'
+import type {ServiceModule, ServiceContext} from '../types'
+import {getUserIdsWithAccess, type Role, getWorkspaceRole} from './access'
+import {pushAccessChanges} from './changes'
+import {localizedError} from './localizedErrors'
 import {createSharing} from './sharing'
 import type {StoredRecord} from './table'
 import {isoOf} from './time'
 import {updateRecord} from './write'
 
 /** Whoever has the note open learns what they may do in it now. */
-const tellAccess = (tools: Tools, note: StoredRecord, userId: string) =>
+const tellAccess = (tools: ServiceContext, note: StoredRecord, userId: string) =>
   tools.push([userId], 'note:access-changed', {noteId: note.id})
 
-function addGuest(tools: Tools, note: StoredRecord, userId: string, role: Role) {
+function addGuest(tools: ServiceContext, note: StoredRecord, userId: string, role: Role) {
   tools.db
     .prepare(
       'INSERT OR IGNORE INTO note_guests (noteId, userId, role, joinedAt) VALUES (?, ?, ?, ?)',
     )
     .run(note.id, userId, role, isoOf(tools.now()))
   // The note shows who takes part.
-  catchUp(tools, userId, [updateRecord(tools, note, {})])
+  pushAccessChanges(tools, userId, [updateRecord(tools, note, {})])
   tellAccess(tools, note, userId)
 }
 
 /** Members of its project see the note in any case, in the role that they have there. */
-function requireGuest(tools: Tools, {workspaceId}: StoredRecord, userId: string) {
-  if (workspaceId !== null && roleIn(tools.db, workspaceId, userId))
-    throw refusal(tools, 409, 'sharedByProject')
+function requireGuest(tools: ServiceContext, {workspaceId}: StoredRecord, userId: string) {
+  if (workspaceId !== null && getWorkspaceRole(tools.db, workspaceId, userId))
+    throw localizedError(tools, 409, 'sharedByProject')
 }
 
-function removeGuest(tools: Tools, note: StoredRecord, userId: string) {
+function removeGuest(tools: ServiceContext, note: StoredRecord, userId: string) {
   requireGuest(tools, note, userId)
   tools.db.prepare('DELETE FROM note_guests WHERE noteId = ? AND userId = ?').run(note.id, userId)
-  catchUp(tools, userId, [updateRecord(tools, note, {})])
+  pushAccessChanges(tools, userId, [updateRecord(tools, note, {})])
   tellAccess(tools, note, userId)
 }
 
-function changeGuestRole(tools: Tools, note: StoredRecord, userId: string, role: Role) {
+function changeGuestRole(tools: ServiceContext, note: StoredRecord, userId: string, role: Role) {
   requireGuest(tools, note, userId)
   tools.db
     .prepare('UPDATE note_guests SET role = ? WHERE noteId = ? AND userId = ?')
@@ -45,14 +45,14 @@ function changeGuestRole(tools: Tools, note: StoredRecord, userId: string, role:
   tellAccess(tools, note, userId)
 }
 
-export const noteSharing: Family = createSharing({
+export const noteSharing: ServiceModule = createSharing({
   kind: 'note',
   base: '/note-sharing',
   people: 'collaborators',
   notFound: 'notFound',
   list: ({db}, note) => [
     note.ownerId,
-    ...audienceOf(db, note).filter(userId => userId !== note.ownerId),
+    ...getUserIdsWithAccess(db, note).filter(userId => userId !== note.ownerId),
   ],
   add: addGuest,
   remove: removeGuest,

@@ -1,5 +1,5 @@
 /** The day at a glance: what is late, due and coming. */
-import type {Context, Family, Tools} from '../types'
+import type {RequestContext, ServiceModule, ServiceContext} from '../types'
 import {listEvents} from './events'
 import {listOccurrences} from './series'
 import type {Fields} from './table'
@@ -15,7 +15,7 @@ function together(records: readonly Fields[], occurrences: readonly Fields[]) {
   return [...records, ...occurrences.filter(({id}) => !known.has(id))]
 }
 
-export function todayOverview(tools: Tools, today: string) {
+export function todayOverview(tools: ServiceContext, today: string) {
   const {timeZone} = tools
   const from = startOfDay(timeZone, addDays(today, -DAYS_BACK))
   const window = {from, to: from + DAYS_COVERED * DAY - 1}
@@ -49,12 +49,12 @@ export function todayOverview(tools: Tools, today: string) {
 }
 
 /** The day that the app asks for, else today. */
-export function dayFrom({request, timeZone, now}: Context) {
+export function dayFrom({request, timeZone, now}: RequestContext) {
   const day = request.query.get('date')?.slice(0, 10) ?? ''
   return isLocalDay(day) ? day : localDay(timeZone, now())
 }
 
-export const overview: Family = {
+export const overview: ServiceModule = {
   routes: [
     {
       method: 'GET',

@@ -1,5 +1,5 @@
 import {isDeepStrictEqual} from 'node:util'
-import {isObject} from '../wire'
+import {isObject} from '../payload'
 import type {Fields} from './table'
 
 /** How far a phase has come; these fields say so together. */
@@ -17,7 +17,7 @@ const progressOf = (phase: Fields): Fields =>
  * The app sends back whatever it got with a phase. So each goes out with a copy of itself, which tells what
  * its device changed from what others did while the list was on its way.
  */
-export const withCopy = (phase: Fields): Fields => ({...phase, asRead: phase})
+export const withMergeBase = (phase: Fields): Fields => ({...phase, asRead: phase})
 
 function changedPhase(ours: Fields | undefined, {asRead, ...sent}: Fields): Fields {
   if (!ours || !isObject(asRead)) return sent

@@ -1,10 +1,10 @@
 /** What the others in a shared note are shown of somebody: who it is, and where they write. */
 import {fromBase64, toBase64} from '../../src/note-editor/page/base64'
 import {modifyAwarenessUpdate} from '../../src/note-editor/page/sharedDocument'
-import type {Tools} from '../types'
-import {bodyOf, isObject, textOf} from '../wire'
-import {refusal} from './refusals'
-import {personOf} from './views'
+import type {ServiceContext} from '../types'
+import {objectOrEmpty, isObject, stringOrEmpty} from '../payload'
+import {localizedError} from './localizedErrors'
+import {personOf} from './recordSerializers'
 
 const LARGEST_UPDATE = 50_000
 
@@ -23,13 +23,13 @@ const isPlace = (value: unknown) =>
   (value.type ?? value.item ?? value.tname) != null
 
 /** Nobody appears under another name, and nothing arrives that the others' pages would break on. */
-export function ownPresence(tools: Tools, update: string) {
+export function sanitizePresence(tools: ServiceContext, update: string) {
   const person = personOf(tools.db, tools.userId)
   const shown = (state: unknown) => {
     if (!isObject(state)) return null
-    const cursor = bodyOf(state.cursor)
+    const cursor = objectOrEmpty(state.cursor)
     return {
-      user: {...person, color: textOf(bodyOf(state.user).color)},
+      user: {...person, color: stringOrEmpty(objectOrEmpty(state.user).color)},
       cursor: isPlace(cursor.anchor) && isPlace(cursor.head) ? cursor : null,
     }
   }
@@ -39,5 +39,5 @@ export function ownPresence(tools: Tools, update: string) {
   } catch {
     // It can't be read.
   }
-  throw refusal(tools, 400, 'invalid', 'update')
+  throw localizedError(tools, 400, 'invalid', 'update')
 }

@@ -1,12 +1,12 @@
 /** How projects are doing: judged by their phases and tasks, by plain rules, and said to be samples. */
-import type {Context, Family, ServiceLocale, Tools} from '../types'
-import {textOf} from '../wire'
-import {readable, requireAiConsent} from './access'
+import type {RequestContext, ServiceModule, ServiceLocale, ServiceContext} from '../types'
+import {stringOrEmpty} from '../payload'
+import {requireReadableRecord, requireAiConsent} from './access'
 import {cursorOf} from './changes'
 import type {Fields} from './table'
 import {listTasks} from './tasks'
 import {DAY, isoOf, localDay} from './time'
-import {createViews} from './views'
+import {createRecordSerializers} from './recordSerializers'
 import {listWorkspaces} from './workspaces'
 
 const PERIOD = 14 * DAY
@@ -96,10 +96,10 @@ const copy = {
   },
 } satisfies Record<ServiceLocale, unknown>
 
-const dateOf = ({scheduledAt, deadline}: Fields) => textOf(scheduledAt ?? deadline)
+const dateOf = ({scheduledAt, deadline}: Fields) => stringOrEmpty(scheduledAt ?? deadline)
 
 /** Null where there is nothing to judge by. */
-function assess(tools: Tools, workspace: Fields): Fields | null {
+function assess(tools: ServiceContext, workspace: Fields): Fields | null {
   const {locale, now, timeZone} = tools
   const texts = copy[locale]
   const today = localDay(timeZone, now())
@@ -115,11 +115,11 @@ function assess(tools: Tools, workspace: Fields): Fields | null {
   const isOverdue = (task: Fields) =>
     dateOf(task) !== '' && localDay(timeZone, Date.parse(dateOf(task))) < today
   const overdue = open.filter(isOverdue)
-  const done = tasks.filter(({completedAt}) => textOf(completedAt) > isoOf(now() - PERIOD))
+  const done = tasks.filter(({completedAt}) => stringOrEmpty(completedAt) > isoOf(now() - PERIOD))
 
   const position = phases.findIndex(({status}) => status === 'current')
   const phase = phases[position]
-  const isPhaseLate = phase !== undefined && (textOf(phase.plannedEnd) || NO_DATE) < today
+  const isPhaseLate = phase !== undefined && (stringOrEmpty(phase.plannedEnd) || NO_DATE) < today
   const status: Status =
     isPhaseLate && overdue.length > 0
       ? 'blocked'
@@ -147,47 +147,49 @@ function assess(tools: Tools, workspace: Fields): Fields | null {
     risks: overdue.slice(0, LISTED).map(({title}) => ({risk: title, reason: texts.overdueReason})),
     recommendations: [
       ...overdue.slice(0, 1).map(({title}) => ({
-        action: texts.finish(textOf(title)),
+        action: texts.finish(stringOrEmpty(title)),
         reason: texts.finishReason,
       })),
       next
-        ? {action: texts.begin(textOf(next.title)), reason: texts.beginReason}
+        ? {action: texts.begin(stringOrEmpty(next.title)), reason: texts.beginReason}
         : {action: texts.plan, reason: texts.planReason},
     ],
-    outcomeChecks: textOf(phase?.result)
+    outcomeChecks: stringOrEmpty(phase?.result)
       ? [{text: phase!.result, completed: false, reason: texts.resultReason}]
       : [],
-    periodFacts: done.slice(0, LISTED).map(({title}) => ({text: texts.done(textOf(title))})),
+    periodFacts: done.slice(0, LISTED).map(({title}) => ({text: texts.done(stringOrEmpty(title))})),
   }
 }
 
 /** For a colleague with another language the project is judged anew, or half of the page would be foreign. */
-function storedAssessment(tools: Tools, workspace: Fields) {
+function storedAssessment(tools: ServiceContext, workspace: Fields) {
   const row = tools.db
     .prepare('SELECT assessment FROM pm_assessments WHERE workspaceId = ?')
-    .get(textOf(workspace.id))
+    .get(stringOrEmpty(workspace.id))
   if (!row) return null
   const {locale = tools.locale, ...assessment} = JSON.parse(row.assessment as string) as Fields
   return locale === tools.locale ? assessment : assess(tools, workspace)
 }
 
-function judge(tools: Tools, workspace: Fields) {
+function judge(tools: ServiceContext, workspace: Fields) {
   const assessment = assess(tools, workspace)
   if (assessment) {
     tools.db
       .prepare('INSERT OR REPLACE INTO pm_assessments (workspaceId, assessment) VALUES (?, ?)')
-      .run(textOf(workspace.id), JSON.stringify({...assessment, locale: tools.locale}))
+      .run(stringOrEmpty(workspace.id), JSON.stringify({...assessment, locale: tools.locale}))
   }
   return {assessment, emptyState: assessment ? null : 'not_enough_activity'}
 }
 
-const projectOf = (context: Context) => {
+const projectOf = (context: RequestContext) => {
   requireAiConsent(context)
-  return createViews(context).workspace(readable(context, 'workspace', context.params.id!))
+  return createRecordSerializers(context).workspace(
+    requireReadableRecord(context, 'workspace', context.params.id!),
+  )
 }
 
 /** Projects with Auto PM are judged without being asked. */
-const judgedProjects = (tools: Tools) =>
+const judgedProjects = (tools: ServiceContext) =>
   listWorkspaces(tools).map(workspace => ({
     workspace,
     assessment:
@@ -195,7 +197,7 @@ const judgedProjects = (tools: Tools) =>
       (workspace.autoMode ? judge(tools, workspace).assessment : null),
   }))
 
-function storedSummary(tools: Tools) {
+function storedSummary(tools: ServiceContext) {
   const {db, userId} = tools
   const row = db.prepare('SELECT * FROM pm_summaries WHERE userId = ?').get(userId)
   if (!row) return null
@@ -203,7 +205,7 @@ function storedSummary(tools: Tools) {
   return {id, text, createdAt, isStale: cursor !== cursorOf(tools, userId)}
 }
 
-function summarize(context: Context) {
+function summarize(context: RequestContext) {
   requireAiConsent(context)
   const {db, userId, newId, now, locale} = context
   const judged = listWorkspaces(context)
@@ -215,7 +217,7 @@ function summarize(context: Context) {
   if (judged.length === 0) return {summary: null, emptyState: 'no_assessments'}
   const names = judged
     .filter(({assessment}) => assessment!.status !== 'on_track')
-    .map(({workspace}) => textOf(workspace.name))
+    .map(({workspace}) => stringOrEmpty(workspace.name))
     .join(', ')
   db.prepare(
     'INSERT OR REPLACE INTO pm_summaries (userId, id, text, createdAt, cursor) VALUES (?, ?, ?, ?, ?)',
@@ -229,7 +231,7 @@ function summarize(context: Context) {
   return {summary: storedSummary(context), emptyState: null}
 }
 
-export const projectManager: Family = {
+export const projectManager: ServiceModule = {
   schema: `
     CREATE TABLE IF NOT EXISTS pm_assessments (
       workspaceId TEXT PRIMARY KEY, assessment TEXT NOT NULL

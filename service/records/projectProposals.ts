@@ -2,16 +2,16 @@
  * A project out of a sentence. No AI reads it: plain rules ask how much time there is, and lay out phases,
  * tasks, a first event and a note for it, which say that they are a sample.
  */
-import type {Context, Family, ServiceLocale, Tools} from '../types'
-import {bodyOf, isObject, textOf} from '../wire'
+import type {RequestContext, ServiceModule, ServiceLocale, ServiceContext} from '../types'
+import {objectOrEmpty, isObject, stringOrEmpty} from '../payload'
 import {requireAiConsent} from './access'
 import {addEvent} from './events'
 import {addNote} from './notes'
-import {refusal} from './refusals'
+import {localizedError} from './localizedErrors'
 import type {Fields} from './table'
 import {addTask} from './tasks'
 import {addDays, localDay} from './time'
-import {createViews} from './views'
+import {createRecordSerializers} from './recordSerializers'
 import {addWorkspace} from './workspaces'
 
 const copy = {
@@ -91,7 +91,7 @@ function nameOf(text: string) {
   return short.charAt(0).toUpperCase() + short.slice(1)
 }
 
-const questionsIn = ({locale}: Tools) => {
+const questionsIn = ({locale}: ServiceContext) => {
   const {horizon, horizonWhy, horizons, first, firstPlaceholder} = copy[locale]
   return [
     {
@@ -106,10 +106,10 @@ const questionsIn = ({locale}: Tools) => {
   ]
 }
 
-function proposalFor(tools: Tools, text: string, answers: Fields[]) {
+function proposalFor(tools: ServiceContext, text: string, answers: Fields[]) {
   const texts = copy[tools.locale]
   const answerTo = (id: string) =>
-    textOf(answers.find(({questionId}) => questionId === id)?.answer).trim()
+    stringOrEmpty(answers.find(({questionId}) => questionId === id)?.answer).trim()
   const days = HORIZON_DAYS[texts.horizons.indexOf(answerTo('horizon'))] ?? HORIZON_DAYS[1]!
   const today = localDay(tools.timeZone, tools.now())
   const first = answerTo('first')
@@ -149,10 +149,10 @@ function proposalFor(tools: Tools, text: string, answers: Fields[]) {
   }
 }
 
-function propose(context: Context) {
+function propose(context: RequestContext) {
   requireAiConsent(context)
-  const {userText, answers} = bodyOf(context.request.body)
-  const text = textOf(userText).trim()
+  const {userText, answers} = objectOrEmpty(context.request.body)
+  const text = stringOrEmpty(userText).trim()
   if (!text || text.endsWith('?')) {
     return {status: 'not_workspace_request', redirectMessage: copy[context.locale].notAProject}
   }
@@ -166,13 +166,13 @@ function propose(context: Context) {
 const itemsOf = (value: unknown) => (Array.isArray(value) ? value.filter(isObject) : [])
 
 /** Makes all of it, or nothing. */
-function confirm(context: Context) {
+function confirm(context: RequestContext) {
   requireAiConsent(context)
-  const {workspaceDraft} = bodyOf(context.request.body)
-  if (!isObject(workspaceDraft)) throw refusal(context, 400, 'invalid', 'workspaceDraft')
+  const {workspaceDraft} = objectOrEmpty(context.request.body)
+  if (!isObject(workspaceDraft)) throw localizedError(context, 400, 'invalid', 'workspaceDraft')
   const {initialTasks, calendarEvents, notes, ...project} = workspaceDraft
   const workspace = addWorkspace(context, project)
-  const views = createViews(context)
+  const views = createRecordSerializers(context)
   // The ids of a proposal only tell its parts apart.
   const inProject = ({id: _id, workspace: _workspace, ...fields}: Fields) => ({
     ...fields,
@@ -188,7 +188,7 @@ function confirm(context: Context) {
   }
 }
 
-export const projectProposals: Family = {
+export const projectProposals: ServiceModule = {
   routes: [
     {method: 'POST', path: '/ai/workspaces/create', handle: propose},
     {method: 'POST', path: '/ai/workspaces/create/confirm', handle: confirm},

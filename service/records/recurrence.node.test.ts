@@ -1,4 +1,4 @@
-import {isReadableRule, occurrencesBetween} from './recurrence'
+import {isValidRule, occurrencesBetween} from './recurrence'
 import {DAY} from './time'
 
 const may = [Date.parse('2026-05-01'), Date.parse('2026-06-01')] as const
@@ -60,6 +60,6 @@ test.each([
 ])('a rule that never comes true is refused, and fast: %s', (_situation, rrule, isReadable) => {
   // Work, not time: the machine may be busy with other checks.
   const before = process.cpuUsage()
-  expect(isReadableRule({rrule, dtstart: '2026-05-04'})).toBe(isReadable)
+  expect(isValidRule({rrule, dtstart: '2026-05-04'})).toBe(isReadable)
   expect(process.cpuUsage(before).user).toBeLessThan(5_000_000)
 })

@@ -66,7 +66,7 @@ function parse(rule: Pick<RecurringRule, 'rrule' | 'dtstart'>) {
  * The package looks for the next occurrence until the year 9999, which takes it seconds when a rule never
  * comes true. The calendar repeats every 400 years, so the question is asked shortly before that year.
  */
-function comesTrue({origOptions}: InstanceType<typeof RRule>) {
+function hasAnyOccurrence({origOptions}: InstanceType<typeof RRule>) {
   const start = origOptions.dtstart!
   const eras = Math.floor((9900 - start.getUTCFullYear()) / 400)
   const dtstart = new Date(start.getTime() + eras * 146_097 * DAY)
@@ -74,9 +74,9 @@ function comesTrue({origOptions}: InstanceType<typeof RRule>) {
   return endless.after(dtstart, true) !== null
 }
 
-export function isReadableRule(rule: Pick<RecurringRule, 'rrule' | 'dtstart'>) {
+export function isValidRule(rule: Pick<RecurringRule, 'rrule' | 'dtstart'>) {
   const parsed = rule.dtstart >= FIRST_YEAR && rule.dtstart < LAST_YEAR ? parse(rule) : undefined
-  return parsed !== undefined && comesTrue(parsed)
+  return parsed !== undefined && hasAnyOccurrence(parsed)
 }
 
 /** A start given as an instant, or without seconds, in the form that a rule keeps; nothing for other texts. */
@@ -89,25 +89,25 @@ export function seriesStart(text: string, timeZone: string) {
   return isoOf(isWallTime ? time : wallTimeOf(timeZone, time)).slice(0, 19)
 }
 
-const lastTurns = new Map<string, Date | undefined>()
+const lastOccurrenceCache = new Map<string, Date | undefined>()
 
 /** The last turn of a rule that counts them; nothing when it's endless, as far as anybody plans. */
-function lastTurnOf(rule: InstanceType<typeof RRule>) {
+function getLastOccurrence(rule: InstanceType<typeof RRule>) {
   const {count, dtstart} = rule.origOptions
   const key = rule.toString()
-  if (!lastTurns.has(key)) {
+  if (!lastOccurrenceCache.has(key)) {
     const turns = rule.between(dtstart!, new Date(LAST_YEAR), true)
-    if (lastTurns.size >= EXPANSIONS_KEPT) lastTurns.clear()
-    lastTurns.set(key, turns.length === count ? turns.at(-1) : undefined)
+    if (lastOccurrenceCache.size >= EXPANSIONS_KEPT) lastOccurrenceCache.clear()
+    lastOccurrenceCache.set(key, turns.length === count ? turns.at(-1) : undefined)
   }
-  return lastTurns.get(key)
+  return lastOccurrenceCache.get(key)
 }
 
 /**
  * The package counts from the first day on, which takes it long for a rule of decades ago. The same rule
  * can begin shortly before the time in question, a whole number of its steps later.
  */
-function beginningNear(rule: InstanceType<typeof RRule>, from: number) {
+function advanceRuleStart(rule: InstanceType<typeof RRule>, from: number) {
   const {freq, interval, count, until, dtstart} = rule.origOptions
   const days = freq === RRule.DAILY ? 1 : freq === RRule.WEEKLY ? 7 : 0
   const step = days * (interval ?? 1) * DAY
@@ -118,7 +118,7 @@ function beginningNear(rule: InstanceType<typeof RRule>, from: number) {
       ...rule.origOptions,
       dtstart: new Date(dtstart!.getTime() + steps * step),
       count: null,
-      until: (count && lastTurnOf(rule)) || until,
+      until: (count && getLastOccurrence(rule)) || until,
     },
     true,
   )
@@ -134,7 +134,7 @@ function expand(rule: RecurringRule, from: number, to: number) {
     // A day more on both sides, because the zone may be ahead of UTC or behind it.
     const parsed = parse(rule)
     const wallTimes = parsed
-      ? beginningNear(parsed, from - DAY).between(new Date(from - DAY), new Date(to + DAY), true)
+      ? advanceRuleStart(parsed, from - DAY).between(new Date(from - DAY), new Date(to + DAY), true)
       : []
     instants = wallTimes
       .map(wallTime => instantOf(rule.timezone, wallTime.getTime()))

@@ -1,9 +1,9 @@
 /** When each record next reminds somebody, so that time only has to look at what is due. */
-import type {Tools} from '../types'
+import type {ServiceContext} from '../types'
 import {occurrencesBetween} from './recurrence'
 import type {Fields, StoredRecord} from './table'
 import {DAY, MINUTE} from './time'
-import {ruleOf} from './views'
+import {ruleOf} from './recordSerializers'
 
 export const reminderPlanSchema = `
   CREATE TABLE IF NOT EXISTS planned_reminders (
@@ -33,7 +33,7 @@ function nextTurns(series: StoredRecord, after: number): Planned[] {
 }
 
 /** Takes the place of what was planned for the record. What is due already stays until it is told. */
-export function planReminders({db, now}: Pick<Tools, 'db' | 'now'>, record: StoredRecord) {
+export function planReminders({db, now}: Pick<ServiceContext, 'db' | 'now'>, record: StoredRecord) {
   const {kind, id, deletedAt, fields} = record
   const after = now()
   db.prepare('DELETE FROM planned_reminders WHERE kind = ? AND recordId = ? AND dueAt > ?').run(

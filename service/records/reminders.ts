@@ -1,9 +1,9 @@
 /** Reminders live on their record; the app also reads and changes them one by one. */
-import type {Context, Family, Tools} from '../types'
-import {bodyOf, isObject, textOf} from '../wire'
-import {editable, readable} from './access'
-import {instant, list, oneOf, type Reader} from './input'
-import {refusal} from './refusals'
+import type {RequestContext, ServiceModule, ServiceContext} from '../types'
+import {objectOrEmpty, isObject, stringOrEmpty} from '../payload'
+import {requireEditableRecord, requireReadableRecord} from './access'
+import {instant, list, oneOf, type FieldParser} from './fieldParsers'
+import {localizedError} from './localizedErrors'
 import type {Fields, StoredRecord} from './table'
 import {beginningIn, clockTime, isoOf, isPlannable, MINUTE} from './time'
 import {updateRecord} from './write'
@@ -17,10 +17,10 @@ const kind = oneOf('before', 'after', 'absolute')
 
 const LONGEST_OFFSET = 10 * 366 * 24 * 60
 
-const offset: Reader = value =>
+const offset: FieldParser = value =>
   typeof value === 'number' && Math.abs(value) <= LONGEST_OFFSET ? value : undefined
 
-const reminder: Reader = (value, tools) => {
+const reminder: FieldParser = (value, tools) => {
   if (!isObject(value) || kind(value.kind, tools) === undefined) return undefined
   const {offsetMinutes = null, remindAt = null, date = null} = value
   const read = {
@@ -39,7 +39,7 @@ const reminder: Reader = (value, tools) => {
 
 export const reminders = list(50, reminder)
 
-type Surroundings = Pick<Tools, 'newId' | 'timeZone'>
+type Surroundings = Pick<ServiceContext, 'newId' | 'timeZone'>
 
 /** When the record begins, as its reminders count it. */
 function beginningOf({timeZone}: Surroundings, {scheduledAt, deadline, start, date}: Fields) {
@@ -50,7 +50,7 @@ function beginningOf({timeZone}: Surroundings, {scheduledAt, deadline, start, da
   return isPlannable(instant) ? instant : undefined
 }
 
-function completed(tools: Surroundings, given: Fields, record: Fields): StoredReminder {
+function normalizeReminder(tools: Surroundings, given: Fields, record: Fields): StoredReminder {
   const begins = beginningOf(tools, record)
   const shift = (given.kind === 'after' ? 1 : -1) * Number(given.offsetMinutes ?? 0) * MINUTE
   // One that counts from the beginning moves along with it; a day without a time has none to count from.
@@ -76,14 +76,18 @@ export function withReminders(tools: Surroundings, fields: Fields): Fields {
   if (!Array.isArray(fields.reminders)) return fields
   return {
     ...fields,
-    reminders: (fields.reminders as Fields[]).map(given => completed(tools, given, fields)),
+    reminders: (fields.reminders as Fields[]).map(given => normalizeReminder(tools, given, fields)),
   }
 }
 
 const remindersOf = ({fields}: StoredRecord) => (fields.reminders ?? []) as StoredReminder[]
 
 /** A record that never came with reminders goes on without them; the editors ask for them. */
-const saveReminders = (tools: Tools, record: StoredRecord, kept: readonly StoredReminder[]) =>
+const saveReminders = (
+  tools: ServiceContext,
+  record: StoredRecord,
+  kept: readonly StoredReminder[],
+) =>
   updateRecord(tools, record, {
     fields: {
       ...record.fields,
@@ -92,14 +96,14 @@ const saveReminders = (tools: Tools, record: StoredRecord, kept: readonly Stored
     },
   })
 
-function read(context: Context, value: unknown) {
+function read(context: RequestContext, value: unknown) {
   const given = reminder(value, context) as Fields | undefined
-  if (!given) throw refusal(context, 400, 'invalid', 'reminder')
+  if (!given) throw localizedError(context, 400, 'invalid', 'reminder')
   return given
 }
 
 /** The record of this account that holds this reminder. */
-function ownerOfReminder(context: Context, kind: 'task' | 'event') {
+function ownerOfReminder(context: RequestContext, kind: 'task' | 'event') {
   const row = context.db
     .prepare(
       `SELECT records.id FROM records, json_each(records.fields, '$.reminders') AS reminder
@@ -109,25 +113,26 @@ function ownerOfReminder(context: Context, kind: 'task' | 'event') {
           AND json_extract(reminder.value, '$.id') = :id`,
     )
     .get({kind, userId: context.userId, id: context.params.id!})
-  return row && editable(context, kind, row.id as string)
+  return row && requireEditableRecord(context, kind, row.id as string)
 }
 
-const routesFor = (kind: 'task' | 'event'): Family['routes'] => {
+const routesFor = (kind: 'task' | 'event'): ServiceModule['routes'] => {
   const path = `/${kind}s-reminders`
   return [
     {
       method: 'GET',
       path: `${path}/${kind}/:recordId`,
-      handle: context => remindersOf(readable(context, kind, context.params.recordId!)),
+      handle: context =>
+        remindersOf(requireReadableRecord(context, kind, context.params.recordId!)),
     },
     {
       method: 'POST',
       path,
       handle(context) {
-        const body = bodyOf(context.request.body)
-        const record = editable(context, kind, textOf(body[`${kind}Id`]))
+        const body = objectOrEmpty(context.request.body)
+        const record = requireEditableRecord(context, kind, stringOrEmpty(body[`${kind}Id`]))
         const {id: _, ...given} = read(context, body)
-        const added = completed(context, given, record.fields)
+        const added = normalizeReminder(context, given, record.fields)
         saveReminders(context, record, [...remindersOf(record), added])
         return {status: 201, body: added}
       },
@@ -137,10 +142,10 @@ const routesFor = (kind: 'task' | 'event'): Family['routes'] => {
       path: `${path}/:id`,
       handle(context) {
         const record = ownerOfReminder(context, kind)
-        if (!record) throw refusal(context, 404, 'notFound')
+        if (!record) throw localizedError(context, 404, 'notFound')
         const id = context.params.id!
         const given = {...read(context, context.request.body), id}
-        const changed = completed(context, given, record.fields)
+        const changed = normalizeReminder(context, given, record.fields)
         const kept = remindersOf(record).map(known => (known.id === id ? changed : known))
         saveReminders(context, record, kept)
         return changed
@@ -159,4 +164,6 @@ const routesFor = (kind: 'task' | 'event'): Family['routes'] => {
   ]
 }
 
-export const remindersFamily: Family = {routes: [...routesFor('task'), ...routesFor('event')]}
+export const remindersFamily: ServiceModule = {
+  routes: [...routesFor('task'), ...routesFor('event')],
+}

@@ -1,6 +1,6 @@
 /** What the assistant answers: there is no AI here, so it tells what stands in the account, and says so. */
-import type {ServiceLocale, Tools} from '../types'
-import {textOf} from '../wire'
+import type {ServiceLocale, ServiceContext} from '../types'
+import {stringOrEmpty} from '../payload'
 import {todayOverview} from './overview'
 import type {Fields} from './table'
 import {listTasks} from './tasks'
@@ -48,12 +48,12 @@ const copy = {
   },
 } satisfies Record<ServiceLocale, unknown>
 
-export function sampleAnswer(tools: Tools, workspaceId: string | null): string {
+export function sampleAnswer(tools: ServiceContext, workspaceId: string | null): string {
   const {locale, now, timeZone} = tools
   const texts = copy[locale]
 
   const timeIn = (value: unknown) => {
-    const text = textOf(value)
+    const text = stringOrEmpty(value)
     if (clockTime(text) !== undefined) return text
     const instant = Date.parse(text)
     return Number.isNaN(instant) ? '' : isoOf(wallTimeOf(timeZone, instant)).slice(11, 16)
@@ -62,7 +62,7 @@ export function sampleAnswer(tools: Tools, workspaceId: string | null): string {
     scheduledHasTime ? timeIn(scheduledAt) : allDay ? '' : timeIn(start)
   const lineOf = (record: Fields) => {
     const time = timeOf(record)
-    return `- ${time && `**${time}** `}${textOf(record.title)}`
+    return `- ${time && `**${time}** `}${stringOrEmpty(record.title)}`
   }
   /** What has no time comes last. */
   const inOrder = (records: readonly Fields[]) =>
@@ -95,7 +95,7 @@ export function sampleAnswer(tools: Tools, workspaceId: string | null): string {
     const project = listWorkspaces(tools).find(({id}) => id === workspaceId)
     const phases = (project?.phases ?? []) as Fields[]
     const current = phases.find(({status}) => status === 'current')
-    if (current) lines.unshift(texts.phase(textOf(current.title)))
+    if (current) lines.unshift(texts.phase(stringOrEmpty(current.title)))
     const others = listTasks(tools).filter(
       task =>
         isWanted(task) &&

@@ -1,8 +1,8 @@
 /** Plain word search over what the account sees. */
-import type {Context, Family} from '../types'
-import {bodyOf} from '../wire'
+import type {RequestContext, ServiceModule} from '../types'
+import {objectOrEmpty} from '../payload'
 import {type Fields, listRecords, type RecordKind, type StoredRecord} from './table'
-import {createViews} from './views'
+import {createRecordSerializers} from './recordSerializers'
 
 const HITS_AT_MOST = 100
 const SUMMARY_LENGTH = 200
@@ -25,8 +25,8 @@ export function wordsOf(query: unknown) {
 const bodyTextOf = ({text, summary, description, goal, location}: Fields) =>
   [text, summary, description, goal, location].filter(part => typeof part === 'string').join('\n')
 
-function search(context: Context, kind: RecordKind) {
-  const {query, workspaceId, limit} = bodyOf(context.request.body)
+function search(context: RequestContext, kind: RecordKind) {
+  const {query, workspaceId, limit} = objectOrEmpty(context.request.body)
   const asked = wordsOf(query)
   const telling = asked.filter(word => word.length > 2 && !FILLERS.has(word))
   const words = telling.length > 0 ? telling : asked
@@ -34,7 +34,7 @@ function search(context: Context, kind: RecordKind) {
   const count = Number.isSafeInteger(limit)
     ? Math.min(Math.max(Number(limit), 1), HITS_AT_MOST)
     : 20
-  const view: (record: StoredRecord) => Fields = createViews(context)[kind]
+  const view: (record: StoredRecord) => Fields = createRecordSerializers(context)[kind]
   const projects = new Map(
     listRecords(context.db, context.userId, 'workspace').map(({id, fields}) => [id, fields.name]),
   )
@@ -69,10 +69,10 @@ function search(context: Context, kind: RecordKind) {
   }
 }
 
-export const smartSearch: Family = {
+export const smartSearch: ServiceModule = {
   routes: (['task', 'event', 'note', 'workspace'] as const).map(kind => ({
     method: 'POST',
     path: `/${kind}s/smart-search`,
-    handle: (context: Context) => search(context, kind),
+    handle: (context: RequestContext) => search(context, kind),
   })),
 }

@@ -1,12 +1,12 @@
 /** Repeating tasks and events: one rule, generated occurrences, and records of their own for those that were changed. */
 import {isDeepStrictEqual} from 'node:util'
-import type {Context, Family, Tools} from '../types'
-import {bodyOf} from '../wire'
-import {editable, may, placeOf, requireRight} from './access'
-import {attendeesIn, changeEvent, eventReaders, reservedEventFields, windowOf} from './events'
-import {type Reader, readFields, readRule, requireTitle} from './input'
+import type {RequestContext, ServiceModule, ServiceContext} from '../types'
+import {objectOrEmpty} from '../payload'
+import {requireEditableRecord, hasPermission, resolveWorkspaceId, requirePermission} from './access'
+import {attendeesIn, changeEvent, eventFieldParsers, reservedEventFields, windowOf} from './events'
+import {type FieldParser, parseFields, readRule, requireTitle} from './fieldParsers'
 import {isOccurrence, occurrencesBetween, type RecurringRule} from './recurrence'
-import {refusal} from './refusals'
+import {localizedError} from './localizedErrors'
 import {
   type Fields,
   findOccurrence,
@@ -16,10 +16,21 @@ import {
   type SeriesKind,
   type StoredRecord,
 } from './table'
-import {changeTask, moveSubtasks, reservedTaskFields, seenBy, taskReaders} from './tasks'
+import {
+  changeTask,
+  moveSubtasks,
+  reservedTaskFields,
+  getAllowedAssigneeId,
+  taskFieldParsers,
+} from './tasks'
 import {DAY, isoOf, wallTimeOf} from './time'
-import {createViews, occurrenceTimes, ruleOf, type Views} from './views'
-import {bringBack, createRecord, deleteRecord, updateRecord} from './write'
+import {
+  createRecordSerializers,
+  occurrenceTimes,
+  ruleOf,
+  type RecordSerializers,
+} from './recordSerializers'
+import {restoreWithPermission, createRecord, deleteRecord, updateRecord} from './write'
 
 /** An open question for years of occurrences gets this much at once. */
 const LONGEST_WINDOW = 3 * 366 * DAY
@@ -27,15 +38,15 @@ const LONGEST_WINDOW = 3 * 366 * DAY
 interface SeriesTraits {
   seriesKind: SeriesKind
   recordKind: Extract<RecordKind, 'task' | 'event'>
-  readers: Readonly<Record<string, Reader>>
+  readers: Readonly<Record<string, FieldParser>>
   reserved: readonly string[]
   newFields: Fields
   /** The fields that depend on others: people have to see the project, hours are those of the rule's zone. */
-  settle: (tools: Tools, fields: Fields, workspaceId: string | null) => Fields
-  viewOf: (views: Views, series: StoredRecord, instant: string) => Fields
+  settle: (tools: ServiceContext, fields: Fields, workspaceId: string | null) => Fields
+  viewOf: (views: RecordSerializers, series: StoredRecord, instant: string) => Fields
   /** What an occurrence's own record starts with. */
   recordFields: (series: StoredRecord, instant: string) => Fields
-  change: (tools: Tools, stored: StoredRecord, body: Fields) => StoredRecord
+  change: (tools: ServiceContext, stored: StoredRecord, body: Fields) => StoredRecord
 }
 
 /** "HH:MM" or "--:--", also of an instant. */
@@ -48,7 +59,7 @@ const traits: Record<'task' | 'event', SeriesTraits> = {
   task: {
     seriesKind: 'taskSeries',
     recordKind: 'task',
-    readers: taskReaders,
+    readers: taskFieldParsers,
     reserved: [...reservedTaskFields, 'scheduledAt', 'deadline', 'completedAt', 'parentId'],
     newFields: {
       description: null,
@@ -59,7 +70,7 @@ const traits: Record<'task' | 'event', SeriesTraits> = {
       noteId: null,
     },
     settle: (tools, fields, workspaceId) => ({
-      assigneeId: seenBy(tools, fields.assigneeId, workspaceId),
+      assigneeId: getAllowedAssigneeId(tools, fields.assigneeId, workspaceId),
     }),
     viewOf: (views, series, instant) => views.taskOccurrence(series, instant),
     recordFields: (_series, instant) => ({
@@ -74,7 +85,7 @@ const traits: Record<'task' | 'event', SeriesTraits> = {
   event: {
     seriesKind: 'eventSeries',
     recordKind: 'event',
-    readers: eventReaders,
+    readers: eventFieldParsers,
     reserved: [...reservedEventFields, 'date', 'allDay', 'allDayEndDate', 'simpleRecurrence'],
     newFields: {
       description: null,
@@ -98,9 +109,14 @@ const traits: Record<'task' | 'event', SeriesTraits> = {
   },
 }
 
-function readSeries(tools: Tools, kind: SeriesTraits, body: Fields, stored?: StoredRecord) {
+function readSeries(
+  tools: ServiceContext,
+  kind: SeriesTraits,
+  body: Fields,
+  stored?: StoredRecord,
+) {
   const {recurrence, ...rest} = body
-  const {workspaceId, ...given} = readFields(
+  const {workspaceId, ...given} = parseFields(
     tools,
     rest,
     kind.readers,
@@ -108,7 +124,7 @@ function readSeries(tools: Tools, kind: SeriesTraits, body: Fields, stored?: Sto
     kind.newFields,
   )
   requireTitle(tools, given, !stored)
-  const place = placeOf(tools, workspaceId, stored)
+  const place = resolveWorkspaceId(tools, workspaceId, stored)
   const fields: Fields = {
     ...(stored ? stored.fields : kind.newFields),
     ...given,
@@ -133,12 +149,12 @@ const seriesReply = ({id, ownerId, workspaceId, fields, createdAt, updatedAt}: S
 
 /** One entry for each series and instant: its own record where there is one, else one made from the rule. */
 export function listOccurrences(
-  tools: Tools,
+  tools: ServiceContext,
   recordKind: 'task' | 'event',
   {from, to}: {from: number; to: number},
 ) {
   const kind = traits[recordKind]
-  const views = createViews(tools)
+  const views = createRecordSerializers(tools)
   const start = Number.isFinite(from) ? from : tools.now() - 180 * DAY
   const end = Math.min(Number.isFinite(to) ? to : start + 366 * DAY, start + LONGEST_WINDOW)
   const occurrences: {at: string; view: Fields}[] = []
@@ -149,7 +165,7 @@ export function listOccurrences(
       const at = record.occurrenceAt!
       if (
         record.deletedAt === null &&
-        may(tools, 'see', record) &&
+        hasPermission(tools, 'see', record) &&
         at >= isoOf(start) &&
         at <= isoOf(end)
       ) {
@@ -166,7 +182,7 @@ export function listOccurrences(
 }
 
 /** Where the rule no longer leads, open occurrences to come would stand beside the new ones. */
-function dropStrayOccurrences(tools: Tools, series: StoredRecord) {
+function deleteOrphanedOccurrences(tools: ServiceContext, series: StoredRecord) {
   const now = isoOf(tools.now())
   for (const record of occurrencesOf(tools.db, series.id)) {
     const at = record.occurrenceAt!
@@ -177,11 +193,15 @@ function dropStrayOccurrences(tools: Tools, series: StoredRecord) {
 }
 
 /** Whoever leaves an occurrence out may not have heard yet that somebody gave it a record of its own. */
-function dropLeftOut(tools: Tools, before: RecurringRule, series: StoredRecord) {
+function deleteExcludedOccurrences(
+  tools: ServiceContext,
+  before: RecurringRule,
+  series: StoredRecord,
+) {
   for (const record of occurrencesOf(tools.db, series.id)) {
     const at = record.occurrenceAt!
     if (
-      may(tools, 'restore', record) &&
+      hasPermission(tools, 'restore', record) &&
       isOccurrence(before, at) &&
       !isOccurrence(ruleOf(series), at)
     ) {
@@ -191,7 +211,7 @@ function dropLeftOut(tools: Tools, before: RecurringRule, series: StoredRecord) 
 }
 
 /** Changed occurrences follow their series into another project; those moved elsewhere stay there. */
-function moveOccurrences(tools: Tools, before: StoredRecord, {workspaceId}: StoredRecord) {
+function moveOccurrences(tools: ServiceContext, before: StoredRecord, {workspaceId}: StoredRecord) {
   if (before.workspaceId === workspaceId) return
   for (const record of occurrencesOf(tools.db, before.id)) {
     if (record.workspaceId !== before.workspaceId) continue
@@ -200,18 +220,23 @@ function moveOccurrences(tools: Tools, before: StoredRecord, {workspaceId}: Stor
 }
 
 /** What the series says of the occurrence at that instant, as its own record holds it. */
-function fieldsAt(tools: Tools, kind: SeriesTraits, series: StoredRecord, instant: string): Fields {
+function fieldsAt(
+  tools: ServiceContext,
+  kind: SeriesTraits,
+  series: StoredRecord,
+  instant: string,
+): Fields {
   const {recurrence: _, ...fields} = series.fields
   return {
     ...fields,
     ...kind.recordFields(series, instant),
-    reminders: kind.viewOf(createViews(tools), series, instant).reminders,
+    reminders: kind.viewOf(createRecordSerializers(tools), series, instant).reminders,
   }
 }
 
 /** An occurrence with a record of its own still follows its series in all that nobody changed of it. */
 function updateOccurrences(
-  tools: Tools,
+  tools: ServiceContext,
   kind: SeriesTraits,
   before: StoredRecord,
   after: StoredRecord,
@@ -229,12 +254,12 @@ function updateOccurrences(
   }
 }
 
-function changeSeries(context: Context, kind: SeriesTraits) {
-  const series = editable(context, kind.seriesKind, context.params.seriesId!)
+function changeSeries(context: RequestContext, kind: SeriesTraits) {
+  const series = requireEditableRecord(context, kind.seriesKind, context.params.seriesId!)
   const changed = updateRecord(
     context,
     series,
-    readSeries(context, kind, bodyOf(context.request.body), series),
+    readSeries(context, kind, objectOrEmpty(context.request.body), series),
   )
   moveOccurrences(context, series, changed)
   const [before, after] = [ruleOf(series), ruleOf(changed)]
@@ -243,27 +268,29 @@ function changeSeries(context: Context, kind: SeriesTraits) {
     before.dtstart !== after.dtstart ||
     before.timezone !== after.timezone
   ) {
-    dropStrayOccurrences(context, changed)
-  } else dropLeftOut(context, before, changed)
+    deleteOrphanedOccurrences(context, changed)
+  } else deleteExcludedOccurrences(context, before, changed)
   updateOccurrences(context, kind, series, changed)
   return seriesReply(changed)
 }
 
 /** The occurrence's own record, made now if it only stood in the rule so far. */
-function occurrenceRecord(context: Context, kind: SeriesTraits) {
-  const series = editable(context, kind.seriesKind, context.params.seriesId!)
+function occurrenceRecord(context: RequestContext, kind: SeriesTraits) {
+  const series = requireEditableRecord(context, kind.seriesKind, context.params.seriesId!)
   const time = Date.parse(context.params.instant!)
-  if (Number.isNaN(time)) throw refusal(context, 400, 'occurrenceNotFound')
+  if (Number.isNaN(time)) throw localizedError(context, 400, 'occurrenceNotFound')
   const occurrenceAt = isoOf(time)
   const stored = findOccurrence(context.db, series.id, occurrenceAt)
   if (stored) {
     // It may have been moved to where this user sees nothing.
-    if (!may(context, 'see', stored)) throw refusal(context, 404, 'occurrenceNotFound')
-    if (stored.deletedAt !== null) return bringBack(context, stored)
-    requireRight(context, 'edit', stored)
+    if (!hasPermission(context, 'see', stored))
+      throw localizedError(context, 404, 'occurrenceNotFound')
+    if (stored.deletedAt !== null) return restoreWithPermission(context, stored)
+    requirePermission(context, 'edit', stored)
     return stored
   }
-  if (!isOccurrence(ruleOf(series), occurrenceAt)) throw refusal(context, 404, 'occurrenceNotFound')
+  if (!isOccurrence(ruleOf(series), occurrenceAt))
+    throw localizedError(context, 404, 'occurrenceNotFound')
   return createRecord(context, {
     kind: kind.recordKind,
     id: context.newId(),
@@ -275,14 +302,14 @@ function occurrenceRecord(context: Context, kind: SeriesTraits) {
   })
 }
 
-function deleteSeries(context: Context, kind: SeriesTraits) {
-  const series = editable(context, kind.seriesKind, context.params.seriesId!)
+function deleteSeries(context: RequestContext, kind: SeriesTraits) {
+  const series = requireEditableRecord(context, kind.seriesKind, context.params.seriesId!)
   deleteRecord(context, series)
   for (const record of occurrencesOf(context.db, series.id))
-    if (may(context, 'restore', record)) deleteRecord(context, record, series.id)
+    if (hasPermission(context, 'restore', record)) deleteRecord(context, record, series.id)
 }
 
-const routesOf = (recordKind: 'task' | 'event'): Family['routes'] => {
+const routesOf = (recordKind: 'task' | 'event'): ServiceModule['routes'] => {
   const kind = traits[recordKind]
   const path = `/${recordKind}s/series`
   return [
@@ -298,7 +325,7 @@ const routesOf = (recordKind: 'task' | 'event'): Family['routes'] => {
         const series = createRecord(context, {
           kind: kind.seriesKind,
           id: context.newId(),
-          ...readSeries(context, kind, bodyOf(context.request.body)),
+          ...readSeries(context, kind, objectOrEmpty(context.request.body)),
         })
         return {status: 201, body: seriesReply(series)}
       },
@@ -310,12 +337,12 @@ const routesOf = (recordKind: 'task' | 'event'): Family['routes'] => {
       path: `${path}/:seriesId/occurrences/:instant`,
       handle(context) {
         const record = occurrenceRecord(context, kind)
-        const body = bodyOf(context.request.body)
+        const body = objectOrEmpty(context.request.body)
         const changed = Object.keys(body).length === 0 ? record : kind.change(context, record, body)
-        return createViews(context)[recordKind](changed)
+        return createRecordSerializers(context)[recordKind](changed)
       },
     },
   ]
 }
 
-export const series: Family = {routes: [...routesOf('task'), ...routesOf('event')]}
+export const series: ServiceModule = {routes: [...routesOf('task'), ...routesOf('event')]}

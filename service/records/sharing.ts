@@ -1,15 +1,15 @@
 /** Who may use a project or a shared note: its people, their roles, and invitations by link or mail. */
 import {accountLocale} from '../accounts/profile'
 import {randomToken, tokenDigest} from '../accounts/tokens'
-import {countUse} from '../limits'
-import {localeOf} from '../surroundings'
-import type {Context, Family, ServiceLocale, Tools} from '../types'
-import {bodyOf, textOf} from '../wire'
-import {may, requireRight, type Role, roleFor} from './access'
-import {refusal} from './refusals'
+import {enforceRateLimit} from '../rateLimits'
+import {localeOf} from '../callerInfo'
+import type {RequestContext, ServiceModule, ServiceLocale, ServiceContext} from '../types'
+import {objectOrEmpty, stringOrEmpty} from '../payload'
+import {hasPermission, requirePermission, type Role, getRecordRole} from './access'
+import {localizedError} from './localizedErrors'
 import {findRecord, type StoredRecord} from './table'
 import {DAY, isoOf} from './time'
-import {personOf} from './views'
+import {personOf} from './recordSerializers'
 
 const INVITE_LIFETIME_MS = 14 * DAY
 
@@ -21,14 +21,14 @@ export interface SharedResource {
   /** What the people are called in addresses and replies. */
   people: 'members' | 'collaborators'
   notFound: 'projectNotFound' | 'notFound'
-  list: (tools: Pick<Tools, 'db'>, record: StoredRecord) => readonly string[]
-  add: (tools: Tools, record: StoredRecord, userId: string, role: Role) => void
-  remove: (tools: Tools, record: StoredRecord, userId: string) => void
-  changeRole: (tools: Tools, record: StoredRecord, userId: string, role: Role) => void
+  list: (tools: Pick<ServiceContext, 'db'>, record: StoredRecord) => readonly string[]
+  add: (tools: ServiceContext, record: StoredRecord, userId: string, role: Role) => void
+  remove: (tools: ServiceContext, record: StoredRecord, userId: string) => void
+  changeRole: (tools: ServiceContext, record: StoredRecord, userId: string, role: Role) => void
   mails: Record<ServiceLocale, (name: string) => {subject: string; text: string}>
 }
 
-const nameOf = ({fields}: StoredRecord) => textOf(fields.name ?? fields.title)
+const nameOf = ({fields}: StoredRecord) => stringOrEmpty(fields.name ?? fields.title)
 
 const invitedRole = (value: unknown) => (value === 'editor' ? 'editor' : 'viewer')
 
@@ -42,32 +42,32 @@ const inviteOf = (row: Record<string, unknown>, now: number) => ({
 })
 
 /** The paths under which something is shared. */
-export function createSharing(resource: SharedResource): Family {
-  function requireMember(context: Context) {
+export function createSharing(resource: SharedResource): ServiceModule {
+  function requireMember(context: RequestContext) {
     const record = findRecord(context.db, resource.kind, context.params.resourceId!)
-    if (!record || !may(context, 'see', record) || record.deletedAt !== null) {
-      throw refusal(context, 404, resource.notFound)
+    if (!record || !hasPermission(context, 'see', record) || record.deletedAt !== null) {
+      throw localizedError(context, 404, resource.notFound)
     }
     return record
   }
 
-  function requireManager(context: Context) {
+  function requireManager(context: RequestContext) {
     const record = requireMember(context)
-    requireRight(context, 'share', record)
+    requirePermission(context, 'share', record)
     return record
   }
 
-  function accessOf(context: Context) {
+  function accessOf(context: RequestContext) {
     const {db, now} = context
     const record = requireMember(context)
-    const canEdit = may(context, 'edit', record)
+    const canEdit = hasPermission(context, 'edit', record)
     return {
       [resource.people]: resource.list(context, record).map(userId => {
         const user = personOf(db, userId)
         return {
           id: userId,
           userId,
-          role: roleFor(db, record, userId),
+          role: getRecordRole(db, record, userId),
           name: user?.name,
           email: user?.email,
           avatarUrl: user?.avatarUrl,
@@ -80,9 +80,9 @@ export function createSharing(resource: SharedResource): Family {
         .prepare('SELECT * FROM workspace_invites WHERE workspaceId = ? ORDER BY expiresAt, id')
         .all(record.id)
         .map(row => inviteOf(row, now())),
-      role: roleFor(db, record, context.userId),
+      role: getRecordRole(db, record, context.userId),
       capabilities: {
-        canManageMembers: may(context, 'share', record),
+        canManageMembers: hasPermission(context, 'share', record),
         canCreateTask: canEdit,
         canEditTasks: canEdit,
         canDeleteTasks: canEdit,
@@ -92,10 +92,10 @@ export function createSharing(resource: SharedResource): Family {
     }
   }
 
-  function invite(context: Context) {
+  function invite(context: RequestContext) {
     const {db, newId, randomBytes, now, options} = context
     const record = requireManager(context)
-    const body = bodyOf(context.request.body)
+    const body = objectOrEmpty(context.request.body)
     const email = typeof body.email === 'string' ? body.email.trim().toLowerCase() : ''
     const token = randomToken(randomBytes)
     const row = {
@@ -122,7 +122,7 @@ export function createSharing(resource: SharedResource): Family {
     )
     const inviteUrl = `${options.webOrigin ?? options.origin}/invite/${token}`
     if (email) {
-      countUse(context, 'mail', email)
+      enforceRateLimit(context, 'mail', email)
       const invited = db.prepare('SELECT id FROM users WHERE email = ?').get(email)
       const locale = invited ? localeOf(accountLocale(db, invited.id as string)) : context.locale
       const {subject, text} = resource.mails[locale](nameOf(record))
@@ -131,14 +131,14 @@ export function createSharing(resource: SharedResource): Family {
     return {status: 201, body: {invite: inviteOf(row, now()), inviteUrl}}
   }
 
-  function findInvite(context: Context) {
+  function findInvite(context: RequestContext) {
     const {db, params, now} = context
     const row = db
       .prepare('SELECT * FROM workspace_invites WHERE digest = ? AND kind = ?')
       .get(tokenDigest(params.token!), resource.kind)
     const record = row && findRecord(db, resource.kind, row.workspaceId as string)
     if (!row || !record || record.deletedAt !== null) {
-      throw refusal(context, 404, 'inviteNotFound')
+      throw localizedError(context, 404, 'inviteNotFound')
     }
     return {
       record,
@@ -151,19 +151,19 @@ export function createSharing(resource: SharedResource): Family {
   }
 
   /** A link goes on working for others, but doesn't lead those back in who were removed after it was made. */
-  function wasRemovedSince({db, userId}: Context, resourceId: string, expiresAt: unknown) {
-    const issuedAt = isoOf(Date.parse(textOf(expiresAt)) - INVITE_LIFETIME_MS)
+  function wasRemovedSince({db, userId}: RequestContext, resourceId: string, expiresAt: unknown) {
+    const issuedAt = isoOf(Date.parse(stringOrEmpty(expiresAt)) - INVITE_LIFETIME_MS)
     const later =
       'SELECT 1 FROM removed_people WHERE workspaceId = ? AND userId = ? AND removedAt > ?'
     return db.prepare(later).get(resourceId, userId, issuedAt) !== undefined
   }
 
-  function acceptInvite(context: Context) {
+  function acceptInvite(context: RequestContext) {
     const {db, userId} = context
     const {record, reply} = findInvite(context)
-    if (may(context, 'see', record)) throw refusal(context, 409, 'alreadyMember')
+    if (hasPermission(context, 'see', record)) throw localizedError(context, 409, 'alreadyMember')
     if (reply.status !== 'pending' || wasRemovedSince(context, record.id, reply.expiresAt)) {
-      throw refusal(context, 410, 'inviteNotFound')
+      throw localizedError(context, 410, 'inviteNotFound')
     }
     // A link is for whoever holds it, an invitation by mail for one person.
     if (reply.email !== null) {
@@ -198,7 +198,7 @@ export function createSharing(resource: SharedResource): Family {
         path: person,
         handle(context) {
           const record = requireManager(context)
-          const role = invitedRole(bodyOf(context.request.body).role)
+          const role = invitedRole(objectOrEmpty(context.request.body).role)
           resource.changeRole(context, record, context.params.memberId!, role)
         },
       },
@@ -208,8 +208,8 @@ export function createSharing(resource: SharedResource): Family {
         handle(context) {
           const record = requireManager(context)
           const memberId = context.params.memberId!
-          const role = roleFor(context.db, record, memberId)
-          if (role === 'owner') throw refusal(context, 403, 'ownerOnly')
+          const role = getRecordRole(context.db, record, memberId)
+          if (role === 'owner') throw localizedError(context, 403, 'ownerOnly')
           if (!role) return
           resource.remove(context, record, memberId)
           context.db

@@ -1,7 +1,7 @@
 /** What a device gets when it connects: what it missed, or whole lists when it is new or was away too long. */
-import type {Family, Tools} from '../types'
-import {bodyOf} from '../wire'
-import {readable} from './access'
+import type {ServiceModule, ServiceContext} from '../types'
+import {objectOrEmpty} from '../payload'
+import {requireReadableRecord} from './access'
 import {changesSince, cursorOf} from './changes'
 import {todayPlan} from './dayPlan'
 import {listEvents} from './events'
@@ -11,10 +11,10 @@ import {recordsInWorkspace} from './table'
 import {advanceRuns} from './taskRuns'
 import {listTasks} from './tasks'
 import {localDay} from './time'
-import {createViews} from './views'
+import {createRecordSerializers} from './recordSerializers'
 import {listWorkspaces} from './workspaces'
 
-function appSnapshot(tools: Tools) {
+function appSnapshot(tools: ServiceContext) {
   const today = localDay(tools.timeZone, tools.now())
   return {
     tasks: listTasks(tools),
@@ -27,12 +27,12 @@ function appSnapshot(tools: Tools) {
   }
 }
 
-export const sync: Family = {
+export const sync: ServiceModule = {
   routes: [],
   socket: {
     'app:join'({connection, ...tools}, payload) {
       advanceRuns(tools)
-      const missed = changesSince(tools, bodyOf(payload).cursor)
+      const missed = changesSince(tools, objectOrEmpty(payload).cursor)
       connection.send(
         'app:snapshot',
         // No device keeps the day plan, so each start needs it.
@@ -46,15 +46,19 @@ export const sync: Family = {
       )
     },
     'sync:getChanges'({connection, ...tools}, payload) {
-      const missed = changesSince(tools, bodyOf(payload).cursor)
+      const missed = changesSince(tools, objectOrEmpty(payload).cursor)
       if (!missed) return connection.send('app:snapshot', appSnapshot(tools))
       const {changes, cursor, hasSeries} = missed
       // Only a snapshot makes a device read the occurrences again.
       connection.send(hasSeries ? 'app:snapshot' : 'sync:changes', {changes, cursor})
     },
     'workspace:join'({connection, ...tools}, payload) {
-      const workspace = readable(tools, 'workspace', String(bodyOf(payload).workspaceId))
-      const views = createViews(tools)
+      const workspace = requireReadableRecord(
+        tools,
+        'workspace',
+        String(objectOrEmpty(payload).workspaceId),
+      )
+      const views = createRecordSerializers(tools)
       const content = recordsInWorkspace(tools.db, workspace.id)
       const listOf = (kind: 'task' | 'event' | 'note') =>
         content.filter(record => record.kind === kind).map(views[kind])

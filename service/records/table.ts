@@ -87,7 +87,7 @@ export const childrenOf = (db: DatabaseSync, taskId: string) =>
   db.prepare(`SELECT * FROM records WHERE parentId = ? AND kind = 'task'`).all(taskId).map(fromRow)
 
 /** How much text stands in a project, or among an account's own records. */
-export function sizeOfPlace(
+export function getStorageUsed(
   db: DatabaseSync,
   {ownerId, workspaceId}: Pick<StoredRecord, 'ownerId' | 'workspaceId'>,
 ) {
@@ -110,15 +110,20 @@ export const isIdOfOtherKind = (db: DatabaseSync, kind: StoredRecord['kind'], id
   RECORD_KINDS.some(other => other !== kind && findRecord(db, other, id) !== undefined)
 
 /** With a project goes all that stands in it; with a note or an event nothing. */
-const GOES_ALONG: Partial<Record<StoredRecord['kind'], RecordKind>> = {
+const CASCADE_DELETED_KINDS: Partial<Record<StoredRecord['kind'], RecordKind>> = {
   task: 'task',
   taskSeries: 'task',
   eventSeries: 'event',
 }
 
-export function deletedAlongWith(db: DatabaseSync, {kind, id}: Pick<StoredRecord, 'kind' | 'id'>) {
+export function findCascadeDeleted(
+  db: DatabaseSync,
+  {kind, id}: Pick<StoredRecord, 'kind' | 'id'>,
+) {
   const found = db.prepare('SELECT * FROM records WHERE deletedWith = ?').all(id).map(fromRow)
-  return found.filter(companion => kind === 'workspace' || companion.kind === GOES_ALONG[kind])
+  return found.filter(
+    companion => kind === 'workspace' || companion.kind === CASCADE_DELETED_KINDS[kind],
+  )
 }
 
 /** What an account sees: its own records outside of projects, all those of its projects, and notes shared with it. */

@@ -2,14 +2,20 @@
  * Help with a task. It goes through its stages as time passes, asks when the task has no description, and
  * ends with a plan and proposed subtasks. It moves on when somebody reads, and with each tick.
  */
-import {failure} from '../failure'
+import {serviceError} from '../serviceError'
 import {notify} from '../notifications'
-import {localeOf} from '../surroundings'
-import type {Context, Family, ServiceLocale, Tools} from '../types'
-import {bodyOf, isObject, textOf} from '../wire'
-import {audienceOf, editable, may, readable, requireAiConsent} from './access'
-import {onBehalfOf} from './onBehalfOf'
-import {refusal} from './refusals'
+import {localeOf} from '../callerInfo'
+import type {RequestContext, ServiceModule, ServiceLocale, ServiceContext} from '../types'
+import {objectOrEmpty, isObject, stringOrEmpty} from '../payload'
+import {
+  getUserIdsWithAccess,
+  requireEditableRecord,
+  hasPermission,
+  requireReadableRecord,
+  requireAiConsent,
+} from './access'
+import {contextForUser} from './contextForUser'
+import {localizedError} from './localizedErrors'
 import {type Fields, findRecord, type StoredRecord} from './table'
 import {helpTexts, type Question, samplePlan} from './taskHelpSample'
 import {DAY, isoOf, SECOND} from './time'
@@ -53,7 +59,7 @@ const isGoingOn = ({status}: {status?: unknown}) => Object.hasOwn(stages, String
 const runOf = (row: Fields | undefined) =>
   row && ({...row, details: JSON.parse(row.details as string) as HelpDetails} as unknown as HelpRun)
 
-const readRun = ({db}: Pick<Tools, 'db'>, id: string) =>
+const readRun = ({db}: Pick<ServiceContext, 'db'>, id: string) =>
   runOf(db.prepare('SELECT * FROM task_help_runs WHERE id = ?').get(id))
 
 const viewOf = ({id, taskId, status, revision, details}: HelpRun): Fields => {
@@ -74,7 +80,7 @@ const newsOf: Record<string, 'questionsReady' | 'planReady' | 'failed'> = {
   failed: 'failed',
 }
 
-function tellOwner(tools: Tools, {userId, ...run}: HelpRun, task: StoredRecord) {
+function tellOwner(tools: ServiceContext, {userId, ...run}: HelpRun, task: StoredRecord) {
   const news = newsOf[run.status]
   if (!news) return
   notify(tools, userId, {
@@ -95,7 +101,7 @@ function tellOwner(tools: Tools, {userId, ...run}: HelpRun, task: StoredRecord) 
 }
 
 /** Keeps the run's next state, shows it on the task, and tells everybody who sees the task. */
-function saveRun(tools: Tools, run: HelpRun, task: StoredRecord): HelpRun {
+function saveRun(tools: ServiceContext, run: HelpRun, task: StoredRecord): HelpRun {
   const {db, now, push} = tools
   const revision = run.revision + 1
   const saved = {...run, revision, details: {...run.details, updatedAt: isoOf(now())}}
@@ -106,15 +112,15 @@ function saveRun(tools: Tools, run: HelpRun, task: StoredRecord): HelpRun {
   ).run(id, taskId, userId, locale, status, revision, dueAt, JSON.stringify(details))
   const helpRun = {id, status, revision, publicMessage: details.publicMessage ?? null}
   updateRecord(tools, task, {fields: {...task.fields, helpRun}})
-  push(audienceOf(db, task), 'TASK_HELP_RUN_UPDATED', viewOf(saved))
+  push(getUserIdsWithAccess(db, task), 'TASK_HELP_RUN_UPDATED', viewOf(saved))
   return saved
 }
 
-function nextState(tools: Tools, run: HelpRun, task: StoredRecord): HelpRun {
+function nextState(tools: ServiceContext, run: HelpRun, task: StoredRecord): HelpRun {
   const {locale} = run
   const {answers} = run.details
   const isAsking =
-    run.status === 'understanding' && !answers && !textOf(task.fields.description).trim()
+    run.status === 'understanding' && !answers && !stringOrEmpty(task.fields.description).trim()
   const status = isAsking ? 'clarification' : stages[run.status]!.next
   const lastsMs = stages[status]?.lastsMs
   const {message, questions} = helpTexts[locale]
@@ -131,7 +137,7 @@ function nextState(tools: Tools, run: HelpRun, task: StoredRecord): HelpRun {
   }
 }
 
-function advance(tools: Tools, due: HelpRun) {
+function advance(tools: ServiceContext, due: HelpRun) {
   let run = due
   while (run.dueAt !== null && run.dueAt <= tools.now()) {
     const task = findRecord(tools.db, 'task', run.taskId)
@@ -140,7 +146,7 @@ function advance(tools: Tools, due: HelpRun) {
       return
     }
     // Whoever asked for it may have lost the task to others meanwhile.
-    if (!may({db: tools.db, userId: run.userId}, 'edit', task)) {
+    if (!hasPermission({db: tools.db, userId: run.userId}, 'edit', task)) {
       saveRun(tools, cancelled(run), task)
       return
     }
@@ -156,34 +162,37 @@ const cancelled = (run: HelpRun): HelpRun => ({
   details: {},
 })
 
-export function stopHelpWithoutRight(tools: Tools, userId: string) {
+export function cancelUnauthorizedHelpRuns(tools: ServiceContext, userId: string) {
   const {db} = tools
   const rows = db
     .prepare('SELECT * FROM task_help_runs WHERE userId = ? AND dueAt IS NOT NULL')
     .all(userId)
   for (const row of rows) {
     const task = findRecord(db, 'task', row.taskId as string)
-    if (task?.deletedAt === null && !may({db, userId}, 'edit', task))
+    if (task?.deletedAt === null && !hasPermission({db, userId}, 'edit', task))
       saveRun({...tools, userId: ''}, cancelled(runOf(row)!), task)
   }
 }
 
-const stepsDue = ({db, now}: Tools) =>
+const stepsDue = ({db, now}: ServiceContext) =>
   db
     .prepare('SELECT * FROM task_help_runs WHERE dueAt <= ?')
     .all(now())
-    .map(row => (tools: Tools) => advance(onBehalfOf(tools, row.userId as string), runOf(row)!))
+    .map(
+      row => (tools: ServiceContext) =>
+        advance(contextForUser(tools, row.userId as string), runOf(row)!),
+    )
 
-function advanceAll(tools: Tools) {
+function advanceAll(tools: ServiceContext) {
   for (const step of stepsDue(tools)) step(tools)
 }
 
 /** Puts a run into any state, where it stays: for tests. */
-export function setTaskHelp(tools: Tools, {runId, status, ...details}: HelpState) {
+export function setTaskHelp(tools: ServiceContext, {runId, status, ...details}: HelpState) {
   const run = readRun(tools, runId)
   const task = run && findRecord(tools.db, 'task', run.taskId)
-  if (!run || !task) throw failure(404, `No help ${runId}`)
-  const owner = onBehalfOf(tools, run.userId)
+  if (!run || !task) throw serviceError(404, `No help ${runId}`)
+  const owner = contextForUser(tools, run.userId)
   tellOwner(owner, saveRun(owner, {...run, status, dueAt: null, details}, task), task)
 }
 
@@ -195,13 +204,13 @@ function answersOf({questions}: {questions: readonly Question[]}, body: Fields):
     const option = question?.options.find(({id}) => id === answer.selectedOptionId)
     return [option?.label, answer.text]
   })
-  return [...lines, body.freeResponse].map(line => textOf(line).trim()).filter(Boolean)
+  return [...lines, body.freeResponse].map(line => stringOrEmpty(line).trim()).filter(Boolean)
 }
 
-function runFor(context: Context, read: typeof readable) {
+function runFor(context: RequestContext, read: typeof requireReadableRecord) {
   advanceAll(context)
   const run = readRun(context, context.params.id!)
-  if (!run) throw refusal(context, 404, 'notFound')
+  if (!run) throw localizedError(context, 404, 'notFound')
   return {run, task: read(context, 'task', run.taskId)}
 }
 
@@ -212,7 +221,7 @@ const accepted = ({id, revision, status}: HelpRun) => ({
   runStatus: status,
 })
 
-export const taskHelp: Family = {
+export const taskHelp: ServiceModule = {
   tick: stepsDue,
   schema: `
     CREATE TABLE IF NOT EXISTS task_help_runs (
@@ -230,7 +239,7 @@ export const taskHelp: Family = {
       handle(context) {
         requireAiConsent(context)
         advanceAll(context)
-        const task = editable(context, 'task', context.params.id!)
+        const task = requireEditableRecord(context, 'task', context.params.id!)
         const current = context.db
           .prepare('SELECT id, status FROM task_help_runs WHERE taskId = ?')
           .all(task.id)
@@ -243,7 +252,7 @@ export const taskHelp: Family = {
           id: context.newId(),
           taskId: task.id,
           userId: context.userId,
-          locale: localeOf(bodyOf(context.request.body).locale),
+          locale: localeOf(objectOrEmpty(context.request.body).locale),
           status: 'understanding',
           revision: 0,
           dueAt: context.now() + stages.understanding!.lastsMs,
@@ -255,19 +264,19 @@ export const taskHelp: Family = {
     {
       method: 'GET',
       path: '/task-help-runs/:id',
-      handle: context => viewOf(runFor(context, readable).run),
+      handle: context => viewOf(runFor(context, requireReadableRecord).run),
     },
     {
       method: 'POST',
       path: '/task-help-runs/:id/input',
       handle(context) {
         requireAiConsent(context)
-        const {run, task} = runFor(context, editable)
-        const body = bodyOf(context.request.body)
+        const {run, task} = runFor(context, requireEditableRecord)
+        const body = objectOrEmpty(context.request.body)
         const {clarification} = run.details
         const isAsked = clarification && clarification.id === body.inputRequestId
         if (!isAsked || run.revision !== body.expectedRevision) {
-          throw refusal(context, 409, 'inputExpired')
+          throw localizedError(context, 409, 'inputExpired')
         }
         const answered = {
           ...run,
@@ -282,8 +291,8 @@ export const taskHelp: Family = {
       method: 'POST',
       path: '/task-help-runs/:id/cancel',
       handle(context) {
-        const {run, task} = runFor(context, editable)
-        if (!isGoingOn(run)) throw refusal(context, 409, 'inputExpired')
+        const {run, task} = runFor(context, requireEditableRecord)
+        if (!isGoingOn(run)) throw localizedError(context, 409, 'inputExpired')
         return accepted(saveRun(context, cancelled(run), task))
       },
     },

@@ -1,5 +1,5 @@
 /** What an agent asks and writes here, where no model stands behind it. */
-import type {ServiceLocale, Tools} from '../types'
+import type {ServiceLocale, ServiceContext} from '../types'
 
 const texts = {
   ru: {
@@ -60,7 +60,7 @@ export const runNews: Record<ServiceLocale, Partial<Record<string, string>>> = {
 
 const GOAL_IDS = ['short', 'detailed', 'steps']
 
-export function questionsFor(tools: Tools) {
+export function questionsFor(tools: ServiceContext) {
   const {ask, goal, options, details, placeholder} = texts[tools.locale]
   return {
     id: tools.newId(),

@@ -3,16 +3,23 @@
  * the task has no description, and ends with a note, or fails when its agent has been deleted. It moves on
  * when somebody reads, and with each tick.
  */
-import type {Family, Tools} from '../types'
-import {audienceOf, editable, may, readable, requireAiConsent, roleIn} from './access'
+import type {ServiceModule, ServiceContext} from '../types'
+import {
+  getUserIdsWithAccess,
+  requireEditableRecord,
+  hasPermission,
+  requireReadableRecord,
+  requireAiConsent,
+  getWorkspaceRole,
+} from './access'
 import {notify} from '../notifications'
-import {bodyOf, isObject, textOf} from '../wire'
-import {onBehalfOf} from './onBehalfOf'
-import {refusal} from './refusals'
+import {objectOrEmpty, isObject, stringOrEmpty} from '../payload'
+import {contextForUser} from './contextForUser'
+import {localizedError} from './localizedErrors'
 import {type Fields, findRecord, type StoredRecord} from './table'
 import {questionsFor, runNews, sampleResult} from './taskRunSample'
 import {DAY, SECOND} from './time'
-import {createViews, runOf} from './views'
+import {createRecordSerializers, runOf} from './recordSerializers'
 import {createRecord, updateRecord} from './write'
 
 const stages: Record<string, {lastsMs: number; next: string}> = {
@@ -39,13 +46,13 @@ interface Run extends Fields {
   cancelReason: string | null
 }
 
-const readRun = ({db}: Tools, runId: string) => {
+const readRun = ({db}: ServiceContext, runId: string) => {
   const row = db.prepare('SELECT * FROM task_runs WHERE id = ?').get(runId)
   return row && ({...row} as unknown as Run)
 }
 
 /** Keeps the run's next state and shows it to everybody who sees the task. */
-function saveRun(tools: Tools, run: Run, task: StoredRecord) {
+function saveRun(tools: ServiceContext, run: Run, task: StoredRecord) {
   const saved = {...run, sequence: run.sequence + 1}
   tools.db
     .prepare(
@@ -66,17 +73,17 @@ function saveRun(tools: Tools, run: Run, task: StoredRecord) {
       saved.noteId,
       saved.cancelReason,
     )
-  tools.push(audienceOf(tools.db, task), 'TASK_RUN_UPDATED', {taskRun: runOf(saved)})
+  tools.push(getUserIdsWithAccess(tools.db, task), 'TASK_RUN_UPDATED', {taskRun: runOf(saved)})
   return saved
 }
 
-const agentOf = ({db}: Tools, {agentId}: Run) =>
+const agentOf = ({db}: ServiceContext, {agentId}: Run) =>
   db.prepare('SELECT id, name, avatar FROM ai_agents WHERE id = ?').get(agentId)
 
-function writeResult(tools: Tools, run: Run, task: StoredRecord) {
+function writeResult(tools: ServiceContext, run: Run, task: StoredRecord) {
   const answers = run.answer === null ? [] : (JSON.parse(run.answer) as string[])
   const agent = agentOf(tools, run)
-  const agentName = textOf(agent?.name) || 'Tandeo'
+  const agentName = stringOrEmpty(agent?.name) || 'Tandeo'
   return createRecord(tools, {
     kind: 'note',
     id: tools.newId(),
@@ -89,7 +96,13 @@ function writeResult(tools: Tools, run: Run, task: StoredRecord) {
 }
 
 /** The run as it enters a status, with what belongs to it there. */
-function enter(tools: Tools, run: Run, task: StoredRecord, status: string, dueAt: number | null) {
+function enter(
+  tools: ServiceContext,
+  run: Run,
+  task: StoredRecord,
+  status: string,
+  dueAt: number | null,
+) {
   return {
     ...run,
     status,
@@ -100,17 +113,19 @@ function enter(tools: Tools, run: Run, task: StoredRecord, status: string, dueAt
   }
 }
 
-function nextState(tools: Tools, run: Run, task: StoredRecord): Run {
+function nextState(tools: ServiceContext, run: Run, task: StoredRecord): Run {
   if (!agentOf(tools, run)) return enter(tools, run, task, 'FAILED', null)
   const isAsking =
-    run.status === 'PREPARING' && run.answer === null && !textOf(task.fields.description).trim()
+    run.status === 'PREPARING' &&
+    run.answer === null &&
+    !stringOrEmpty(task.fields.description).trim()
   const status = isAsking ? 'NEEDS_INPUT' : stages[run.status]!.next
   const lastsMs = stages[status]?.lastsMs
   return enter(tools, run, task, status, lastsMs === undefined ? null : run.dueAt! + lastsMs)
 }
 
 /** Keeps the next state and tells everybody of it. */
-function moveOn(tools: Tools, next: Run, task: StoredRecord) {
+function moveOn(tools: ServiceContext, next: Run, task: StoredRecord) {
   const run = saveRun(tools, next, task)
   if (run.dueAt === null) {
     const noteId = run.noteId ?? task.fields.noteId
@@ -130,7 +145,7 @@ function moveOn(tools: Tools, next: Run, task: StoredRecord) {
   return run
 }
 
-function advance(tools: Tools, due: Run) {
+function advance(tools: ServiceContext, due: Run) {
   let run = due
   while (run.dueAt !== null && run.dueAt <= tools.now()) {
     const task = findRecord(tools.db, 'task', run.taskId)
@@ -139,7 +154,7 @@ function advance(tools: Tools, due: Run) {
       return
     }
     // An agent may do no more than whoever has set it to work.
-    if (!may({db: tools.db, userId: run.userId}, 'edit', task)) {
+    if (!hasPermission({db: tools.db, userId: run.userId}, 'edit', task)) {
       stopRun(tools, run, task)
       return
     }
@@ -147,7 +162,7 @@ function advance(tools: Tools, due: Run) {
   }
 }
 
-function stopRun(tools: Tools, run: Run, task: StoredRecord) {
+function stopRun(tools: ServiceContext, run: Run, task: StoredRecord) {
   saveRun(tools, cancelled(run, 'USER_CANCELLED'), task)
   if (task.fields.currentTaskRunId !== run.id) return
   const fields = {...task.fields, currentTaskRunId: null}
@@ -155,7 +170,7 @@ function stopRun(tools: Tools, run: Run, task: StoredRecord) {
 }
 
 /** Nobody is left to hear the answer, so that the question ends now and not after a day. */
-export function endRunsWithoutAgent({db, now}: Tools) {
+export function endRunsWithoutAgent({db, now}: ServiceContext) {
   db.prepare(
     `UPDATE task_runs SET dueAt = ?
       WHERE dueAt IS NOT NULL AND agentId NOT IN (SELECT id FROM ai_agents)`,
@@ -163,7 +178,7 @@ export function endRunsWithoutAgent({db, now}: Tools) {
 }
 
 /** For when an account has lost rights in a project: its agents stop where it may no longer work itself. */
-export function stopRunsWithoutRight(tools: Tools, userId: string) {
+export function cancelUnauthorizedTaskRuns(tools: ServiceContext, userId: string) {
   const {db} = tools
   const rows = db
     .prepare('SELECT * FROM task_runs WHERE userId = ? AND dueAt IS NOT NULL')
@@ -171,7 +186,8 @@ export function stopRunsWithoutRight(tools: Tools, userId: string) {
   for (const row of rows) {
     const run = {...row} as unknown as Run
     const task = findRecord(db, 'task', run.taskId)
-    if (task?.deletedAt === null && !may({db, userId}, 'edit', task)) stopRun(tools, run, task)
+    if (task?.deletedAt === null && !hasPermission({db, userId}, 'edit', task))
+      stopRun(tools, run, task)
   }
 }
 
@@ -185,10 +201,13 @@ export interface RunState {
 }
 
 /** For tests: puts a run into a state, in which it stays until the user acts or the next call. */
-export function putRun(tools: Tools, {runId, status, cancelReason, asksNothing}: RunState) {
+export function putRun(
+  tools: ServiceContext,
+  {runId, status, cancelReason, asksNothing}: RunState,
+) {
   const run = readRun(tools, runId)
   const task = run && findRecord(tools.db, 'task', run.taskId)
-  if (!run || !task) throw refusal(tools, 404, 'notFound')
+  if (!run || !task) throw localizedError(tools, 404, 'notFound')
   const isOver = ['COMPLETED', 'FAILED', 'CANCELLED'].includes(status)
   const state = enter(tools, run, task, status, isOver ? null : Number.MAX_SAFE_INTEGER)
   const changed = {
@@ -200,19 +219,19 @@ export function putRun(tools: Tools, {runId, status, cancelReason, asksNothing}:
 }
 
 /** Moves the account's runs on to where they are by now. */
-export function advanceRuns(tools: Tools) {
+export function advanceRuns(tools: ServiceContext) {
   const due = tools.db
     .prepare('SELECT * FROM task_runs WHERE userId = ? AND dueAt <= ?')
     .all(tools.userId, tools.now())
   for (const row of due) advance(tools, {...row} as unknown as Run)
 }
 
-function advanceEverybodysRuns({db, now}: Tools) {
+function advanceEverybodysRuns({db, now}: ServiceContext) {
   const owners = db.prepare('SELECT DISTINCT userId FROM task_runs WHERE dueAt <= ?').all(now())
   return owners.map(
     ({userId}) =>
-      (tools: Tools) =>
-        advanceRuns(onBehalfOf(tools, userId as string)),
+      (tools: ServiceContext) =>
+        advanceRuns(contextForUser(tools, userId as string)),
   )
 }
 
@@ -224,7 +243,7 @@ const cancelled = (run: Run, cancelReason: string): Run => ({
   cancelReason,
 })
 
-const currentRunOf = (tools: Tools, {fields}: StoredRecord) => {
+const currentRunOf = (tools: ServiceContext, {fields}: StoredRecord) => {
   const run =
     typeof fields.currentTaskRunId === 'string'
       ? readRun(tools, fields.currentTaskRunId)
@@ -232,32 +251,32 @@ const currentRunOf = (tools: Tools, {fields}: StoredRecord) => {
   return run?.dueAt === null ? undefined : run
 }
 
-export function endRunOf(tools: Tools, task: StoredRecord, cancelReason: string) {
+export function endRunOf(tools: ServiceContext, task: StoredRecord, cancelReason: string) {
   const run = currentRunOf(tools, task)
   if (run) saveRun(tools, cancelled(run, cancelReason), task)
 }
 
 /** An agent works for whoever made it, and in the projects that it was attached to. */
-function requireAgent(tools: Tools, agentId: string, workspaceId: string | null) {
+function requireAgent(tools: ServiceContext, agentId: string, workspaceId: string | null) {
   const agent = tools.db.prepare('SELECT ownerId FROM ai_agents WHERE id = ?').get(agentId)
   const isAttached =
     workspaceId !== null &&
-    roleIn(tools.db, workspaceId, tools.userId) !== undefined &&
+    getWorkspaceRole(tools.db, workspaceId, tools.userId) !== undefined &&
     tools.db
       .prepare('SELECT 1 FROM ai_agent_workspaces WHERE agentId = ? AND workspaceId = ?')
       .get(agentId, workspaceId)
   if (!agent || (agent.ownerId !== tools.userId && !isAttached)) {
-    throw refusal(tools, 404, 'notFound')
+    throw localizedError(tools, 404, 'notFound')
   }
 }
 
 /** Starts the agent. While it's already at work on the task, the same request gets the same run. */
-export function assignToAgent(tools: Tools, task: StoredRecord, agentId: string) {
+export function assignToAgent(tools: ServiceContext, task: StoredRecord, agentId: string) {
   requireAiConsent(tools)
   requireAgent(tools, agentId, task.workspaceId)
   const current = currentRunOf(tools, task)
   if (current?.agentId === agentId) {
-    return {task: createViews(tools).task(task), run: runOf(current)}
+    return {task: createRecordSerializers(tools).task(task), run: runOf(current)}
   }
   endRunOf(tools, task, 'TASK_ASSIGNMENT_CHANGED')
   const run = saveRun(
@@ -286,7 +305,7 @@ export function assignToAgent(tools: Tools, task: StoredRecord, agentId: string)
       currentTaskRunId: run.id,
     },
   })
-  return {task: createViews(tools).task(assigned), run: runOf(run)}
+  return {task: createRecordSerializers(tools).task(assigned), run: runOf(run)}
 }
 
 /** What the user answered, as lines for the note. */
@@ -300,7 +319,7 @@ function answersOf(run: Run, body: Fields) {
   return [...lines, body.freeResponse].filter(line => typeof line === 'string' && line.trim())
 }
 
-export const taskRuns: Family = {
+export const taskRuns: ServiceModule = {
   tick: advanceEverybodysRuns,
   schema: `
     CREATE TABLE IF NOT EXISTS task_runs (
@@ -318,8 +337,8 @@ export const taskRuns: Family = {
       handle(context) {
         advanceRuns(context)
         const run = readRun(context, context.params.id!)
-        if (!run) throw refusal(context, 404, 'notFound')
-        readable(context, 'task', run.taskId)
+        if (!run) throw localizedError(context, 404, 'notFound')
+        requireReadableRecord(context, 'task', run.taskId)
         return runOf(run)
       },
     },
@@ -330,11 +349,11 @@ export const taskRuns: Family = {
         requireAiConsent(context)
         advanceRuns(context)
         const run = readRun(context, context.params.id!)
-        if (!run) throw refusal(context, 404, 'notFound')
-        const task = editable(context, 'task', run.taskId)
-        const body = bodyOf(context.request.body)
+        if (!run) throw localizedError(context, 404, 'notFound')
+        const task = requireEditableRecord(context, 'task', run.taskId)
+        const body = objectOrEmpty(context.request.body)
         if (runOf(run).inputRequestId !== body.inputRequestId || run.inputRequest === null) {
-          throw refusal(context, 409, 'inputExpired')
+          throw localizedError(context, 409, 'inputExpired')
         }
         const answered = {
           ...run,
@@ -352,8 +371,8 @@ export const taskRuns: Family = {
       handle(context) {
         advanceRuns(context)
         const run = readRun(context, context.params.id!)
-        if (!run) throw refusal(context, 404, 'notFound')
-        const task = editable(context, 'task', run.taskId)
+        if (!run) throw localizedError(context, 404, 'notFound')
+        const task = requireEditableRecord(context, 'task', run.taskId)
         if (run.dueAt === null) return runOf(run)
         endRunOf(context, task, 'USER_CANCELLED')
         updateRecord(context, task, {fields: {...task.fields, currentTaskRunId: null}})

@@ -1,28 +1,34 @@
-import type {Context, Family, Tools} from '../types'
-import {bodyOf} from '../wire'
-import {editable, may, placeOf, readable, roleIn} from './access'
+import type {RequestContext, ServiceModule, ServiceContext} from '../types'
+import {objectOrEmpty} from '../payload'
+import {
+  requireEditableRecord,
+  hasPermission,
+  resolveWorkspaceId,
+  requireReadableRecord,
+  getWorkspaceRole,
+} from './access'
 import {
   flag,
   id,
   instant,
   oneOf,
-  readFields,
-  type Reader,
+  parseFields,
+  type FieldParser,
   requireTitle,
   simpleRecurrence,
   text,
   wholeNumber,
-} from './input'
+} from './fieldParsers'
 import {nextSimpleDay, type SimpleRecurrence} from './recurrence'
-import {refusal} from './refusals'
+import {localizedError} from './localizedErrors'
 import {reminders, withReminders} from './reminders'
 import {childrenOf, type Fields, findRecord, listRecords, type StoredRecord} from './table'
 import {advanceRuns, assignToAgent, endRunOf} from './taskRuns'
 import {instantOf, isoOf, localDay, wallTimeOf} from './time'
-import {createViews} from './views'
-import {createRecord, removeRecord, takeUp, updateRecord} from './write'
+import {createRecordSerializers} from './recordSerializers'
+import {createRecord, handleDeleteRequest, findOrRestoreForUpsert, updateRecord} from './write'
 
-export const taskReaders: Readonly<Record<string, Reader>> = {
+export const taskFieldParsers: Readonly<Record<string, FieldParser>> = {
   title: text(2000),
   description: text(100_000),
   priority: oneOf('none', 'low', 'medium', 'high', 'urgent'),
@@ -77,12 +83,16 @@ const newTaskFields: Fields = {
 }
 
 /** A person can only be given what they see; the reply tells when a former member was left out. */
-export function seenBy(tools: Tools, assigneeId: unknown, workspaceId: string | null) {
+export function getAllowedAssigneeId(
+  tools: ServiceContext,
+  assigneeId: unknown,
+  workspaceId: string | null,
+) {
   if (typeof assigneeId !== 'string') return null
   const isKnown =
     workspaceId === null
       ? assigneeId === tools.userId
-      : roleIn(tools.db, workspaceId, assigneeId) !== undefined
+      : getWorkspaceRole(tools.db, workspaceId, assigneeId) !== undefined
   return isKnown ? assigneeId : null
 }
 
@@ -90,14 +100,14 @@ export function seenBy(tools: Tools, assigneeId: unknown, workspaceId: string | 
 const MOST_LEVELS = 50
 
 /** The parent to keep. A subtask whose parent has been deleted stands on its own rather than being lost. */
-function parentFor(tools: Tools, taskId: string, parentId: unknown) {
+function parentFor(tools: ServiceContext, taskId: string, parentId: unknown) {
   if (typeof parentId !== 'string' || parentId === '') return null
   const parent = findRecord(tools.db, 'task', parentId)
-  if (!parent || !may(tools, 'see', parent)) throw refusal(tools, 404, 'notFound')
+  if (!parent || !hasPermission(tools, 'see', parent)) throw localizedError(tools, 404, 'notFound')
   let levels = 0
   for (let above: StoredRecord | undefined = parent; above; levels += 1) {
     if (above.id === taskId || levels > MOST_LEVELS)
-      throw refusal(tools, 400, 'invalid', 'parentId')
+      throw localizedError(tools, 400, 'invalid', 'parentId')
     above = above.parentId === null ? undefined : findRecord(tools.db, 'task', above.parentId)
   }
   return parent.deletedAt === null ? parentId : null
@@ -109,18 +119,23 @@ interface TaskWrite {
   parentId: string | null
 }
 
-function readTask(tools: Tools, taskId: string, body: Fields, stored?: StoredRecord): TaskWrite {
-  const {workspaceId, parentId, ...given} = readFields(
+function readTask(
+  tools: ServiceContext,
+  taskId: string,
+  body: Fields,
+  stored?: StoredRecord,
+): TaskWrite {
+  const {workspaceId, parentId, ...given} = parseFields(
     tools,
     body,
-    taskReaders,
+    taskFieldParsers,
     reservedTaskFields,
     newTaskFields,
   )
   requireTitle(tools, given, !stored)
-  const place = placeOf(tools, workspaceId, stored)
+  const place = resolveWorkspaceId(tools, workspaceId, stored)
   const fields = withReminders(tools, {...(stored ? stored.fields : newTaskFields), ...given})
-  fields.assigneeId = seenBy(tools, fields.assigneeId, place)
+  fields.assigneeId = getAllowedAssigneeId(tools, fields.assigneeId, place)
   if (given.reminders !== undefined) delete fields.hasRemindersApart
   return {
     fields,
@@ -131,7 +146,7 @@ function readTask(tools: Tools, taskId: string, body: Fields, stored?: StoredRec
 }
 
 /** Subtasks follow their task into another project, so that the same people see them. */
-export function moveSubtasks(tools: Tools, task: StoredRecord, from: string | null) {
+export function moveSubtasks(tools: ServiceContext, task: StoredRecord, from: string | null) {
   if (task.workspaceId === from) return
   for (const child of childrenOf(tools.db, task.id)) {
     if (child.workspaceId !== from) continue
@@ -140,7 +155,7 @@ export function moveSubtasks(tools: Tools, task: StoredRecord, from: string | nu
 }
 
 /** A ticked task that repeats leaves its next turn behind as a task of its own. */
-function repeatTask(tools: Tools, task: StoredRecord, timeZone: string) {
+function repeatTask(tools: ServiceContext, task: StoredRecord, timeZone: string) {
   const recurrence = task.fields.simpleRecurrence as SimpleRecurrence
   const dateField = task.fields.scheduledAt ? 'scheduledAt' : 'deadline'
   const date = task.fields[dateField]
@@ -187,7 +202,11 @@ function repeatTask(tools: Tools, task: StoredRecord, timeZone: string) {
   return updateRecord(tools, task, {fields: {...task.fields, simpleRecurrence: null}})
 }
 
-export function changeTask(tools: Tools, stored: StoredRecord, body: Fields): StoredRecord {
+export function changeTask(
+  tools: ServiceContext,
+  stored: StoredRecord,
+  body: Fields,
+): StoredRecord {
   const write = readTask(tools, stored.id, body, stored)
   if (body.assigneeId !== undefined) {
     Object.assign(write.fields, {assigneeAgentId: null, currentTaskRunId: null})
@@ -202,33 +221,33 @@ export function changeTask(tools: Tools, stored: StoredRecord, body: Fields): St
     : changed
 }
 
-function putTask(context: Context) {
+function putTask(context: RequestContext) {
   const id = context.params.id!
-  const stored = takeUp(context, 'task', id)
-  const write = readTask(context, id, bodyOf(context.request.body), stored)
+  const stored = findOrRestoreForUpsert(context, 'task', id)
+  const write = readTask(context, id, objectOrEmpty(context.request.body), stored)
   return stored
     ? updateRecord(context, stored, write)
     : createRecord(context, {kind: 'task', id, ...write})
 }
 
-function patchTask(context: Context) {
-  const body = bodyOf(context.request.body)
-  const stored = editable(context, 'task', context.params.id!)
+function patchTask(context: RequestContext) {
+  const body = objectOrEmpty(context.request.body)
+  const stored = requireEditableRecord(context, 'task', context.params.id!)
   if (body.assigneeType === 'AGENT') return assignToAgent(context, stored, String(body.assigneeId))
-  return createViews(context).task(changeTask(context, stored, body))
+  return createRecordSerializers(context).task(changeTask(context, stored, body))
 }
 
-export function addTask(tools: Tools, body: Fields): StoredRecord {
+export function addTask(tools: ServiceContext, body: Fields): StoredRecord {
   const id = tools.newId()
   return createRecord(tools, {kind: 'task', id, ...readTask(tools, id, body)})
 }
 
-export function listTasks(tools: Tools) {
+export function listTasks(tools: ServiceContext) {
   advanceRuns(tools)
-  return listRecords(tools.db, tools.userId, 'task').map(createViews(tools).task)
+  return listRecords(tools.db, tools.userId, 'task').map(createRecordSerializers(tools).task)
 }
 
-export const tasks: Family = {
+export const tasks: ServiceModule = {
   routes: [
     {method: 'GET', path: '/tasks', handle: listTasks},
     {
@@ -236,15 +255,17 @@ export const tasks: Family = {
       path: '/tasks/:id',
       handle(context) {
         advanceRuns(context)
-        return createViews(context).task(readable(context, 'task', context.params.id!))
+        return createRecordSerializers(context).task(
+          requireReadableRecord(context, 'task', context.params.id!),
+        )
       },
     },
     {
       method: 'PUT',
       path: '/tasks/:id',
-      handle: context => createViews(context).task(putTask(context)),
+      handle: context => createRecordSerializers(context).task(putTask(context)),
     },
     {method: 'PATCH', path: '/tasks/:id', handle: patchTask},
-    {method: 'DELETE', path: '/tasks/:id', handle: context => removeRecord(context, 'task')},
+    {method: 'DELETE', path: '/tasks/:id', handle: context => handleDeleteRequest(context, 'task')},
   ],
 }

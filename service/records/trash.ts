@@ -1,9 +1,9 @@
 /** Deleted records, and the way back for each kind. */
-import type {Context, Family} from '../types'
+import type {RequestContext, ServiceModule} from '../types'
 import {belongsTo} from './access'
-import {refusal} from './refusals'
+import {localizedError} from './localizedErrors'
 import {findRecord, listDeleted, type RecordKind, type StoredRecord} from './table'
-import {bringBack} from './write'
+import {restoreWithPermission} from './write'
 
 /** A deleted series is one entry among the records of its kind. */
 const kindsIn: Record<string, readonly [RecordKind, ...StoredRecord['kind'][]]> = {
@@ -13,7 +13,7 @@ const kindsIn: Record<string, readonly [RecordKind, ...StoredRecord['kind'][]]> 
   workspaces: ['workspace'],
 }
 
-function listTrash(context: Context, kinds: readonly StoredRecord['kind'][]) {
+function listTrash(context: RequestContext, kinds: readonly StoredRecord['kind'][]) {
   const {db, userId} = context
   return kinds
     .flatMap(kind => listDeleted(db, userId, kind))
@@ -29,26 +29,26 @@ function listTrash(context: Context, kinds: readonly StoredRecord['kind'][]) {
     }))
 }
 
-function restore(context: Context, kinds: readonly StoredRecord['kind'][]) {
+function restore(context: RequestContext, kinds: readonly StoredRecord['kind'][]) {
   const {db, params} = context
   const record = kinds
     .map(kind => findRecord(db, kind, params.id!))
     .find(found => found !== undefined)
-  if (!record || !belongsTo(context, record)) throw refusal(context, 404, 'notFound')
-  if (record.deletedAt !== null) bringBack(context, record)
+  if (!record || !belongsTo(context, record)) throw localizedError(context, 404, 'notFound')
+  if (record.deletedAt !== null) restoreWithPermission(context, record)
 }
 
-export const trash: Family = {
+export const trash: ServiceModule = {
   routes: Object.entries(kindsIn).flatMap(([resource, kinds]) => [
     {
       method: 'GET',
       path: `/${resource}/trash`,
-      handle: (context: Context) => listTrash(context, kinds),
+      handle: (context: RequestContext) => listTrash(context, kinds),
     },
     {
       method: 'POST',
       path: `/${resource}/:id/restore`,
-      handle: (context: Context) => restore(context, kinds),
+      handle: (context: RequestContext) => restore(context, kinds),
     },
   ]),
 }

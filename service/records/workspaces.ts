@@ -1,18 +1,23 @@
-import type {Context, Family, Tools} from '../types'
-import {bodyOf, isObject} from '../wire'
-import {editable, may, readable, requireRight} from './access'
-import {flag, id, list, number, oneOf, readFields, type Reader, text} from './input'
-import {refusal} from './refusals'
+import type {RequestContext, ServiceModule, ServiceContext} from '../types'
+import {objectOrEmpty, isObject} from '../payload'
+import {
+  requireEditableRecord,
+  hasPermission,
+  requireReadableRecord,
+  requirePermission,
+} from './access'
+import {flag, id, list, number, oneOf, parseFields, type FieldParser, text} from './fieldParsers'
+import {localizedError} from './localizedErrors'
 import {type Fields, findRecord, listRecords, recordsInWorkspace} from './table'
 import {removeMember} from './members'
 import {mergePhases} from './phases'
 import {isoOf} from './time'
-import {createViews} from './views'
+import {createRecordSerializers} from './recordSerializers'
 import {createRecord, deleteRecord, updateRecord} from './write'
 
 const color = text(50)
 
-const phaseReaders: Readonly<Record<string, Reader>> = {
+const phaseReaders: Readonly<Record<string, FieldParser>> = {
   id,
   title: text(2000),
   result: text(20_000),
@@ -34,7 +39,7 @@ const phaseReaders: Readonly<Record<string, Reader>> = {
 
 /** An object whose known fields have their types; null clears one. */
 const fieldsWith =
-  (readers: Readonly<Record<string, Reader>>): Reader =>
+  (readers: Readonly<Record<string, FieldParser>>): FieldParser =>
   (value, tools) =>
     isObject(value) &&
     Object.entries(readers).every(
@@ -43,7 +48,7 @@ const fieldsWith =
       ? value
       : undefined
 
-const workspaceReaders: Readonly<Record<string, Reader>> = {
+const workspaceReaders: Readonly<Record<string, FieldParser>> = {
   name: text(2000),
   goal: text(20_000),
   type: oneOf('Personal', 'Work'),
@@ -76,7 +81,7 @@ const newWorkspaceFields: Fields = {
 }
 
 /** Each phase gets an id. A planned day that is null was taken away, one that is missing was never set. */
-const phaseOf = ({newId}: Pick<Tools, 'newId'>, phase: Fields): Fields => ({
+const phaseOf = ({newId}: Pick<ServiceContext, 'newId'>, phase: Fields): Fields => ({
   ...phase,
   id: typeof phase.id === 'string' ? phase.id : newId(),
 })
@@ -84,8 +89,8 @@ const phaseOf = ({newId}: Pick<Tools, 'newId'>, phase: Fields): Fields => ({
 /** None is ever taken away. */
 const MOST_PHASES = 1000
 
-function readWorkspace(tools: Tools, body: Fields, stored: Fields = newWorkspaceFields) {
-  const given = readFields(
+function readWorkspace(tools: ServiceContext, body: Fields, stored: Fields = newWorkspaceFields) {
+  const given = parseFields(
     tools,
     body,
     workspaceReaders,
@@ -94,18 +99,18 @@ function readWorkspace(tools: Tools, body: Fields, stored: Fields = newWorkspace
   )
   const fields: Fields = {...stored, ...given}
   if (typeof fields.name !== 'string' || !fields.name.trim()) {
-    throw refusal(tools, 400, 'titleMissing')
+    throw localizedError(tools, 400, 'titleMissing')
   }
   if (Array.isArray(given.phases)) {
     const phases = (given.phases as Fields[]).map(phase => phaseOf(tools, phase))
     const merged = mergePhases(stored.phases as Fields[], phases)
-    if (merged.length > MOST_PHASES) throw refusal(tools, 413, 'tooLarge')
+    if (merged.length > MOST_PHASES) throw localizedError(tools, 413, 'tooLarge')
     fields.phases = merged
   }
   return fields
 }
 
-export function addWorkspace(context: Tools, body: Fields) {
+export function addWorkspace(context: ServiceContext, body: Fields) {
   const id = context.newId()
   // Membership first: it decides who hears of the new project.
   context.db
@@ -123,13 +128,14 @@ export function addWorkspace(context: Tools, body: Fields) {
 }
 
 /** The owner deletes a project with all that stands in it; anybody else only leaves it. */
-function deleteWorkspace(context: Context) {
+function deleteWorkspace(context: RequestContext) {
   const {db, userId} = context
   const id = context.params.id!
   const workspace = findRecord(db, 'workspace', id)
-  if (!workspace || workspace.deletedAt !== null || !may(context, 'see', workspace)) return
-  requireRight(context, 'edit', workspace)
-  if (!may(context, 'restore', workspace)) {
+  if (!workspace || workspace.deletedAt !== null || !hasPermission(context, 'see', workspace))
+    return
+  requirePermission(context, 'edit', workspace)
+  if (!hasPermission(context, 'restore', workspace)) {
     removeMember(context, id, userId)
     return
   }
@@ -142,33 +148,39 @@ function deleteWorkspace(context: Context) {
 }
 
 /** The newest first, where the app has put it when it was made. */
-export const listWorkspaces = (tools: Tools) =>
-  listRecords(tools.db, tools.userId, 'workspace').toReversed().map(createViews(tools).workspace)
+export const listWorkspaces = (tools: ServiceContext) =>
+  listRecords(tools.db, tools.userId, 'workspace')
+    .toReversed()
+    .map(createRecordSerializers(tools).workspace)
 
-export const workspaces: Family = {
+export const workspaces: ServiceModule = {
   routes: [
     {method: 'GET', path: '/workspaces', handle: listWorkspaces},
     {
       method: 'GET',
       path: '/workspaces/:id',
       handle: context =>
-        createViews(context).workspace(readable(context, 'workspace', context.params.id!)),
+        createRecordSerializers(context).workspace(
+          requireReadableRecord(context, 'workspace', context.params.id!),
+        ),
     },
     {
       method: 'POST',
       path: '/workspaces',
       handle: context => ({
         status: 201,
-        body: createViews(context).workspace(addWorkspace(context, bodyOf(context.request.body))),
+        body: createRecordSerializers(context).workspace(
+          addWorkspace(context, objectOrEmpty(context.request.body)),
+        ),
       }),
     },
     {
       method: 'PATCH',
       path: '/workspaces/:id',
       handle(context) {
-        const stored = editable(context, 'workspace', context.params.id!)
-        const fields = readWorkspace(context, bodyOf(context.request.body), stored.fields)
-        return createViews(context).workspace(updateRecord(context, stored, {fields}))
+        const stored = requireEditableRecord(context, 'workspace', context.params.id!)
+        const fields = readWorkspace(context, objectOrEmpty(context.request.body), stored.fields)
+        return createRecordSerializers(context).workspace(updateRecord(context, stored, {fields}))
       },
     },
     {method: 'DELETE', path: '/workspaces/:id', handle: deleteWorkspace},

@@ -1,18 +1,18 @@
 /** Every confirmed write goes through here: it's stored, logged and told to all devices. */
 import {logRecordActivity} from '../activity'
-import type {Context, Tools} from '../types'
-import {may, requireRight, roleIn} from './access'
-import {announce, type ChangeVerb} from './changes'
-import {RECORD_SIZE_LIMIT} from './input'
-import {refusal} from './refusals'
+import type {RequestContext, ServiceContext} from '../types'
+import {hasPermission, requirePermission, getWorkspaceRole} from './access'
+import {publishChange, type ChangeVerb} from './changes'
+import {RECORD_SIZE_LIMIT} from './fieldParsers'
+import {localizedError} from './localizedErrors'
 import {planReminders} from './reminderPlan'
 import {
   childrenOf,
-  deletedAlongWith,
+  findCascadeDeleted,
   findRecord,
   isIdOfOtherKind,
   putRecord,
-  sizeOfPlace,
+  getStorageUsed,
   type StoredRecord,
 } from './table'
 import {isoOf} from './time'
@@ -20,38 +20,38 @@ import {isoOf} from './time'
 const LONGEST_ID = 200
 
 /** Later than the version before, even within one millisecond: the app tells versions apart by it. */
-const timeAfter = ({now}: Pick<Tools, 'now'>, previous?: string) =>
+const timeAfter = ({now}: Pick<ServiceContext, 'now'>, previous?: string) =>
   isoOf(previous ? Math.max(now(), Date.parse(previous) + 1) : now())
 
 /** A device gets all that stands in a place at once, and would choke on more. */
-const LARGEST_PLACE = 100_000_000
+const STORAGE_QUOTA = 100_000_000
 const SMALL_RECORD = 2000
 
-export function requireRoom(tools: Tools, record: StoredRecord) {
+export function requireStorageQuota(tools: ServiceContext, record: StoredRecord) {
   const size = JSON.stringify(record.fields).length
   // Some of its fields may have been there before.
-  if (size > 2 * RECORD_SIZE_LIMIT) throw refusal(tools, 413, 'tooLarge')
-  if (size > SMALL_RECORD && sizeOfPlace(tools.db, record) + size > LARGEST_PLACE)
-    throw refusal(tools, 413, 'placeFull')
+  if (size > 2 * RECORD_SIZE_LIMIT) throw localizedError(tools, 413, 'tooLarge')
+  if (size > SMALL_RECORD && getStorageUsed(tools.db, record) + size > STORAGE_QUOTA)
+    throw localizedError(tools, 413, 'placeFull')
 }
 
-function finishWrite(
-  tools: Tools,
+function saveAndPublish(
+  tools: ServiceContext,
   record: StoredRecord,
   verb: ChangeVerb,
   previous?: StoredRecord,
 ) {
   // What the service does by itself was let in before.
-  if (tools.userId !== '' && verb !== 'deleted') requireRoom(tools, record)
+  if (tools.userId !== '' && verb !== 'deleted') requireStorageQuota(tools, record)
   putRecord(tools.db, record)
-  announce(tools, record, verb, previous)
+  publishChange(tools, record, verb, previous)
   logRecordActivity(tools, record, verb, previous)
   planReminders(tools, record)
 }
 
 type NewRecord = Pick<StoredRecord, 'kind' | 'id' | 'fields'> & Partial<StoredRecord>
 
-export function createRecord(tools: Tools, record: NewRecord): StoredRecord {
+export function createRecord(tools: ServiceContext, record: NewRecord): StoredRecord {
   const now = timeAfter(tools)
   const created: StoredRecord = {
     ownerId: tools.userId,
@@ -65,12 +65,12 @@ export function createRecord(tools: Tools, record: NewRecord): StoredRecord {
     deletedWith: null,
     ...record,
   }
-  finishWrite(tools, created, 'created')
+  saveAndPublish(tools, created, 'created')
   return created
 }
 
 export function updateRecord(
-  tools: Tools,
+  tools: ServiceContext,
   previous: StoredRecord,
   changes: Partial<StoredRecord>,
   verb: ChangeVerb = 'updated',
@@ -80,13 +80,13 @@ export function updateRecord(
     ...changes,
     updatedAt: timeAfter(tools, previous.updatedAt),
   }
-  finishWrite(tools, updated, verb, previous)
+  saveAndPublish(tools, updated, verb, previous)
   return updated
 }
 
 /** Subtasks go with their task, and come back with it. */
 export function deleteRecord(
-  tools: Tools,
+  tools: ServiceContext,
   record: StoredRecord,
   deletedWith: string | null = null,
 ) {
@@ -99,7 +99,7 @@ export function deleteRecord(
 }
 
 /** Records that came back before their deleted project did. */
-export const strandedSchema = `
+export const orphanedRecordsSchema = `
   CREATE TABLE IF NOT EXISTS stranded_records (
     kind TEXT NOT NULL, id TEXT NOT NULL, workspaceId TEXT NOT NULL, PRIMARY KEY (kind, id)
   ) WITHOUT ROWID;
@@ -107,19 +107,19 @@ export const strandedSchema = `
 `
 
 /** Those that nobody has found another place for go back into their project. */
-function takeBackStranded(tools: Tools, workspaceId: string) {
+function reattachOrphanedRecords(tools: ServiceContext, workspaceId: string) {
   const {db} = tools
   const rows = db
     .prepare('DELETE FROM stranded_records WHERE workspaceId = ? RETURNING kind, id')
     .all(workspaceId)
   for (const {kind, id} of rows) {
     const record = findRecord(db, kind as StoredRecord['kind'], id as string)
-    if (record?.workspaceId === null && roleIn(db, workspaceId, record.ownerId))
+    if (record?.workspaceId === null && getWorkspaceRole(db, workspaceId, record.ownerId))
       updateRecord({...tools, userId: ''}, record, {workspaceId})
   }
 }
 
-function restoreRecord(tools: Tools, record: StoredRecord) {
+function restoreRecord(tools: ServiceContext, record: StoredRecord) {
   const {db} = tools
   const parent = record.parentId && findRecord(db, 'task', record.parentId)
   const restore = (each: StoredRecord, changes: Partial<StoredRecord> = {}) => {
@@ -145,16 +145,16 @@ function restoreRecord(tools: Tools, record: StoredRecord) {
     )
   }
   const restored = restore(record, {parentId: parent && !parent.deletedAt ? parent.id : null})
-  for (const companion of deletedAlongWith(db, record)) restore(companion)
-  if (record.kind === 'workspace') takeBackStranded(tools, record.id)
+  for (const companion of findCascadeDeleted(db, record)) restore(companion)
+  if (record.kind === 'workspace') reattachOrphanedRecords(tools, record.id)
   return restored
 }
 
 /** For whoever asks for a deleted record. Out of a deleted project it comes back to its owner alone. */
-export function bringBack(tools: Tools, record: StoredRecord) {
-  requireRight(tools, 'restore', record)
+export function restoreWithPermission(tools: ServiceContext, record: StoredRecord) {
+  requirePermission(tools, 'restore', record)
   const restored = restoreRecord(tools, record)
-  requireRight(tools, 'edit', restored)
+  requirePermission(tools, 'edit', restored)
   return restored
 }
 
@@ -162,23 +162,23 @@ export function bringBack(tools: Tools, record: StoredRecord) {
  * The record that the app names, for a write that makes it or changes it; nothing when it's new. One that
  * was deleted comes back, because the writing device will show it from now on.
  */
-export function takeUp(tools: Tools, kind: 'task' | 'note', id: string) {
+export function findOrRestoreForUpsert(tools: ServiceContext, kind: 'task' | 'note', id: string) {
   const stored = findRecord(tools.db, kind, id)
   if (!stored) {
     if (id.length > LONGEST_ID || isIdOfOtherKind(tools.db, kind, id))
-      throw refusal(tools, 400, 'invalid', 'id')
+      throw localizedError(tools, 400, 'invalid', 'id')
     return undefined
   }
-  if (!may(tools, 'see', stored)) throw refusal(tools, 403, 'noAccess')
-  if (stored.deletedAt !== null) return bringBack(tools, stored)
-  requireRight(tools, 'edit', stored)
+  if (!hasPermission(tools, 'see', stored)) throw localizedError(tools, 403, 'noAccess')
+  if (stored.deletedAt !== null) return restoreWithPermission(tools, stored)
+  requirePermission(tools, 'edit', stored)
   return stored
 }
 
 /** What is gone already counts as deleted: the app repeats a delete until it succeeds. */
-export function removeRecord(context: Context, kind: 'task' | 'note' | 'event') {
+export function handleDeleteRequest(context: RequestContext, kind: 'task' | 'note' | 'event') {
   const stored = findRecord(context.db, kind, context.params.id!)
-  if (!stored || stored.deletedAt !== null || !may(context, 'see', stored)) return
-  requireRight(context, 'restore', stored)
+  if (!stored || stored.deletedAt !== null || !hasPermission(context, 'see', stored)) return
+  requirePermission(context, 'restore', stored)
   deleteRecord(context, stored)
 }

@@ -8,16 +8,16 @@ import {buildNoteDictationSessionUpdate} from '@/voice/realtime/sessionUpdates'
 import {type SpeechSocket, runRealtimeTextCapture} from '@/voice/realtime/textCapture'
 import {createVirtualClock} from '../../testing/virtualClock'
 import {createTestService} from '../testing'
-import {createHearing} from './hearing'
-import {createModel, type SpeechScript} from './model'
-import {createSpeechPeer} from './peer'
+import {createVoiceActivityDetector} from './voiceActivityDetector'
+import {createSpeechModelStub, type SpeechScript} from './speechModelStub'
+import {createSpeechServer} from './speechServer'
 
 const {request, call, control, service} = createTestService()
 request('PATCH', '/users/me', {aiProcessingEnabled: true})
 
 /** Who has sent sound; others than those allowed would be dropped by the same question. */
 const senders = new Set<string>()
-const peer = createSpeechPeer(service, address => Boolean(senders.add(address)))
+const peer = createSpeechServer(service, address => Boolean(senders.add(address)))
 const server = createAdaptorServer({fetch: peer.fetch}) as Server
 let origin = ''
 beforeAll(async () => {
@@ -119,7 +119,7 @@ test('what a session has used is accounted for once, and only by its owner', () 
 
 test('a voice is told from silence, a click and a short breath', () => {
   const heard: boolean[] = []
-  const hear = createHearing(isSpeaking => heard.push(isSpeaking))
+  const hear = createVoiceActivityDetector(isSpeaking => heard.push(isSpeaking))
   let now = 0
   const sound = (level: number, ms: number) => {
     for (const end = now + ms; now < end; now += 20) hear(level, now, 500)
@@ -140,7 +140,7 @@ function createSession(update: object, script?: SpeechScript) {
   const clock = createVirtualClock()
   const events: {type: string; response?: {output: {name: string; arguments: string}[]}}[] = []
   let id = 0
-  const model = createModel({
+  const model = createSpeechModelStub({
     send: event => events.push(event as (typeof events)[number]),
     later: (ms, step) => void clock.setTimeout(step, ms),
     newId: () => String(++id),
@@ -165,7 +165,7 @@ function createSession(update: object, script?: SpeechScript) {
 
 test('a day that isn’t one breaks no conversation', () => {
   const sent: object[] = []
-  const model = createModel({
+  const model = createSpeechModelStub({
     send: event => sent.push(event),
     later: (_ms, step) => step(),
     newId: () => 'x',

@@ -1,10 +1,10 @@
 /** Tokens for the speech service, and the account of what its sessions use. */
 import {randomToken, tokenDigest} from '../accounts/tokens'
-import {failure} from '../failure'
+import {serviceError} from '../serviceError'
 import {requireAiConsent} from '../records/access'
 import {MINUTE} from '../records/time'
-import type {Context, Family} from '../types'
-import {bodyOf, isObject, textOf} from '../wire'
+import type {RequestContext, ServiceModule} from '../types'
+import {objectOrEmpty, isObject, stringOrEmpty} from '../payload'
 
 /** Long enough to open a session. */
 const TOKEN_LIFETIME_MS = 2 * MINUTE
@@ -21,7 +21,7 @@ const schema = `
   );
 `
 
-function issueToken(context: Context) {
+function issueToken(context: RequestContext) {
   requireAiConsent(context)
   const {db, newId, now, randomBytes, userId} = context
   const value = randomToken(randomBytes)
@@ -33,37 +33,38 @@ function issueToken(context: Context) {
 }
 
 /** The speech service asks whether a token is one of ours. Each opens one session. */
-function redeemToken({db, now, request}: Context) {
+function redeemToken({db, now, request}: RequestContext) {
   const {changes} = db
     .prepare('UPDATE speech_tokens SET digest = NULL WHERE digest = ? AND expiresAt > ?')
-    .run(tokenDigest(textOf(bodyOf(request.body).token)), now())
-  if (changes === 0) throw failure(401, 'The token is not valid')
+    .run(tokenDigest(stringOrEmpty(objectOrEmpty(request.body).token)), now())
+  if (changes === 0) throw serviceError(401, 'The token is not valid')
 }
 
 const REASONS: readonly unknown[] = ['failed', 'canceled', 'unpriced']
 
-function takeReport({db, now, request, userId}: Context) {
-  const report = bodyOf(request.body)
+function takeReport({db, now, request, userId}: RequestContext) {
+  const report = objectOrEmpty(request.body)
   const {requestId, responseId, model, usage, reason} = report
   const seconds = Number(report.durationSeconds)
-  const isResponse = textOf(responseId) !== '' && textOf(model) !== '' && isObject(usage)
+  const isResponse =
+    stringOrEmpty(responseId) !== '' && stringOrEmpty(model) !== '' && isObject(usage)
   if (!(Number.isInteger(seconds) && seconds >= 0 && (isResponse || REASONS.includes(reason))))
-    throw failure(400, 'The report is incomplete')
+    throw serviceError(400, 'The report is incomplete')
   const isOwn = db
     .prepare('SELECT 1 FROM speech_tokens WHERE requestId = ? AND userId = ?')
-    .get(textOf(requestId), userId)
-  if (!isOwn) throw failure(404, 'There is no such session')
+    .get(stringOrEmpty(requestId), userId)
+  if (!isOwn) throw serviceError(404, 'There is no such session')
   // A report whose acceptance the client never heard of comes again.
   db.prepare('INSERT OR IGNORE INTO speech_usage VALUES (?, ?, ?, ?, ?)').run(
-    textOf(requestId),
-    isResponse ? textOf(responseId) : null,
+    stringOrEmpty(requestId),
+    isResponse ? stringOrEmpty(responseId) : null,
     seconds,
     JSON.stringify(report),
     now(),
   )
 }
 
-export const speech: Family = {
+export const speech: ServiceModule = {
   schema,
   routes: [
     {method: 'GET', path: '/audio/realtime-token', handle: issueToken},

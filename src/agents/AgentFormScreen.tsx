@@ -13,10 +13,10 @@ import {
 } from 'react-native'
 import {SafeAreaView} from 'react-native-safe-area-context'
 import {AgentAvatar} from '@/people/AgentAvatar'
-import {firstValue} from '@/platform/routeParameter'
+import {firstRouteParam} from '@/platform/routeParameter'
 import {IconButton} from '@/ui/kit/IconButton'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text, TextInput} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -37,7 +37,7 @@ type OpenWindow = 'avatar' | 'actions' | 'delete'
 
 function AgentFormPage({agentId: openedId}: {agentId: string | undefined}) {
   const {returnTo} = useLocalSearchParams()
-  const returnsToTasks = firstValue(returnTo) === 'tasks-agents'
+  const returnsToTasks = firstRouteParam(returnTo) === 'tasks-agents'
   const model = useAgentForm({agentId: openedId, returnsToTasks})
   const {agentId, form, change, isBusy, error} = model
   const themed = useThemedStyles(formStyles)
@@ -133,9 +133,9 @@ function AgentFormPage({agentId: openedId}: {agentId: string | undefined}) {
       </ScrollView>
       <View style={themed.bottomBar}>
         {error !== '' && (
-          <ShortText role="alert" numberOfLines={2} style={themed.error}>
+          <TruncatedText role="alert" numberOfLines={2} style={themed.error}>
             {error}
-          </ShortText>
+          </TruncatedText>
         )}
         <PrimaryButton
           label={agentId ? agentsCopy.save : agentsCopy.create}

@@ -3,7 +3,7 @@ import {useEffect, useState} from 'react'
 import {Animated, Pressable, StyleSheet, View} from 'react-native'
 import type {AiAgent} from '@/data/types'
 import {AgentAvatar} from '@/people/AgentAvatar'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {agentsCopy} from './copy'
@@ -45,13 +45,13 @@ export function AgentRow({agent, highlighted, onPress}: AgentRowProps) {
       >
         <AgentAvatar agent={agent} size={54} />
         <View style={styles.words}>
-          <ShortText numberOfLines={1} style={themed.name}>
+          <TruncatedText numberOfLines={1} style={themed.name}>
             {agent.name}
-          </ShortText>
+          </TruncatedText>
           {description !== '' && (
-            <ShortText numberOfLines={2} style={themed.description}>
+            <TruncatedText numberOfLines={2} style={themed.description}>
               {description}
-            </ShortText>
+            </TruncatedText>
           )}
         </View>
         <ChevronRight size={18} color={colors.muted} />

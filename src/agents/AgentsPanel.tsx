@@ -19,7 +19,7 @@ import {IconButton} from '@/ui/kit/IconButton'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {StateMessage} from '@/ui/kit/StateMessage'
 import {AIIcon} from '@/ui/marks/AIIcon'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -185,9 +185,9 @@ function FailureRow({onRetry}: {onRetry: () => void}) {
       onPress={onRetry}
       style={({pressed}) => [themed.failure, pressed && styles.pressed]}
     >
-      <ShortText numberOfLines={2} style={themed.failureText}>
+      <TruncatedText numberOfLines={2} style={themed.failureText}>
         {agentsCopy.loadingFailedBody}
-      </ShortText>
+      </TruncatedText>
       <RotateCw size={18} color={amber} />
     </Pressable>
   )

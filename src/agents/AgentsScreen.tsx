@@ -1,6 +1,6 @@
 import {useLocalSearchParams, useRouter} from 'expo-router'
 import {SafeAreaView} from 'react-native-safe-area-context'
-import {firstValue} from '@/platform/routeParameter'
+import {firstRouteParam} from '@/platform/routeParameter'
 import {AgentsPanel} from './AgentsPanel'
 
 export function AgentsScreen() {
@@ -14,7 +14,7 @@ export function AgentsScreen() {
   return (
     <SafeAreaView edges={['left', 'right']} style={{flex: 1}}>
       <AgentsPanel
-        highlightedId={firstValue(highlight)}
+        highlightedId={firstRouteParam(highlight)}
         onClose={() => router.replace('/(tabs)/tasks')}
         onCreate={() => openForm('/agents/new')}
         onOpenAgent={({id}) => openForm(`/agents/${encodeURIComponent(id)}`)}

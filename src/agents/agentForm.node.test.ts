@@ -1,17 +1,17 @@
 import {AGENT_AVATAR_KEYS} from '@/data/ai/avatarKeys'
 import {
-  changeAgent,
-  formOfAgent,
-  isComplete,
+  mergeAgentForm,
+  toAgentForm,
+  isAgentFormValid,
   tasksAgentsReturnPath,
   toAgentInput,
 } from './agentForm'
 
 test('only an agent with a name and instructions can be saved, without the blanks around them', () => {
   const form = {name: ' Редактор ', instructions: '\nПиши просто ', avatar: AGENT_AVATAR_KEYS[4]!}
-  expect(isComplete(form)).toBe(true)
-  expect(isComplete({...form, name: '  '})).toBe(false)
-  expect(isComplete({...form, instructions: '\n'})).toBe(false)
+  expect(isAgentFormValid(form)).toBe(true)
+  expect(isAgentFormValid({...form, name: '  '})).toBe(false)
+  expect(isAgentFormValid({...form, instructions: '\n'})).toBe(false)
   expect(toAgentInput(form, undefined)).toEqual({
     name: 'Редактор',
     instructions: 'Пиши просто',
@@ -30,9 +30,9 @@ test('a picture from elsewhere is saved as the built-in one that the agent has e
 
 test('saving a new name leaves what another device wrote meanwhile', () => {
   const blank = {id: 'agent-1', description: null, avatar: null, avatarUrl: null, workspaceId: null}
-  const filled = formOfAgent({...blank, name: 'Редактор', instructions: 'Пиши просто'})
+  const filled = toAgentForm({...blank, name: 'Редактор', instructions: 'Пиши просто'})
   const agent = {...blank, name: 'Корректор', instructions: 'Ищи опечатки'}
-  expect(changeAgent(agent, filled, {...filled, name: 'Автор'})).toEqual({
+  expect(mergeAgentForm(agent, filled, {...filled, name: 'Автор'})).toEqual({
     name: 'Автор',
     instructions: 'Ищи опечатки',
     avatar: filled.avatar,

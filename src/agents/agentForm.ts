@@ -15,7 +15,7 @@ export const newAgentForm = (): AgentForm => ({
   avatar: randomAgentAvatar(),
 })
 
-export const formOfAgent = (
+export const toAgentForm = (
   {name, instructions, avatar, avatarUrl}: AiAgent,
   otherwise = randomAgentAvatar(),
 ): AgentForm => ({
@@ -24,18 +24,18 @@ export const formOfAgent = (
   avatar: avatar || avatarUrl || otherwise,
 })
 
-export const isComplete = ({name, instructions}: AgentForm): boolean =>
+export const isAgentFormValid = ({name, instructions}: AgentForm): boolean =>
   name.trim() !== '' && instructions.trim() !== ''
 
-export const isSameForm = (one: AgentForm, other: AgentForm): boolean =>
+export const areAgentFormsEqual = (one: AgentForm, other: AgentForm): boolean =>
   one.name === other.name && one.instructions === other.instructions && one.avatar === other.avatar
 
 /**
  * An agent is saved whole. What the user left as the form was `filled` stays what another device has made of
  * it since.
  */
-export function changeAgent(agent: AiAgent, filled: AgentForm, form: AgentForm): AgentForm {
-  const now = formOfAgent(agent, filled.avatar)
+export function mergeAgentForm(agent: AiAgent, filled: AgentForm, form: AgentForm): AgentForm {
+  const now = toAgentForm(agent, filled.avatar)
   return {
     name: form.name === filled.name ? now.name : form.name,
     instructions: form.instructions === filled.instructions ? now.instructions : form.instructions,

@@ -1,19 +1,24 @@
 import {useNavigation, usePreventRemove, useRouter} from 'expo-router'
 import {useEffect, useState} from 'react'
-import {failureText} from '@/auth/api/errors'
+import {getUserFacingMessage} from '@/auth/api/errors'
 import {useDataSelector} from '@/data/context'
 import type {AiAgent} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
-import {type KeptForm, layOver, useFoundWork, useKeptWork} from '@/editors/keptWork'
-import {useUnsavedWork} from '@/editors/useUnsavedWork'
+import {
+  type FormDraft,
+  mergeDraftIntoForm,
+  useRestoredDraft,
+  useDraftPersistence,
+} from '@/editors/draftPersistence'
+import {useUnsavedChangesGuard} from '@/editors/useUnsavedChangesGuard'
 import {useLatestCallback} from '@/ui/useLatestCallback'
-import {useOneAtATime} from '@/ui/useOneAtATime'
+import {useSingleFlight} from '@/ui/useSingleFlight'
 import {
   type AgentForm,
-  changeAgent,
-  formOfAgent,
-  isComplete,
-  isSameForm,
+  mergeAgentForm,
+  toAgentForm,
+  isAgentFormValid,
+  areAgentFormsEqual,
   newAgentForm,
   tasksAgentsReturnPath,
   toAgentInput,
@@ -32,14 +37,14 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   /** A new agent has one once it is saved. */
   const [agentId, setAgentId] = useState(openedId)
   const place = `agent:${agentId ?? 'new'}`
-  const found = useFoundWork<KeptForm<AgentForm>>(place)
+  const found = useRestoredDraft<FormDraft<AgentForm>>(place)
   const [filled, setFilled] = useState(() => found?.filled ?? newAgentForm())
   const [form, setForm] = useState(found?.form ?? filled)
   const readForm = useLatestCallback(() => form)
   const readAgent = useReadAgent()
-  const loading = useLoading(agentId, readAgent, loaded => {
+  const loading = useLoadAgentForm(agentId, readAgent, loaded => {
     setFilled(loaded)
-    setForm(found ? layOver(found, loaded) : loaded)
+    setForm(found ? mergeDraftIntoForm(found, loaded) : loaded)
   })
 
   const createAiAgent = useDataSelector(data => data.createAiAgent)
@@ -49,11 +54,11 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
 
   const [isListening, setListening] = useState(false)
   const [error, setError] = useState('')
-  const work = useOneAtATime()
-  const hasChanges = !isSameForm(form, filled)
-  const leaving = useLeaving(hasChanges || isListening, work.isBusy)
+  const work = useSingleFlight()
+  const hasChanges = !areAgentFormsEqual(form, filled)
+  const leaving = useAgentFormGuard(hasChanges || isListening, work.isBusy)
   // The answer to a save may come when the app is in the background.
-  useKeptWork(place, () => (hasChanges && !leaving.hasBegun ? {filled, form} : null))
+  useDraftPersistence(place, () => (hasChanges && !leaving.hasBegun ? {filled, form} : null))
   const isBusy = work.isBusy || leaving.hasBegun
   /**
    * Leads to the agents when it is done, with the one pointed at that comes back. Whoever has gone on
@@ -68,7 +73,7 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
       setError('')
       try {
         const id = (await action())?.id
-        if (id && !isSameForm(form, readForm())) return onStay?.(id)
+        if (id && !areAgentFormsEqual(form, readForm())) return onStay?.(id)
         const list = id
           ? (`/(tabs)/agents?highlight=${encodeURIComponent(id)}` as const)
           : '/(tabs)/agents'
@@ -81,7 +86,7 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   async function save() {
     if (!agentId) return createAiAgent(toAgentInput(form, agentId))
     const agent = await readAgent(agentId)
-    const changed = agent ? changeAgent(agent, filled, form) : form
+    const changed = agent ? mergeAgentForm(agent, filled, form) : form
     return updateAiAgent(agentId, toAgentInput(changed, agentId))
   }
 
@@ -91,15 +96,15 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
     agentId,
     form,
     change: (next: Partial<AgentForm>) => setForm(now => ({...now, ...next})),
-    canSubmit: isComplete(form) && !isBusy && !isListening,
+    canSubmit: isAgentFormValid(form) && !isBusy && !isListening,
     setListening,
     isBusy,
     error,
     submit: () => {
-      if (!isComplete(form)) return
+      if (!isAgentFormValid(form)) return
       void run(
         save,
-        failure => failureText(failure, agentId ? updateFailed : createFailed),
+        failure => getUserFacingMessage(failure, agentId ? updateFailed : createFailed),
         savedId => {
           setAgentId(savedId)
           setFilled(form)
@@ -110,7 +115,7 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
       const duplicate = () =>
         void run(
           () => duplicateAiAgent(agentId!),
-          failure => failureText(failure, duplicateFailed),
+          failure => getUserFacingMessage(failure, duplicateFailed),
         )
       // The copy is made from what is saved, and takes this form's place.
       if (hasChanges) askToDiscard(duplicate)
@@ -135,7 +140,7 @@ function useReadAgent() {
 }
 
 /** Reads the agent when the form opens and when the user tries again, never over what was typed. */
-function useLoading(
+function useLoadAgentForm(
   agentId: string | undefined,
   readAgent: (agentId: string) => Promise<AiAgent | null>,
   onLoad: (form: AgentForm) => void,
@@ -148,10 +153,10 @@ function useLoading(
     setLoadError('')
     try {
       const agent = await readAgent(agentId)
-      if (agent) onLoad(formOfAgent(agent))
+      if (agent) onLoad(toAgentForm(agent))
       else setLoadError(agentsCopy.loadFailed)
     } catch (error) {
-      setLoadError(failureText(error, agentsCopy.loadFailed))
+      setLoadError(getUserFacingMessage(error, agentsCopy.loadFailed))
     }
     setLoading(false)
   })
@@ -160,12 +165,12 @@ function useLoading(
 }
 
 /** However the user leaves: unsaved work is asked about, and work under way is waited for. */
-function useLeaving(hasChanges: boolean, isBusy: boolean) {
+function useAgentFormGuard(hasChanges: boolean, isBusy: boolean) {
   const router = useRouter()
   const navigation = useNavigation()
   // The page lets go only once it has been drawn without changes to keep.
   const [departure, setDeparture] = useState<{leave: () => void} | null>(null)
-  useUnsavedWork(() => hasChanges && !departure)
+  useUnsavedChangesGuard(() => hasChanges && !departure)
   usePreventRemove(hasChanges && !departure, ({data}) => {
     if (isBusy) return
     askToDiscard(() => setDeparture({leave: () => navigation.dispatch(data.action)}))

@@ -1,11 +1,11 @@
 import {useState} from 'react'
-import {failureText} from '@/auth/api/errors'
+import {getUserFacingMessage} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {formatRecordingTime} from '@/voice/capture/drafts'
 import {useDictatedField} from '@/voice/useDictatedField'
 import {useWorkspacePromptVoice} from '@/voice/useWorkspacePromptVoice'
 import {agentsCopy} from './copy'
-import {useListening} from '@/voice/useListening'
+import {useReportListening} from '@/voice/useReportListening'
 
 /** Dictates an agent's instructions under what was typed. */
 export function useInstructionsVoice(
@@ -17,7 +17,7 @@ export function useInstructionsVoice(
   const [error, setError] = useState('')
   const field = useDictatedField(instructions, onChange)
   const voice = useWorkspacePromptVoice({apiFetch, onText: field.onText})
-  useListening(voice, onListening)
+  useReportListening(voice, onListening)
   const {isRecording, isBusy, state} = voice
 
   async function turn() {
@@ -27,7 +27,7 @@ export function useInstructionsVoice(
     try {
       await (isRecording ? voice.stopRecording() : voice.startRecording())
     } catch (failure) {
-      setError(failureText(failure, ''))
+      setError(getUserFacingMessage(failure, ''))
     }
   }
 

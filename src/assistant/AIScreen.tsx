@@ -5,9 +5,9 @@ import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {AuthBanner} from '@/auth/AuthBanner'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
-import {TEXT_CONSENT} from '@/auth/consent/textConsent'
+import {TEXT_CONSENT_REQUEST} from '@/auth/consent/textConsentRequest'
 import {useDataSelector} from '@/data/context'
-import {firstValue} from '@/platform/routeParameter'
+import {firstRouteParam} from '@/platform/routeParameter'
 import {Screen} from '@/ui/kit/Screen'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -32,13 +32,13 @@ export function AIScreen() {
   const {user} = useAuth()
   const {hasAiConsent, requestAiConsent} = useAiConsent()
   if (hasAiConsent) return <AIScreenContent key={user?.id ?? 'signed-out'} />
-  return <AiConsentDisabledScreen onEnable={() => void requestAiConsent(TEXT_CONSENT)} />
+  return <AiConsentDisabledScreen onEnable={() => void requestAiConsent(TEXT_CONSENT_REQUEST)} />
 }
 
 function AIScreenContent() {
   const {conversation, state} = useConversation()
   const router = useRouter()
-  const givenId = firstValue(useLocalSearchParams().pmProjectId)?.trim() || null
+  const givenId = firstRouteParam(useLocalSearchParams().pmProjectId)?.trim() || null
   // A project that was just made gets its own id while it is looked at.
   const selectedId = useDataSelector(data => givenId && data.getCurrentId(givenId))
   const select = (workspaceId: string | null) =>

@@ -1,12 +1,12 @@
 import {useEffect, useLayoutEffect, useState, useSyncExternalStore} from 'react'
 import {useDataSelector} from '@/data/context'
-import {useFoundWork, useKeptWork} from '@/editors/keptWork'
-import {useUnloadQuestion} from '@/editors/useUnsavedWork'
+import {useRestoredDraft, useDraftPersistence} from '@/editors/draftPersistence'
+import {useBeforeUnloadPrompt} from '@/editors/useUnsavedChangesGuard'
 import {deviceCrypto} from '@/platform/crypto'
 import {createConversation} from './chat/conversation'
 
 /** Where a typed question waits. */
-const PLACE = 'question'
+const DRAFT_KEY = 'question'
 
 /** The conversation that lives as long as the tab, open or not. */
 export function useConversation() {
@@ -19,13 +19,13 @@ export function useConversation() {
     sessions: useDataSelector(data => data.aiState.sessions),
     newRequestId: () => deviceCrypto.randomUUID(),
   }
-  const question = useFoundWork<string>(PLACE)
+  const question = useRestoredDraft<string>(DRAFT_KEY)
   const [conversation] = useState(() => createConversation(latest, question ?? ''))
   useLayoutEffect(() => conversation.setOptions(latest))
 
   const readQuestion = () => conversation.get().draft.trim()
-  useUnloadQuestion(() => readQuestion() !== '')
-  useKeptWork(PLACE, () => readQuestion() || null)
+  useBeforeUnloadPrompt(() => readQuestion() !== '')
+  useDraftPersistence(DRAFT_KEY, () => readQuestion() || null)
 
   const loadAiChatSessions = useDataSelector(data => data.loadAiChatSessions)
   useEffect(() => {

@@ -14,7 +14,7 @@ import {tabs} from '@/platform/tabs'
 import {normalizeApiUrl} from './api/errors'
 import {getConfiguredApiUrl} from './api/origin'
 import {providerBrowser} from './api/providerBrowser'
-import {installRequestGuard} from './api/request'
+import {installRequestInterceptor} from './api/request'
 import {AUTH_ORIGIN} from './api/settings'
 import type {SessionPlatform} from './session/core'
 import {type Session, createSession} from './session/session'
@@ -52,7 +52,7 @@ function getAppSession(): Session {
     endPushNotifications: apiFetch => endPushNotifications(apiFetch),
     warn: (message, details) => console.warn(message, details),
   })
-  installRequestGuard(appSession.guardedFetch)
+  installRequestInterceptor(appSession.guardedFetch)
   return appSession
 }
 
@@ -88,9 +88,12 @@ export function AuthProvider({
   useEffect(() => session.setPath(path), [session, path])
   useEffect(() => session.start(), [session])
   const userId = value.user?.id
-  useEffect(() => (userId ? () => otherTabs.tell() : undefined), [userId])
+  useEffect(() => (userId ? () => otherTabs.broadcast() : undefined), [userId])
   // Reading the key looks at what is stored, and a tab whose user has gone from there starts anew.
-  useEffect(() => otherTabs.onTold(() => void session.get().getRealtimeAccessToken()), [session])
+  useEffect(
+    () => otherTabs.onBroadcast(() => void session.get().getRealtimeAccessToken()),
+    [session],
+  )
   return <AuthContext value={value}>{children}</AuthContext>
 }
 

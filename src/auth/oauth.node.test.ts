@@ -6,7 +6,7 @@ import {
   getTelegramOidcStartPath,
 } from './oauth'
 import {isPublicRoute, normalizePostAuthRedirect} from './postAuthRedirect'
-import {authCallbackFromUrl} from './session/callbacks'
+import {authCallbackFromUrl} from './session/oauthSignIn'
 
 test('the provider gets an address that leads back to the service’s root, with a doubly encoded state', () => {
   const address = createOAuthAuthorizationUrl({

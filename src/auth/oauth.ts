@@ -2,7 +2,7 @@ import {getApiLocale} from '@/i18n/i18n'
 import {systemCopy} from '@/i18n/systemCopy'
 import {isPrivateProviderHost, parseUrl} from './api/origin'
 import {APPLE_CLIENT_ID, GOOGLE_CLIENT_ID, isNativeRelease} from './api/settings'
-import {WordedError} from './api/errors'
+import {UserFacingError} from './api/errors'
 import type {OAuthProvider} from './types'
 
 /** Where a provider's page sends the browser back to the app. */
@@ -68,14 +68,14 @@ export function createOAuthAuthorizationUrl({
 }): string {
   const clientId = getOAuthProviderClientId(provider)
   const copy = systemCopy.nativeAuth
-  if (apiUrl === '') throw new WordedError(copy.apiUrlMissing)
+  if (apiUrl === '') throw new UserFacingError(copy.apiUrlMissing)
   const api = parseUrl(apiUrl)
-  if (!api) throw new WordedError(copy.badApiUrl)
+  if (!api) throw new UserFacingError(copy.badApiUrl)
   // The local service, which only such builds talk to, is reached over plain http.
   if (isNativeRelease && (api.protocol !== 'https:' || isPrivateProviderHost(api.hostname)))
-    throw new WordedError(copy.needsHttps)
-  if (fingerprint === '') throw new WordedError(copy.fingerprintNotReady)
-  if (clientId === '') throw new WordedError(copy.clientIdMissing(provider))
+    throw new UserFacingError(copy.needsHttps)
+  if (fingerprint === '') throw new UserFacingError(copy.fingerprintNotReady)
+  if (clientId === '') throw new UserFacingError(copy.clientIdMissing(provider))
 
   const state = oauthState(fingerprint, redirectUri)
   const serviceRoot = `${api.protocol}//${api.host}`

@@ -6,14 +6,14 @@ import {getRangeLabel} from '@/data/calendar/dates'
 import {capitalize} from '@/i18n/dates'
 import {ListHeader} from '@/ui/listTools/ListHeader'
 import {TopActionButton} from '@/ui/listTools/TopActionButton'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {CalendarViewSwitch} from './CalendarViewSwitch'
 import {calendarScreenCopy} from './copy'
 import {getActiveFilterCount} from './filters'
-import {PickableDate} from './PickableDate'
-import {ReadingSign} from './ReadingSign'
+import {DatePickerButton} from './DatePickerButton'
+import {EventsLoadingIndicator} from './EventsLoadingIndicator'
 import type {CalendarScreenModel} from './useCalendarScreen'
 
 /** The calendar's name with its search and filters, the choice of view, and which days are in view. */
@@ -29,10 +29,10 @@ export function CalendarHeader({model}: {model: CalendarScreenModel}) {
           search={{
             isOpen: panel === 'search',
             text: query,
-            onChangeText: model.typeQuery,
+            onChangeText: model.setQuery,
             onClose: () => closePanel('search'),
             onClear: () => {
-              model.typeQuery('')
+              model.setQuery('')
               closePanel('search')
             },
             onOpenAiSearch: model.openAiSearch,
@@ -65,7 +65,7 @@ function PeriodRow({model}: {model: CalendarScreenModel}) {
   return (
     <View style={styles.periodRow}>
       {view === 'month' ? (
-        <PickableDate
+        <DatePickerButton
           label={label}
           accessibilityLabel={calendarScreenCopy.pickMonth}
           selectedDate={selectedDate}
@@ -76,11 +76,11 @@ function PeriodRow({model}: {model: CalendarScreenModel}) {
           onSelectDate={model.selectDate}
         />
       ) : (
-        <ShortText numberOfLines={1} style={themed.week}>
+        <TruncatedText numberOfLines={1} style={themed.week}>
           {capitalize(label)}
-        </ShortText>
+        </TruncatedText>
       )}
-      {model.records.isReadingFarDays && <ReadingSign />}
+      {model.records.isLoadingFarDays && <EventsLoadingIndicator />}
       <View style={styles.arrows}>
         <StepButton label={calendarScreenCopy.back} onPress={model.goBack}>
           <ChevronLeft size={18} color={ink} />

@@ -9,7 +9,7 @@ import {useLatestCallback} from '@/ui/useLatestCallback'
 import {CalendarHeader} from './CalendarHeader'
 import {CalendarSheets} from './CalendarSheets'
 import {MobileDayTimeline, useTimelineScale} from './MobileDayTimeline'
-import {getDayTimeline, placeCards} from './timeline'
+import {getDayTimeline, layOutTimelineCards} from './dayTimeline'
 import {type CalendarScreenModel, useCalendarScreen} from './useCalendarScreen'
 import {MobileSelectedDateRow} from './views/MobileSelectedDateRow'
 import {MobileWeekStrip} from './views/MobileWeekStrip'
@@ -31,7 +31,7 @@ export function CalendarScreen() {
         {view === 'day' && (
           <MobileSelectedDateRow
             selectedDate={selectedDate}
-            isReading={model.records.isReadingFarDays}
+            isLoadingEvents={model.records.isLoadingFarDays}
             datePickerOpen={panel === 'datePicker'}
             onSelectDate={model.selectDate}
             onToday={model.goToToday}
@@ -123,7 +123,7 @@ function useScrollToNow({state: {view, selectedDate}, items}: CalendarScreenMode
   const showDay = useLatestCallback(() => {
     if (view === 'month') return
     const {above, timed, endHour, nowTop} = getDayTimeline(items, selectedDate, new Date())
-    const [first] = placeCards(timed, endHour)
+    const [first] = layOutTimelineCards(timed, endHour)
     if (nowTop !== null) scrollToHour(nowTop)
     else if (above.length > 0) scroll.current?.scrollTo({y: 0})
     else if (first) scrollToHour(first.top)

@@ -1,17 +1,20 @@
 import {EventEditorSheet} from '@/editors/sheets'
-import {whenNeeded} from '@/ui/whenNeeded'
+import {lazyComponent} from '@/ui/lazyComponent'
 import type {CalendarScreenModel} from './useCalendarScreen'
 
-const BookingLinkSheet = whenNeeded(
+const BookingLinkSheet = lazyComponent(
   () => import('@/meetings/booking/BookingLinkSheet'),
   'BookingLinkSheet',
 )
-const CalendarFilterSheet = whenNeeded(() => import('./CalendarFilterSheet'), 'CalendarFilterSheet')
-const EventPreparationSheet = whenNeeded(
+const CalendarFilterSheet = lazyComponent(
+  () => import('./CalendarFilterSheet'),
+  'CalendarFilterSheet',
+)
+const EventPreparationSheet = lazyComponent(
   () => import('@/meetings/preparation/EventPreparationSheet'),
   'EventPreparationSheet',
 )
-const EventsSmartSearchSheet = whenNeeded(
+const EventsSmartSearchSheet = lazyComponent(
   () => import('./EventsSmartSearchSheet'),
   'EventsSmartSearchSheet',
 )
@@ -48,7 +51,7 @@ export function CalendarSheets({model}: {model: CalendarScreenModel}) {
         visible={panel === 'filters'}
         filters={state.filters}
         workspaces={records.workspaces}
-        onChange={model.filter}
+        onChange={model.setFilters}
         onClose={() => closePanel('filters')}
       />
       <BookingLinkSheet

@@ -1,7 +1,7 @@
 import {memo} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import type {HourLinesProps} from './timeline'
+import type {HourLinesProps} from './dayTimeline'
 
 /**
  * A line for each half hour. Android keeps an `Svg` as a picture of its whole size: with large letters

@@ -1,7 +1,7 @@
 import {memo} from 'react'
 import Svg, {Path} from 'react-native-svg'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import type {HourLinesProps} from './timeline'
+import type {HourLinesProps} from './dayTimeline'
 
 /** Two paths take the place of a view for each line. */
 export const HourLines = memo(function HourLines({hours, height}: HourLinesProps) {

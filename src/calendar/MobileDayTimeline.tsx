@@ -19,8 +19,8 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
 import {CalendarTimelineCard} from './cards/CalendarTimelineCard'
-import {getDayTimeline, getMaxColumns, MIN_CARD_HEIGHT, placeCards} from './timeline'
-import {GRID_FOOT, TimelineGrid, type TimelineGridProps} from './TimelineGrid'
+import {getDayTimeline, getMaxColumns, MIN_CARD_HEIGHT, layOutTimelineCards} from './dayTimeline'
+import {GRID_BOTTOM_PADDING, TimelineGrid, type TimelineGridProps} from './TimelineGrid'
 
 /** What the cards of every view do. */
 export interface CardHandlers {
@@ -62,13 +62,13 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
   const day = getDayTimeline(items, selectedDate, now)
   const {endHour, nowTop} = day
   const [maxColumns, setMaxColumns] = useState(() => getMaxColumns(0))
-  const cards = placeCards(day.timed, endHour, maxColumns)
+  const cards = layOutTimelineCards(day.timed, endHour, maxColumns)
   const scale = useTimelineScale()
   const letterScale = useLetterScale()
   const timesWidth = TIMES_WIDTH * letterScale
   // A card shortly before midnight hangs over the last line.
   const laneHeight = Math.max(
-    (endHour - START_HOUR) * HOUR_HEIGHT * scale + GRID_FOOT,
+    (endHour - START_HOUR) * HOUR_HEIGHT * scale + GRID_BOTTOM_PADDING,
     ...cards.map(({top, height}) => (top + height) * scale),
   )
   return (

@@ -13,7 +13,7 @@ import {
 import type {EventEditorDraft} from '@/editors/types'
 import {minutesToTime} from '@/i18n/clockTimes'
 import {startOfDay} from '@/i18n/dates'
-import {holdScroll} from '@/ui/holdScroll'
+import {preventTouchScroll} from '@/ui/preventTouchScroll'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -22,14 +22,14 @@ import {HourLines} from './HourLines'
 import {
   getDraftTimes,
   getTappedSlot,
-  heightOf,
+  minutesToHeight,
   isSameSelection,
-  selectTimeline,
+  getTimelineSelection,
   type TimelineSelection,
-} from './timeline'
+} from './dayTimeline'
 
 /** Below the last line, so that it isn't cut. */
-export const GRID_FOOT = 12
+export const GRID_BOTTOM_PADDING = 12
 
 export interface TimelineGridProps {
   selectedDate: Date
@@ -67,7 +67,7 @@ export function TimelineGrid({
         ref={grid}
         testID="calendar-timeline-grid"
         collapsable={false}
-        style={{height: height + GRID_FOOT}}
+        style={{height: height + GRID_BOTTOM_PADDING}}
       >
         <HourLines hours={endHour - START_HOUR} height={HOUR_HEIGHT * scale} />
         {nowTop !== null && (
@@ -83,9 +83,11 @@ export function TimelineGrid({
 
 function Selection({startMinutes, endMinutes, scale}: TimelineSelection & {scale: number}) {
   const themed = useThemedStyles(gridStyles)
-  const top = heightOf(startMinutes - START_HOUR * 60) * scale
+  const top = minutesToHeight(startMinutes - START_HOUR * 60) * scale
   return (
-    <View style={[styles.selection, {top, height: heightOf(endMinutes - startMinutes) * scale}]}>
+    <View
+      style={[styles.selection, {top, height: minutesToHeight(endMinutes - startMinutes) * scale}]}
+    >
       <Text numberOfLines={1} style={themed.selectionTimes}>
         {`${minutesToTime(startMinutes)}–${minutesToTime(endMinutes)}`}
       </Text>
@@ -108,7 +110,7 @@ function useGridGestures({
 
   const draw = (y: number) => {
     if (anchor.current === null) return
-    const next = selectTimeline(anchor.current, y, endHour)
+    const next = getTimelineSelection(anchor.current, y, endHour)
     if (isSameSelection(drawn.current, next)) return
     drawn.current = next
     setSelection(next)
@@ -123,7 +125,7 @@ function useGridGestures({
   useEffect(() => clear, [day, clear])
 
   useEffect(() => {
-    if (grid.current) return holdScroll(grid.current, () => anchor.current !== null)
+    if (grid.current) return preventTouchScroll(grid.current, () => anchor.current !== null)
   }, [])
 
   const pan = usePanGesture({

@@ -1,6 +1,6 @@
 import {isAudioKind} from '@/data/model/audioMetadata'
 import {sortByUpdatedAt} from '@/data/model/lists'
-import {workspaceIdOf} from '@/data/model/projectOf'
+import {workspaceIdOf} from '@/data/model/recordWorkspace'
 import type {CalendarEvent, Note} from '@/data/types'
 
 /** An archived note has no place in the notes tab, which would have to open it. */

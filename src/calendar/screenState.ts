@@ -1,5 +1,5 @@
 import {type CalendarViewMode} from '@/data/calendar/dates'
-import {dayFrom} from '@/data/recurrence/zones'
+import {getDayInZone} from '@/data/recurrence/zones'
 import type {CalendarEvent} from '@/data/types'
 import type {EventEditorDraft} from '@/editors/types'
 import {addDays, addMonths, isSameDay, safeDate, startOfDay} from '@/i18n/dates'
@@ -56,10 +56,10 @@ export const selectDate =
  * Who looked at today finds the new day there in the morning, or after a journey; another day that was chosen
  * stays. Its midnight is another moment outside the zone that the device has left.
  */
-export const turnDay =
+export const rollOverSelectedDate =
   (before: Date, today: Date, leftZone?: string): Change =>
   state => {
-    const here = (day: Date) => (leftZone === undefined ? day : dayFrom(leftZone, day))
+    const here = (day: Date) => (leftZone === undefined ? day : getDayInZone(leftZone, day))
     const selectedDate = here(state.selectedDate)
     return {...state, selectedDate: isSameDay(selectedDate, here(before)) ? today : selectedDate}
   }
@@ -69,7 +69,7 @@ export const selectView =
   state => ({...state, view, panel: null})
 
 /** A month further the first day is selected, a week further the same weekday. */
-export const step =
+export const goToAdjacentPeriod =
   (direction: 1 | -1): Change =>
   state => ({
     ...state,
@@ -79,11 +79,11 @@ export const step =
         : addDays(state.selectedDate, 7 * direction),
   })
 
-export const typeQuery =
+export const setQuery =
   (query: string): Change =>
   state => ({...state, query})
 
-export const filter =
+export const setFilters =
   (filters: CalendarFilters): Change =>
   state => ({...state, filters})
 

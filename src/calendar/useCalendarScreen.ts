@@ -4,8 +4,8 @@ import {type CalendarViewMode} from '@/data/calendar/dates'
 import {buildCalendarItems} from '@/data/calendar/items'
 import {useDataSelector} from '@/data/context'
 import type {CalendarEvent} from '@/data/types'
-import {useReadWhenConnected} from '@/data/useReadWhenConnected'
-import {afterUnsavedWork} from '@/editors/afterUnsavedWork'
+import {useRefetchOnReconnect} from '@/data/useRefetchOnReconnect'
+import {confirmUnsavedChangesThen} from '@/editors/confirmUnsavedChangesThen'
 import type {EventEditorDraft, EventEditorPayload} from '@/editors/types'
 import {isSameDay, startOfDay} from '@/i18n/dates'
 import {useTimeZone} from '@/i18n/useTimeZone'
@@ -18,8 +18,8 @@ import {type CalendarFilters, calendarItemMatchesSearch, filterCalendarItems} fr
 import {getGoogleCalendarVisibleSyncRange, syncGoogleCalendar} from './googleCalendar'
 import * as screen from './screenState'
 import {useEventEdits} from './useEventEdits'
-import {useEventNote} from './useEventNote'
-import {type CalendarRouteParams, useOpenedEvent} from './useOpenedEvent'
+import {useOpenEventNote} from './useOpenEventNote'
+import {type CalendarRouteParams, useOpenEventFromRoute} from './useOpenEventFromRoute'
 
 const ignore = () => {}
 
@@ -32,17 +32,19 @@ export function useCalendarScreen(route: CalendarRouteParams) {
   const [last, setLast] = useState({today, zone})
   if (last.zone !== zone || !isSameDay(last.today, today)) {
     setLast({today, zone})
-    change(screen.turnDay(last.today, today, last.zone === zone ? undefined : last.zone))
+    change(
+      screen.rollOverSelectedDate(last.today, today, last.zone === zone ? undefined : last.zone),
+    )
   }
-  useOpenedEvent(route, event =>
-    afterUnsavedWork(state.editor.isOpen, () => change(screen.goToEvent(event))),
+  useOpenEventFromRoute(route, event =>
+    confirmUnsavedChangesThen(state.editor.isOpen, () => change(screen.goToEvent(event))),
   )
   const records = useRecords(state.selectedDate)
   const items = useVisibleItems(state, records)
   const refresh = useCalendarRefresh(state)
   const edits = useEventEdits()
   const taskEdits = useTaskEdits()
-  const openEventNote = useEventNote()
+  const openEventNote = useOpenEventNote()
   return {
     state,
     records,
@@ -52,14 +54,14 @@ export function useCalendarScreen(route: CalendarRouteParams) {
     selectDate: (date: Date) => change(screen.selectDate(date)),
     goToToday: () => change(screen.selectDate(startOfDay(new Date()))),
     selectView: (view: CalendarViewMode) => change(screen.selectView(view)),
-    goBack: () => change(screen.step(-1)),
-    goForward: () => change(screen.step(1)),
+    goBack: () => change(screen.goToAdjacentPeriod(-1)),
+    goForward: () => change(screen.goToAdjacentPeriod(1)),
 
     openPanel: (panel: screen.Panel) => change(screen.openPanel(panel)),
     closePanel: (panel: screen.Panel) => change(screen.closePanel(panel)),
-    typeQuery: (query: string) => change(screen.typeQuery(query)),
+    setQuery: (query: string) => change(screen.setQuery(query)),
     openAiSearch: () => change(screen.openAiSearch),
-    filter: (filters: CalendarFilters) => change(screen.filter(filters)),
+    setFilters: (filters: CalendarFilters) => change(screen.setFilters(filters)),
 
     openNewEvent: (date: Date, draft?: EventEditorDraft) =>
       change(screen.openNewEvent(date, draft)),
@@ -102,7 +104,7 @@ function useRecords(selectedDate: Date) {
     tasks,
     workspaces,
     isLoading: isFirstFrame || (isStoreLoading && isEmpty),
-    isReadingFarDays: useFarDays(selectedDate, isStoreLoading),
+    isLoadingFarDays: useFarDays(selectedDate, isStoreLoading),
   }
 }
 
@@ -131,7 +133,7 @@ function useFarDays(selectedDate: Date, isStoreLoading: boolean): boolean {
     if (!(await loadEventsAround(new Date(day)))) throw new Error('The day could not be read')
     tellRead(day)
   }, [loadEventsAround, day, tellRead])
-  useReadWhenConnected(isStoreLoading ? null : read)
+  useRefetchOnReconnect(isStoreLoading ? null : read)
   return isMissing
 }
 

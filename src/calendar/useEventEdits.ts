@@ -1,19 +1,19 @@
 import {use} from 'react'
-import {WordedError} from '@/auth/api/errors'
+import {UserFacingError} from '@/auth/api/errors'
 import {DataContext, useDataSelector} from '@/data/context'
 import {isNotFoundError} from '@/data/outbox/send'
 import {getEventSeriesId} from '@/data/recurrence/rules'
 import type {CalendarEvent} from '@/data/types'
-import {attempt} from '@/editors/attempt'
+import {runWithErrorAlert} from '@/editors/runWithErrorAlert'
 import {toEventChange} from '@/editors/event/eventChange'
-import {isGone} from '@/editors/isGone'
-import {renewedRule} from '@/editors/renewedRule'
+import {isRecordDeleted} from '@/editors/isRecordDeleted'
+import {getRecreatedSeriesRule} from '@/editors/getRecreatedSeriesRule'
 import type {EventEditorPayload} from '@/editors/types'
-import {useTicking} from '@/onboarding/useTicking'
+import {useSaveWithTutorialAction} from '@/onboarding/useCompleteTutorialAction'
 import {calendarScreenCopy} from './copy'
 
 /** Whoever saves an event that somebody has deleted meanwhile wants it to be there, with what was typed. */
-function fieldsAnew(payload: EventEditorPayload): Partial<CalendarEvent> {
+function getRecreatedEventFields(payload: EventEditorPayload): Partial<CalendarEvent> {
   const {id: _id, changes: _changes, recurring: _rule, ...whole} = payload
   return whole
 }
@@ -24,7 +24,7 @@ function fieldsAnew(payload: EventEditorPayload): Partial<CalendarEvent> {
  */
 export function useEventEdits() {
   const store = use(DataContext)
-  const createEvent = useTicking(
+  const createEvent = useSaveWithTutorialAction(
     'event',
     useDataSelector(data => data.createEvent),
   )
@@ -36,8 +36,8 @@ export function useEventEdits() {
     /** For the editor: a new event, or a change of `event`. */
     save: async (event: CalendarEvent | null, payload: EventEditorPayload): Promise<unknown> => {
       const id = payload.id ?? event?.id
-      const createAnew = () => createEvent(fieldsAnew(payload))
-      if (store && isGone(store.get(), 'event', payload)) return createAnew()
+      const recreateEvent = () => createEvent(getRecreatedEventFields(payload))
+      if (store && isRecordDeleted(store.get(), 'event', payload)) return recreateEvent()
       const change = toEventChange(payload)
       if (!id) return createEvent(change)
       try {
@@ -45,13 +45,14 @@ export function useEventEdits() {
       } catch (error) {
         // Only the service can tell that an occurrence went with its series.
         if (!getEventSeriesId(payload) || !isNotFoundError(error)) throw error
-        return createAnew()
+        return recreateEvent()
       }
     },
     /** For the editor: all occurrences of the series that `event` belongs to. */
     saveSeries: async (event: CalendarEvent | null, payload: EventEditorPayload) => {
       const seriesId = getEventSeriesId(payload) ?? getEventSeriesId(event)
-      if (!seriesId || !payload.recurring) throw new WordedError(calendarScreenCopy.seriesMissing)
+      if (!seriesId || !payload.recurring)
+        throw new UserFacingError(calendarScreenCopy.seriesMissing)
       const change = toEventChange(payload)
       const {recurring, shownAt} = payload
       try {
@@ -59,12 +60,12 @@ export function useEventEdits() {
       } catch (error) {
         if (!isNotFoundError(error)) throw error
         await createEvent({
-          ...fieldsAnew(payload),
-          recurring: renewedRule({...payload, recurring}),
+          ...getRecreatedEventFields(payload),
+          recurring: getRecreatedSeriesRule({...payload, recurring}),
         })
       }
     },
     /** Asks for the scope at an occurrence, and can be undone for a while. */
-    remove: ({id}: CalendarEvent) => void attempt(() => deleteEvent(id), 'deleteFailed'),
+    remove: ({id}: CalendarEvent) => void runWithErrorAlert(() => deleteEvent(id), 'deleteFailed'),
   }
 }

@@ -6,38 +6,42 @@ import {analytics} from '@/platform/analytics/analytics'
 import {appState} from '@/platform/appState'
 import {systemClock} from '@/platform/clock'
 import {deviceCrypto} from '@/platform/crypto'
-import {keepWhileUsed} from '@/platform/keepWhileUsed'
+import {createActiveTabLock} from '@/platform/activeTabLock'
 import {whenIdle} from '@/platform/idle'
 import {keyValueStore} from '@/platform/keyValue'
-import {whenNeeded} from '@/ui/whenNeeded'
+import {lazyComponent} from '@/ui/lazyComponent'
 import {DataContext, findRecord} from './context'
 import {UndoDeleteToast} from './ops/UndoDeleteToast'
 import type {StoreState} from './store/core'
-import {type StoreDependencies, takeSessionFacts} from './store/dependencies'
+import {type StoreDependencies, pickStoreSession} from './store/dependencies'
 import {createDataStore, type DataStore} from './store/createDataStore'
 import {openSocket} from './sync/openSocket'
 
-const SyncConflictSheet = whenNeeded(() => import('./ops/SyncConflictSheet'), 'SyncConflictSheet', {
-  conflict: null,
-})
+const SyncConflictSheet = lazyComponent(
+  () => import('./ops/SyncConflictSheet'),
+  'SyncConflictSheet',
+  {
+    conflict: null,
+  },
+)
 
-interface DataProviderProps extends Pick<StoreDependencies, 'describeOpening'> {
+interface DataProviderProps extends Pick<StoreDependencies, 'buildStartupCache'> {
   /** What the user's screens show until the account has been read. */
-  takeOpening: (userId: string | null) => StoreDependencies['opening']
+  takeStartupCache: (userId: string | null) => StoreDependencies['startupCache']
   children: ReactNode
 }
 
 /** The store, and how it holds the account while this tab of the browser is used. */
 function openStore(dependencies: StoreDependencies) {
   let ask = () => {}
-  const store = createDataStore({...dependencies, askForAccount: () => ask()})
+  const store = createDataStore({...dependencies, requestTabOwnership: () => ask()})
   return {
     store,
     hold: () => {
-      const held = keepWhileUsed(`tandeo.store:${store.core.userId}`, {
-        take: store.start,
-        letGo: store.rest,
-        lose: store.lose,
+      const held = createActiveTabLock(`tandeo.store:${store.core.userId}`, {
+        onAcquire: store.start,
+        onRelease: store.persistAndStop,
+        onStolen: store.stopWithoutPersisting,
       })
       ask = held.ask
       return held.end
@@ -46,10 +50,10 @@ function openStore(dependencies: StoreDependencies) {
 }
 
 /** One account's data for everything below. Mount it with the user's id as its key. */
-export function DataProvider({children, describeOpening, takeOpening}: DataProviderProps) {
+export function DataProvider({children, buildStartupCache, takeStartupCache}: DataProviderProps) {
   const auth = useAuth()
   const {user} = auth
-  const session = takeSessionFacts({...auth, ...useAiConsent()})
+  const session = pickStoreSession({...auth, ...useAiConsent()})
   const [{store, hold}] = useState(() =>
     openStore({
       userId: user?.id ?? null,
@@ -62,8 +66,8 @@ export function DataProvider({children, describeOpening, takeOpening}: DataProvi
       appState,
       showAlert,
       capture: (event, properties) => analytics.capture(event, properties),
-      describeOpening,
-      opening: takeOpening(user?.id ?? null),
+      buildStartupCache,
+      startupCache: takeStartupCache(user?.id ?? null),
       whenIdle,
     }),
   )

@@ -8,7 +8,7 @@ import type {
   TaskRun,
   TaskRunInputPayload,
 } from './ai/types'
-import type {Opening} from './cache/opening'
+import type {StartupCache} from './cache/startupCache'
 import {COLLECTIONS} from './model/records'
 import type {
   AiAgent,
@@ -90,7 +90,7 @@ export interface DataOperations {
    * Has the store stand still until resumed, with everything on the device: it neither sends nor writes.
    * For while the service is asked to delete the account or its data.
    */
-  holdAccountData: () => Promise<void>
+  pauseAccountDataSync: () => Promise<void>
   /** Empties the store and the device's copy; the store stays idle until resumed. */
   resetAccountData: () => Promise<void>
   resumeAccountDataSync: () => void
@@ -107,7 +107,7 @@ export interface DataOperations {
   deleteAiAgent: (agentId: string) => Promise<void>
   assignTaskAgent: (taskId: string, agentId: string) => Promise<{task: Task; run: TaskRun | null}>
   /** A task that was just made has to reach the service before an AI there can work on it. */
-  sendTaskFirst: (taskId: string) => Promise<void>
+  ensureTaskSynced: (taskId: string) => Promise<void>
   submitTaskRunInput: (runId: string, input: TaskRunInputPayload) => Promise<TaskRun | null>
   cancelTaskRun: (runId: string) => Promise<TaskRun | null>
 
@@ -165,7 +165,7 @@ export interface DataContextValue extends DataValues, DataOperations {}
 export interface DataSource {
   get: () => DataContextValue
   /** What the screens show until the account's records have been read. */
-  opening?: () => Opening | null
+  startupCache?: () => StartupCache | null
   subscribe: (listener: () => void) => () => void
 }
 
@@ -194,9 +194,9 @@ export function useDataSelector<Selected>(select: (data: DataContextValue) => Se
 }
 
 /** What that screen is to show first at a start; null as soon as the account's records are there. */
-export function useOpening(screen: string): unknown {
+export function useStartupCache(screen: string): unknown {
   const source = useDataSource()
-  const read = () => source.opening?.()?.[screen] ?? null
+  const read = () => source.startupCache?.()?.[screen] ?? null
   return useSyncExternalStore(source.subscribe, read, read)
 }
 

@@ -1,10 +1,10 @@
-import {isRecord, refusalWords} from '@/auth/api/errors'
+import {isRecord, readableReasonOrEmpty} from '@/auth/api/errors'
 
 /** For replies that the service words in several ways. What is malformed counts as missing. */
 
 export type Fields = Record<string, unknown>
 
-export const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {})
+export const objectOrEmpty = (value: unknown): Fields => (isRecord(value) ? value : {})
 
 /** A text or a number as text; "" for zero and whatever else a reply may hold in its place. */
 export const plainText = (value: unknown): string =>
@@ -26,14 +26,14 @@ const EXCEPTION = /^\w*(Error|Exception)\b/
 /** Why something failed, in the first words for a person. Codes and exceptions are for the log. */
 export function firstReason(...values: unknown[]): string | null {
   const texts = values.flatMap(value => firstText(value) ?? [])
-  const reason = texts.find(text => refusalWords(text) !== '' && !EXCEPTION.test(text))
+  const reason = texts.find(text => readableReasonOrEmpty(text) !== '' && !EXCEPTION.test(text))
   if (reason === undefined && texts.length > 0) console.warn('[service]', ...texts)
   return reason ?? null
 }
 
 /** The first of these fields that holds a list. */
-export const listIn = (reply: unknown, names: readonly string[]): unknown[] | undefined =>
-  names.map(name => fieldsOf(reply)[name]).find(Array.isArray)
+export const findListField = (reply: unknown, names: readonly string[]): unknown[] | undefined =>
+  names.map(name => objectOrEmpty(reply)[name]).find(Array.isArray)
 
 /** What can't be read is left out. */
 export const readEach = <Item>(

@@ -123,7 +123,7 @@ export interface LocalSeriesTombstoneBucket {
 }
 
 /** A delete that can't be undone any more and that the service hasn't answered yet. */
-export interface UnansweredDelete {
+export interface UnconfirmedDelete {
   kind: 'task' | 'event'
   seriesId: string
   /** Without it the whole series goes. */
@@ -135,7 +135,7 @@ export interface LocalSeriesTombstones {
   version: 1
   task: LocalSeriesTombstoneBucket
   event: LocalSeriesTombstoneBucket
-  unanswered?: UnansweredDelete[]
+  unanswered?: UnconfirmedDelete[]
 }
 
 // Tasks

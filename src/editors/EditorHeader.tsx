@@ -4,7 +4,7 @@ import {Button} from '@/ui/kit/Button'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {LARGEST_TITLE, useLargeText} from '@/ui/useLargeText'
+import {TITLE_MAX_FONT_SCALE, useLargeText} from '@/ui/useLargeText'
 
 /** What the editors of tasks and events have in common. */
 export interface RecordEditor {
@@ -39,7 +39,7 @@ export function EditorHeader({editor, title, deleteLabel, saveLabel}: EditorHead
     <View style={styles.header}>
       <Text
         accessibilityRole="header"
-        maxFontSizeMultiplier={LARGEST_TITLE}
+        maxFontSizeMultiplier={TITLE_MAX_FONT_SCALE}
         numberOfLines={isLarge ? 2 : 1}
         style={themed.heading}
       >

@@ -2,9 +2,9 @@ import {type ComponentRef, type ReactNode, useEffect, useRef} from 'react'
 import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import Animated from 'react-native-reanimated'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
-import {holdFocus} from '@/ui/holdFocus'
-import {PanelOverlay, useCover, usePanelCover} from '@/ui/PanelOverlay'
-import {besideSheet, SHEET_MAX_WIDTH} from '@/ui/sheetWidth'
+import {trapFocus} from '@/ui/trapFocus'
+import {PanelOverlay, useHidePanelFromScreenReader, usePanelOverlay} from '@/ui/PanelOverlay'
+import {horizontalInsetPadding, SHEET_MAX_WIDTH} from '@/ui/sheetWidth'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useBackKey} from '@/ui/useBackKey'
@@ -28,15 +28,15 @@ export function InlinePanel({visible, title, children, onClose, overlay}: Inline
   const {shouldRender, backdropStyle, panelStyle} = useModalPresentation(visible)
   // Else the key would close the host, and the panel with all that was typed into it.
   useBackKey(visible, onClose)
-  useCover(visible)
-  const {cover, panelProps} = usePanelCover()
+  useHidePanelFromScreenReader(visible)
+  const {cover, panelProps} = usePanelOverlay()
   const backdrop = useRef<ComponentRef<typeof View>>(null)
   useEffect(() => {
-    if (visible && backdrop.current) return holdFocus(backdrop.current)
+    if (visible && backdrop.current) return trapFocus(backdrop.current)
   }, [visible, shouldRender])
   if (!shouldRender) return null
   return (
-    <View aria-label={title} style={[styles.layer, besideSheet(insets)]}>
+    <View aria-label={title} style={[styles.layer, horizontalInsetPadding(insets)]}>
       <Animated.View style={[styles.tint, backdropStyle]} />
       <Pressable
         ref={backdrop}

@@ -2,10 +2,10 @@ import {type ComponentRef, type ReactNode, useEffect, useRef, useState} from 're
 import {Keyboard, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {AnchoredCard} from '@/ui/AnchoredCard'
-import {holdFocus} from '@/ui/holdFocus'
+import {trapFocus} from '@/ui/trapFocus'
 import type {AnchorRect} from '@/ui/measureAnchor'
 import {PICKER_CARD_WIDTH} from '@/ui/pickerCard'
-import {useCover} from '@/ui/PanelOverlay'
+import {useHidePanelFromScreenReader} from '@/ui/PanelOverlay'
 import {useBackKey} from '@/ui/useBackKey'
 import {useKeyboardLift} from '@/ui/useKeyboardLift'
 import {placePicker} from './placePicker'
@@ -31,11 +31,11 @@ export function PickerLayer({anchor, closeLabel, gap = 8, onClose, children}: Pi
   const {top: topInset, bottom: bottomInset} = useSafeAreaInsets()
   const keyboardLift = useKeyboardLift()
   useBackKey(true, onClose)
-  useCover(true)
+  useHidePanelFromScreenReader(true)
   const backdrop = useRef<ComponentRef<typeof View>>(null)
   useEffect(() => {
     Keyboard.dismiss()
-    return backdrop.current ? holdFocus(backdrop.current) : undefined
+    return backdrop.current ? trapFocus(backdrop.current) : undefined
   }, [])
 
   const room = {

@@ -1,6 +1,6 @@
 import {Pressable, type PressableProps, StyleSheet} from 'react-native'
-import {chosenButton} from '@/ui/chosenButton'
-import {LARGEST_LETTERS} from '@/ui/pickerCard'
+import {selectedButtonProps} from '@/ui/selectedButtonProps'
+import {PICKER_MAX_FONT_SCALE} from '@/ui/pickerCard'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -34,7 +34,7 @@ export function PickerOption({
     <Pressable
       {...press}
       accessibilityRole={role}
-      {...(role === 'checkbox' ? {'aria-checked': chosen} : chosenButton(chosen))}
+      {...(role === 'checkbox' ? {'aria-checked': chosen} : selectedButtonProps(chosen))}
       disabled={disabled}
       style={({pressed}) => [
         themed.option,
@@ -47,7 +47,7 @@ export function PickerOption({
     >
       <Text
         numberOfLines={1}
-        maxFontSizeMultiplier={width === undefined ? undefined : LARGEST_LETTERS}
+        maxFontSizeMultiplier={width === undefined ? undefined : PICKER_MAX_FONT_SCALE}
         style={[themed.label, {fontSize}, chosen && themed.chosenLabel]}
       >
         {label}

@@ -1,5 +1,5 @@
 import {Pressable, StyleSheet, View} from 'react-native'
-import {chosenButton} from '@/ui/chosenButton'
+import {selectedButtonProps} from '@/ui/selectedButtonProps'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
 
@@ -31,7 +31,7 @@ export function SeriesScope({
           <Pressable
             key={String(isAll)}
             accessibilityRole="button"
-            {...chosenButton(isChosen)}
+            {...selectedButtonProps(isChosen)}
             hitSlop={{top: 6, bottom: 6}}
             onPress={() => onChange(isAll)}
             style={({pressed}) => [styles.option, pressed && styles.pressed]}

@@ -1,6 +1,6 @@
 import {type ComponentProps, type ComponentRef, useEffect, useRef} from 'react'
 import {Platform, StyleSheet, View} from 'react-native'
-import {GROWING_FIELD, TextInput} from '@/ui/Text'
+import {AUTO_GROW_INPUT_STYLE, TextInput} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
@@ -46,7 +46,7 @@ export function TitleField({editor, placeholder, voice}: TitleFieldProps) {
         onSubmitEditing={() => {
           if (isNew && form.title.trim()) editor.save()
         }}
-        style={[themed.input, isLarge && [styles.largeInput, GROWING_FIELD]]}
+        style={[themed.input, isLarge && [styles.largeInput, AUTO_GROW_INPUT_STYLE]]}
       />
       <EventVoiceButton {...voice} variant="inline" style={styles.voice} />
     </View>

@@ -63,13 +63,13 @@ export const areRemindersKnown = ({areStoredRemindersKnown, chosenReminderKinds}
   areStoredRemindersKnown || chosenReminderKinds.length > 0
 
 /** Those of a repeat are distances: one day's time would be wrong on all its other days. */
-export const asDistances = (reminders: readonly Reminder[]): Reminder[] =>
+export const toRelativeReminders = (reminders: readonly Reminder[]): Reminder[] =>
   reminders
     .filter(({kind, offsetMinutes}) => kind !== 'absolute' && typeof offsetMinutes === 'number')
     .map(({remindAt: _remindAt, date: _date, ...distance}) => distance)
 
 /** A reminder that was chosen while the record repeated has no instant yet, and would never fire. */
-export const withInstants = (
+export const resolveReminderTimes = (
   reminders: readonly Reminder[],
   {date, dateHasTime}: {date: Date | null; dateHasTime: boolean},
   now: Date,

@@ -1,8 +1,8 @@
-import {firstDay} from '@/data/recurrence/moves'
+import {findFirstRuleDay} from '@/data/recurrence/moves'
 import {getSimpleTaskRecurrenceFromRecurring, isValidRecurring} from '@/data/recurrence/rules'
-import {dayOf, turnDays} from '@/data/recurrence/zones'
+import {dayOf, shiftRuleDays} from '@/data/recurrence/zones'
 import type {RecurringRule, SimpleRecurrence} from '@/data/types'
-import {chooseSimpleRecurrence, onDeviceClock} from './pickers/repeatRules'
+import {chooseSimpleRecurrence, withDeviceTimeZone} from './pickers/repeatRules'
 
 /** What a form knows of its record's repeat. */
 export interface FormRepeat {
@@ -51,25 +51,29 @@ export const chooseSimpleRule = <Form extends FormRepeat>(
 })
 
 /** The rule when what falls on `from` where the form was opened falls on `to` here. */
-export const turnRule = ({recurring}: FormRepeat, from: string, to: string): RecurringRule | null =>
-  recurring && {...recurring, rrule: turnDays(recurring.rrule, from, to)}
+export const shiftFormRuleDays = (
+  {recurring}: FormRepeat,
+  from: string,
+  to: string,
+): RecurringRule | null =>
+  recurring && {...recurring, rrule: shiftRuleDays(recurring.rrule, from, to)}
 
 const LOCAL_DATE = /^\d{4}-\d\d-\d\d/
 
 /** "Every Monday", said on a Thursday, begins on Monday, whatever day the model has worked out. */
-export function onFirstDay(date: string, {rrule}: RecurringRule): string {
+export function moveToFirstRuleDay(date: string, {rrule}: RecurringRule): string {
   // Of "the first Monday of each month" only the service knows when that is.
   const isKnown = LOCAL_DATE.test(date) && !/BYSETPOS|BYDAY=[^;]*\d/i.test(rrule)
-  return isKnown ? firstDay(rrule, date) + date.slice(dayOf(date).length) : date
+  return isKnown ? findFirstRuleDay(rrule, date) + date.slice(dayOf(date).length) : date
 }
 
-export const readSpokenRule = (spoken: unknown): RecurringRule | null =>
+export const parseDictatedRule = (spoken: unknown): RecurringRule | null =>
   isValidRecurring(spoken)
-    ? onDeviceClock({...spoken, dtstart: onFirstDay(spoken.dtstart, spoken)})
+    ? withDeviceTimeZone({...spoken, dtstart: moveToFirstRuleDay(spoken.dtstart, spoken)})
     : null
 
 /** A spoken rule becomes a repeat of the kind that the form has. */
-export const repeatAs = (
+export const toFormRepeat = (
   {simpleRecurrence}: FormRepeat,
   rule: RecurringRule | null,
 ): FormRepeat => ({

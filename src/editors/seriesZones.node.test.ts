@@ -1,15 +1,15 @@
 import {createStoreWorld} from '../../testing/dataStore'
-import {travelTo} from '../../testing/timeZone'
-import {momentIn, toDeviceDays} from '@/data/recurrence/zones'
+import {setTimeZone} from '../../testing/timeZone'
+import {momentIn, convertRuleToDeviceZone} from '@/data/recurrence/zones'
 import type {CalendarEvent, RecurringRule, Task} from '@/data/types'
 import {addDays, safeDate, toLocalDateInput} from '@/i18n/dates'
 import {buildRecurringRule} from './pickers/repeatRules'
 import {toEventChange} from './event/eventChange'
 import {buildEventPayload} from './event/eventPayload'
-import {fillEventForm} from './event/form'
-import {type EventFormAction, eventFormReducer} from './event/formSteps'
-import {fillTaskForm} from './task/form'
-import {type TaskFormAction, taskFormReducer} from './task/formSteps'
+import {fillEventForm} from './event/eventForm'
+import {type EventFormAction, eventFormReducer} from './event/eventFormReducer'
+import {fillTaskForm} from './task/taskForm'
+import {type TaskFormAction, taskFormReducer} from './task/taskFormReducer'
 import {buildTaskPayload} from './task/taskPayload'
 import {toTaskChange} from './task/taskChange'
 
@@ -25,7 +25,7 @@ afterEach(() => goBack())
 const NOW = Date.parse('2025-03-10T09:00:00Z')
 
 async function startSeries(kind: Kind, zone: string, recurrence: RecurringRule, hasTime = true) {
-  goBack = travelTo(zone)
+  goBack = setTimeZone(zone)
   const world = createStoreWorld()
   await world.clock.advance(NOW - world.clock.now())
   const times = kind === 'tasks' ? {scheduledHasTime: hasTime} : {start: '10:00', end: '11:00'}
@@ -158,7 +158,7 @@ test.each(kinds)('%s go where they were moved when the device travels meanwhile'
   const start = new Date(2025, 2, 14, 17, 26)
   const saved = series.save(series.open('2025-03-14T14:00:00.000Z'), {start})
   goBack()
-  goBack = travelTo('Pacific/Auckland')
+  goBack = setTimeZone('Pacific/Auckland')
   await saved
   expect(series.coming()[0]).toBe(start.toISOString())
 })
@@ -182,7 +182,7 @@ test.each(['America/Los_Angeles', 'Asia/Tokyo'])(
     const {id, recurring, occurrenceAt, date} = series.open(series.instants()[4]!)
     const save = (day: string) => {
       const event = {id, date: day, start: '--:--', end: '--:--', allDay: true}
-      return series.update(event, toDeviceDays(recurring!, new Date(occurrenceAt!)))
+      return series.update(event, convertRuleToDeviceZone(recurring!, new Date(occurrenceAt!)))
     }
     await save(date!)
     expect(days()).toEqual(before)

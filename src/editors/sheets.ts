@@ -1,8 +1,11 @@
-import {whenNeeded} from '@/ui/whenNeeded'
+import {lazyComponent} from '@/ui/lazyComponent'
 
 // Any screen may open an editor, and none needs one to stand.
-export const TaskEditorSheet = whenNeeded(() => import('./task/TaskEditorSheet'), 'TaskEditorSheet')
-export const EventEditorSheet = whenNeeded(
+export const TaskEditorSheet = lazyComponent(
+  () => import('./task/TaskEditorSheet'),
+  'TaskEditorSheet',
+)
+export const EventEditorSheet = lazyComponent(
   () => import('./event/EventEditorSheet'),
   'EventEditorSheet',
 )

@@ -1,6 +1,6 @@
 import {act, renderHook} from '@testing-library/react-native'
 import type {ReactNode} from 'react'
-import {travelTo} from '../../testing/timeZone'
+import {setTimeZone} from '../../testing/timeZone'
 import {AuthContext} from '@/auth/AuthProvider'
 import type {AuthContextValue} from '@/auth/types'
 import {MINUTE_MS} from '@/i18n/units'
@@ -23,10 +23,10 @@ afterEach(() => jest.useRealTimers())
 
 test('a form that is open during a flight keeps its day, and its moment', async () => {
   const zone = jest.spyOn(deviceLocales, 'getCalendarTimeZone').mockReturnValue('Europe/Berlin')
-  const leave = travelTo('Europe/Berlin')
+  const leave = setTimeZone('Europe/Berlin')
   const {result} = await renderHook(() => useEditorForm(true, null, rules), {wrapper})
   leave()
-  const goHome = travelTo('America/Los_Angeles')
+  const goHome = setTimeZone('America/Los_Angeles')
   zone.mockReturnValue('America/Los_Angeles')
   await act(async () => jest.advanceTimersByTime(2 * MINUTE_MS))
   const {day, at} = result.current.form

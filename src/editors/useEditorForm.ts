@@ -3,7 +3,12 @@ import {useAuth} from '@/auth/AuthProvider'
 import {dayOf, wallTimeIn} from '@/data/recurrence/zones'
 import {safeDate, startOfDay} from '@/i18n/dates'
 import {useTimeZone} from '@/i18n/useTimeZone'
-import {findKeptWork, type KeptForm, layOver, useKeptWork} from './keptWork'
+import {
+  readPersistedDraft,
+  type FormDraft,
+  mergeDraftIntoForm,
+  useDraftPersistence,
+} from './draftPersistence'
 
 /** What an editor's form is made of: plain functions over plain values. */
 interface FormRules<Source, Form, Action> {
@@ -14,14 +19,14 @@ interface FormRules<Source, Form, Action> {
   /** Whether the user would lose something with the form. */
   isChanged: (form: Form, filled: Form, now: Date) => boolean
   /** For clock times: as that zone had them, they are those of another moment here. */
-  keepMoments?: (form: Form, zone: string) => Form
+  convertFormTimeZone?: (form: Form, zone: string) => Form
   /** Whether there is a record, which somebody may change while a form of it waits. */
   isSaved: (source: Source) => boolean
   /** Fields that say one thing together. */
   groups?: readonly (readonly (keyof Form)[])[]
 }
 
-interface ZonedForm<Form> extends KeptForm<Form> {
+interface ZonedForm<Form> extends FormDraft<Form> {
   /** In which its days were chosen. */
   zone: string
 }
@@ -33,7 +38,7 @@ interface ZonedForm<Form> extends KeptForm<Form> {
 const beginOpening = (key: string | null, count: number) => ({key, count, at: new Date()})
 
 /** The form's days as they were chosen in that zone: their midnights are other moments here. */
-function keepDays<Form extends object>(form: Form, zone: string): Form {
+function convertDaysToTimeZone<Form extends object>(form: Form, zone: string): Form {
   const days = Object.entries(form).flatMap(([name, value]) => {
     const there = value instanceof Date && wallTimeIn(zone, value)
     return there && there.endsWith('T00:00:00') ? [[name, safeDate(dayOf(there))]] : []
@@ -50,7 +55,7 @@ export function useEditorForm<Source, Form extends object, Action>(
   source: Source,
   rules: FormRules<Source, Form, Action>,
 ) {
-  const {keyOf, fill, reduce, isChanged, keepMoments = same => same} = rules
+  const {keyOf, fill, reduce, isChanged, convertFormTimeZone = same => same} = rules
   const userId = useAuth().user?.id ?? null
   const [form, setForm] = useState(() => fill(source, new Date()))
   /** The form as it would be without the user. */
@@ -59,23 +64,27 @@ export function useEditorForm<Source, Form extends object, Action>(
 
   const zone = useTimeZone()
   const [zoneOfDays, setZoneOfDays] = useState(zone)
-  const show = (next: KeptForm<Form>) => {
+  const show = (next: FormDraft<Form>) => {
     setForm(next.form)
     setFilled(next.filled)
   }
-  function travel(before: ZonedForm<Form>): KeptForm<Form> {
+  function convertDraftTimeZone(before: ZonedForm<Form>): FormDraft<Form> {
     if (before.zone === zone) return before
-    const travelled = (there: Form) => keepMoments(keepDays(there, before.zone), before.zone)
+    const travelled = (there: Form) =>
+      convertFormTimeZone(convertDaysToTimeZone(there, before.zone), before.zone)
     return {form: travelled(before.form), filled: travelled(before.filled)}
   }
   if (zone !== zoneOfDays) {
     setZoneOfDays(zone)
-    show(travel({form, filled, zone: zoneOfDays}))
+    show(convertDraftTimeZone({form, filled, zone: zoneOfDays}))
   }
   /** What waited of it is laid over the record as it is now; a new one keeps the day it was begun for. */
-  function open(fresh: Form, before: ZonedForm<Form> | null): KeptForm<Form> {
+  function open(fresh: Form, before: ZonedForm<Form> | null): FormDraft<Form> {
     if (!before) return {form: fresh, filled: fresh}
-    return {form: layOver(travel(before), fresh, rules.groups), filled: fresh}
+    return {
+      form: mergeDraftIntoForm(convertDraftTimeZone(before), fresh, rules.groups),
+      filled: fresh,
+    }
   }
 
   const key = visible ? keyOf(source) : null
@@ -83,11 +92,13 @@ export function useEditorForm<Source, Form extends object, Action>(
     const next = beginOpening(key, opening.count + 1)
     setOpening(next)
     if (visible) {
-      const kept = key === null ? null : findKeptWork<ZonedForm<Form>>(userId, key)
+      const kept = key === null ? null : readPersistedDraft<ZonedForm<Form>>(userId, key)
       show(open(fill(source, next.at), kept))
     }
   }
-  useKeptWork(key, () => (isChanged(form, filled, new Date()) ? {form, filled, zone} : null))
+  useDraftPersistence(key, () =>
+    isChanged(form, filled, new Date()) ? {form, filled, zone} : null,
+  )
 
   return {
     form,
@@ -99,7 +110,7 @@ export function useEditorForm<Source, Form extends object, Action>(
       return reduce(form, step)
     },
     /** What is read only now counts as if it had been there from the start. */
-    learn: (action: Action) => {
+    applyLoadedValues: (action: Action) => {
       const step = {...action, now: new Date()}
       setForm(current => reduce(current, step))
       setFilled(current => reduce(current, step))

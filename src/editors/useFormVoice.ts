@@ -1,12 +1,12 @@
 import {useEffect, useRef} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
-import {without} from '@/data/model/changes'
+import {omit} from '@/data/model/changes'
 import {systemCopy} from '@/i18n/systemCopy'
 import {useKeepAwake} from '@/platform/keepAwake'
 import type {SmartCaptureVoiceOptions} from '@/voice/realtime/engine'
 import {useSmartCaptureVoice} from '@/voice/useSmartCaptureVoice'
 import {taskEditorCopy} from './copy'
-import {useVoiceTurn} from './useVoiceTurn'
+import {useRecordingToggle} from './useRecordingToggle'
 import {voiceButtonProps} from './voiceButtonProps'
 
 /** What an editor's voice button does: the first press listens, the second has the form changed. */
@@ -19,15 +19,14 @@ export function useFormVoice(
   const typed = useRef<readonly string[]>([])
   const voice = useSmartCaptureVoice({
     ...session,
-    onToolCall: (name, values, meta) =>
-      session.onToolCall(name, without(values, typed.current), meta),
+    onToolCall: (name, values, meta) => session.onToolCall(name, omit(values, typed.current), meta),
     apiFetch,
     failedText: systemCopy.voiceInputFailed,
   })
   useKeepAwake('tandeo-form-voice', voice.isRecording)
-  const turn = useVoiceTurn(voice, taskEditorCopy.alerts)
+  const turn = useRecordingToggle(voice, taskEditorCopy.alerts)
 
-  const {cancelRecording, hearOut, owesWords} = voice
+  const {cancelRecording, flushSpeech, hasPendingSpeech} = voice
   useEffect(() => {
     if (!visible) void cancelRecording()
   }, [visible, cancelRecording])
@@ -38,10 +37,10 @@ export function useFormVoice(
   }
   return {
     button: {...voiceButtonProps(voice), onPress: press},
-    hearOut,
-    owesWords,
+    flushSpeech,
+    hasPendingSpeech,
     /** A field can report what stands in it already. */
-    noteTyped<Form extends object>(fields: Partial<Form>, form: Form) {
+    markFieldsTyped<Form extends object>(fields: Partial<Form>, form: Form) {
       const names = Object.keys(fields) as (keyof Form & string)[]
       typed.current = [...typed.current, ...names.filter(name => fields[name] !== form[name])]
     },

@@ -1,8 +1,8 @@
 import {type ReactNode, useEffect} from 'react'
 import {useDeviceLocales} from '@/platform/locales'
 import {setPageLanguage} from '@/platform/pageLanguage'
-import {forgetChosenLanguage, getChosenLanguage} from './chosenLanguage'
-import {DrawnTranslation} from './compilerRuntime'
+import {clearChosenLanguage, getChosenLanguage} from './chosenLanguage'
+import {TranslationContext} from './compilerRuntime'
 import {i18n, useTranslation} from './i18n'
 import {resolveAppLocale} from './locale'
 
@@ -12,10 +12,10 @@ export function I18nProvider({children}: {children: ReactNode}) {
   // Only a change of the device's language counts: one chosen in the settings stays until then.
   useEffect(() => {
     if (getChosenLanguage(deviceLanguage)) return
-    forgetChosenLanguage()
+    clearChosenLanguage()
     i18n.setLanguage(deviceLanguage)
   }, [deviceLanguage])
   const translation = useTranslation()
   useEffect(() => setPageLanguage(translation.resolvedLanguage), [translation])
-  return <DrawnTranslation value={translation}>{children}</DrawnTranslation>
+  return <TranslationContext value={translation}>{children}</TranslationContext>
 }

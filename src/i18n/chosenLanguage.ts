@@ -1,4 +1,4 @@
-import {firstFrameStore} from '@/platform/keyValue'
+import {synchronousStore} from '@/platform/keyValue'
 import {type AppLocale, isSupportedAppLocale} from './locale'
 
 /** Belongs to the device: the sign-in screen speaks it, too. */
@@ -15,11 +15,11 @@ function attempt<Result>(step: () => Result): Result | null {
 
 /** The language chosen in the settings. It holds for as long as the device's own stays the same. */
 export function getChosenLanguage(deviceLanguage: AppLocale): AppLocale | null {
-  const [language, chosenOver] = attempt(() => firstFrameStore.getItem(KEY))?.split(' over ') ?? []
+  const [language, chosenOver] = attempt(() => synchronousStore.getItem(KEY))?.split(' over ') ?? []
   return chosenOver === deviceLanguage && isSupportedAppLocale(language) ? language : null
 }
 
-export const keepChosenLanguage = (language: string, deviceLanguage: AppLocale): void =>
-  void attempt(() => firstFrameStore.setItem(KEY, `${language} over ${deviceLanguage}`))
+export const saveChosenLanguage = (language: string, deviceLanguage: AppLocale): void =>
+  void attempt(() => synchronousStore.setItem(KEY, `${language} over ${deviceLanguage}`))
 
-export const forgetChosenLanguage = (): void => void attempt(() => firstFrameStore.removeItem(KEY))
+export const clearChosenLanguage = (): void => void attempt(() => synchronousStore.removeItem(KEY))

@@ -3,7 +3,7 @@ import * as reactRuntime from 'react/compiler-runtime'
 import {i18n, type Translation} from './i18n'
 
 /** The translation that is drawn; only the cache below reads it. */
-export const DrawnTranslation = createContext<Translation>(i18n.get())
+export const TranslationContext = createContext<Translation>(i18n.get())
 
 // React's types leave this module out.
 const {c: useReactMemory} = reactRuntime as unknown as {c: (size: number) => unknown[]}
@@ -11,7 +11,7 @@ const {c: useReactMemory} = reactRuntime as unknown as {c: (size: number) => unk
 const EMPTY = Symbol.for('react.memo_cache_sentinel')
 
 /** Empties the slots that were filled in another language. One slot more than asked for tells which. */
-function forgetOtherLanguage(memory: unknown[], size: number): unknown[] {
+function clearCacheOnLanguageChange(memory: unknown[], size: number): unknown[] {
   const translation = i18n.get()
   if (memory[size] !== translation) memory.fill(EMPTY, 0, size)
   memory[size] = translation
@@ -25,9 +25,9 @@ function forgetOtherLanguage(memory: unknown[], size: number): unknown[] {
  * it saw. Here a change of the language redraws the component with its memory emptied. The build puts
  * this module in the place of React's own; see babel.config.js.
  */
-function useMemory(size: number): unknown[] {
-  use(DrawnTranslation)
-  return forgetOtherLanguage(useReactMemory(size + 1), size)
+function useMemoCache(size: number): unknown[] {
+  use(TranslationContext)
+  return clearCacheOnLanguageChange(useReactMemory(size + 1), size)
 }
 
-export {useMemory as c}
+export {useMemoCache as c}

@@ -1,5 +1,5 @@
 import {deviceLocales} from '@/platform/locales'
-import {inTimeZone} from '../../testing/timeZone'
+import {withTimeZone} from '../../testing/timeZone'
 import {timeToMinutes} from './clockTimes'
 import {
   activityDayKey,
@@ -84,9 +84,9 @@ test('dates speak the device’s language, labels that of the texts', () => {
 test('times follow the device into another zone, and from one clock change to the next', () => {
   deviceSpeaks('ru', 'ru-RU')
   const times = () => ['2024-03-31T00:30Z', '2024-03-31T01:30Z'].map(formatTime)
-  expect(inTimeZone('Europe/Berlin', times)).toEqual(['01:30', '03:30'])
-  expect(inTimeZone('America/New_York', times)).toEqual(['20:30', '21:30'])
-  expect(inTimeZone('America/New_York', () => formatDate('2024-03-31T00:30Z'))).toBe('30 мар.')
+  expect(withTimeZone('Europe/Berlin', times)).toEqual(['01:30', '03:30'])
+  expect(withTimeZone('America/New_York', times)).toEqual(['20:30', '21:30'])
+  expect(withTimeZone('America/New_York', () => formatDate('2024-03-31T00:30Z'))).toBe('30 мар.')
 })
 
 const key = (date: Date | null) => date && getDateKey(date)

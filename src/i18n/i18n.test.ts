@@ -1,4 +1,4 @@
-import {i18n, lookupChain, translate} from './i18n'
+import {i18n, localeFallbackChain, translate} from './i18n'
 import {type AppLocale, SUPPORTED_APP_LOCALES} from './locale'
 import {miscCopy} from './miscCopy'
 import {en} from './resources/en'
@@ -13,7 +13,7 @@ test.each([
   ['ru', ['ru']],
   ['de', ['ru']],
 ])('texts of %s come from %j', (language, chain) => {
-  expect(lookupChain(language)).toEqual(chain)
+  expect(localeFallbackChain(language)).toEqual(chain)
 })
 
 describe('translating', () => {

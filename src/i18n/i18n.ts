@@ -1,6 +1,6 @@
 import {useSyncExternalStore} from 'react'
 import {createStore} from '@/platform/createStore'
-import {getChosenLanguage, keepChosenLanguage} from './chosenLanguage'
+import {getChosenLanguage, saveChosenLanguage} from './chosenLanguage'
 import {
   type AppLocale,
   DEFAULT_APP_LOCALE,
@@ -32,7 +32,7 @@ export type Translate = (key: TranslationKey, values?: TranslationValues) => str
 type TextTree = Readonly<Record<string, Readonly<Record<string, string | null>>>>
 
 /** The languages to look a key up in, one after the other. */
-export function lookupChain(language: string): AppLocale[] {
+export function localeFallbackChain(language: string): AppLocale[] {
   const base = language.split('-')[0]
   const chain: AppLocale[] = []
   if (isSupportedAppLocale(base)) chain.push(base)
@@ -50,19 +50,19 @@ export function translate(
 ): string {
   const dot = key.indexOf('.')
   const name = key.slice(dot + 1)
-  for (const candidate of lookupChain(language)) {
+  for (const candidate of localeFallbackChain(language)) {
     const group = trees[candidate][key.slice(0, dot)]
     const plural =
       typeof values.count === 'number'
         ? group?.[`${name}_${pluralCategory(candidate, values.count)}`]
         : undefined
     const text = plural ?? group?.[name]
-    if (text != null) return fillIn(text, values)
+    if (text != null) return interpolate(text, values)
   }
   return key
 }
 
-const fillIn = (text: string, values: TranslationValues) =>
+const interpolate = (text: string, values: TranslationValues) =>
   text.replace(/\{\{(\w+)\}\}/g, (placeholder, name: string) =>
     Object.hasOwn(values, name) ? String(values[name]) : placeholder,
   )
@@ -81,7 +81,7 @@ export interface Translation {
 // text has to be read again.
 const translationIn = (language: string): Translation => ({
   language,
-  resolvedLanguage: lookupChain(language)[0] ?? DEFAULT_APP_LOCALE,
+  resolvedLanguage: localeFallbackChain(language)[0] ?? DEFAULT_APP_LOCALE,
   t: (key, values) => translate(texts, language, key, values),
 })
 
@@ -103,7 +103,7 @@ function createI18n(firstLanguage: string) {
     chooseLanguage(language: string) {
       if (language === get().language) return
       set(translationIn(language))
-      keepChosenLanguage(language, getAppLocale())
+      saveChosenLanguage(language, getAppLocale())
     },
     get,
     subscribe,

@@ -3,11 +3,11 @@ import Users from 'lucide-react-native/icons/users'
 import {ActivityIndicator, ScrollView, StyleSheet, View} from 'react-native'
 import {SafeAreaView} from 'react-native-safe-area-context'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {LARGEST_TITLE} from '@/ui/useLargeText'
+import {TITLE_MAX_FONT_SCALE} from '@/ui/useLargeText'
 import {sharingCopy} from './sharing/copy'
 import {type InviteLinkModel, useInviteLink} from './sharing/useInviteLink'
 
@@ -22,13 +22,13 @@ export function InviteLinkScreen() {
       <ScrollView contentContainerStyle={styles.page}>
         <View style={styles.column}>
           <Picture model={model} />
-          <ShortText
+          <TruncatedText
             accessibilityRole="header"
-            maxFontSizeMultiplier={LARGEST_TITLE}
+            maxFontSizeMultiplier={TITLE_MAX_FONT_SCALE}
             style={styles.title}
           >
             {title}
-          </ShortText>
+          </TruncatedText>
           <Text style={styles.text}>{text}</Text>
           {invite?.role && (
             <Text style={styles.role}>{sharingCopy.inviteScreen.role(invite.role)}</Text>

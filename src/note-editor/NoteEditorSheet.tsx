@@ -8,8 +8,8 @@ import {UndoDeleteToast} from '@/data/ops/UndoDeleteToast'
 import {SyncStatusBadge} from '@/tasks/SyncStatusBadge'
 import {BottomSheet} from '@/ui/BottomSheet'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {whenNeeded} from '@/ui/whenNeeded'
-import {HandOverPanel} from './access/HandOverPanel'
+import {lazyComponent} from '@/ui/lazyComponent'
+import {CollaborationJoinPanel} from './access/CollaborationJoinPanel'
 import {NoteAI, NoteAIOrganizeLoader} from './ai/NoteAI'
 import {type NoteAIModel, useNoteAI} from './ai/useNoteAI'
 import {noteEditorCopy} from './copy'
@@ -25,7 +25,10 @@ import {type OpenedNote, useRestoredNote} from './sheet/useRestoredNote'
 import type {NoteEditorSheetProps} from './sheetProps'
 import {NoteBlocksToolbar, TOOLBAR_HEIGHT} from './toolbar/NoteBlocksToolbar'
 
-const NoteSharingSheet = whenNeeded(() => import('./sharing/NoteSharingSheet'), 'NoteSharingSheet')
+const NoteSharingSheet = lazyComponent(
+  () => import('./sharing/NoteSharingSheet'),
+  'NoteSharingSheet',
+)
 
 /** The sheet in which one note is read and written. */
 export const NoteEditorSheet = (props: NoteEditorSheetProps) => (
@@ -190,7 +193,7 @@ function Rows({model, workspace}: RowsProps) {
         title={written.title}
         canEdit={model.canWrite}
         onChange={model.rename}
-        onFocusChange={page.editor.setFocusElsewhere}
+        onFocusChange={page.editor.setAppFieldFocused}
         onSubmit={page.editor.focus}
       />
       <StatusRow
@@ -205,7 +208,7 @@ function Rows({model, workspace}: RowsProps) {
         })}
         onRetry={() => void access.refresh()}
       />
-      <HandOverPanel isPending={model.isJoinPending} handOver={model.handOver} />
+      <CollaborationJoinPanel isPending={model.isJoinPending} handOver={model.handOver} />
       {written.saveStatus === 'error' && <SaveErrorRow />}
       {note.sync?.status === 'conflict' && (
         <View style={styles.conflict}>

@@ -67,13 +67,13 @@ export function getInitialContent(
   }
 }
 
-const TITLES_OF_NOTHING = new Set(['новая заметка', 'untitled', 'untitled note'])
+const PLACEHOLDER_TITLES = new Set(['новая заметка', 'untitled', 'untitled note'])
 
 /** Whether there is anything in a note that somebody would miss. */
 export function hasNotePayload(title: string, text: string, content: unknown): boolean {
   const named = normalizeNoteText(title).toLowerCase()
   return (
-    (named !== '' && !TITLES_OF_NOTHING.has(named)) ||
+    (named !== '' && !PLACEHOLDER_TITLES.has(named)) ||
     normalizeNoteText(text) !== '' ||
     hasMeaningfulNoteContent(content)
   )

@@ -1,14 +1,14 @@
 import {useMemo} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {GroupHeading} from '@/ui/listTools/GroupHeading'
-import {TabList, type TabListFrame} from '@/ui/listTools/TabList'
+import {TabScreenList, type TabScreenListFrame} from '@/ui/listTools/TabScreenList'
 import {NoteListCard, type NoteListCardProps} from './card/NoteListCard'
 import type {NoteDayGroup} from './feed'
 import {buildNoteRows, type NoteRow} from './listRows'
 
 interface NoteGroupsListProps
   extends
-    TabListFrame,
+    TabScreenListFrame,
     Pick<
       NoteListCardProps,
       'workspaces' | 'onDeleteNote' | 'onOpenNote' | 'onPinNote' | 'onMoveNoteToWorkspace'
@@ -25,7 +25,7 @@ export function NoteGroupsList({
 }: NoteGroupsListProps) {
   const rows = useMemo(() => buildNoteRows(groups), [groups])
   return (
-    <TabList
+    <TabScreenList
       rows={rows}
       typeOf={typeOf}
       header={header}

@@ -1,17 +1,20 @@
 import {useDataSelector} from '@/data/context'
-import {useTicking} from '@/onboarding/useTicking'
-import {whenNeeded} from '@/ui/whenNeeded'
+import {useSaveWithTutorialAction} from '@/onboarding/useCompleteTutorialAction'
+import {lazyComponent} from '@/ui/lazyComponent'
 import {notesScreenCopy} from './copy'
 import {NOTE_SORT_ORDERS, type NoteSortOrder} from './feed'
 import type {NotesScreenModel} from './useNotesScreen'
 
-const NoteEditorSheet = whenNeeded(() => import('@/note-editor/NoteEditorSheet'), 'NoteEditorSheet')
-const NotesFilterSheet = whenNeeded(() => import('./NotesFilterSheet'), 'NotesFilterSheet')
-const NotesSmartSearchSheet = whenNeeded(
+const NoteEditorSheet = lazyComponent(
+  () => import('@/note-editor/NoteEditorSheet'),
+  'NoteEditorSheet',
+)
+const NotesFilterSheet = lazyComponent(() => import('./NotesFilterSheet'), 'NotesFilterSheet')
+const NotesSmartSearchSheet = lazyComponent(
   () => import('./NotesSmartSearchSheet'),
   'NotesSmartSearchSheet',
 )
-const SortSheet = whenNeeded(() => import('@/ui/listTools/SortSheet'), 'SortSheet')
+const SortSheet = lazyComponent(() => import('@/ui/listTools/SortSheet'), 'SortSheet')
 
 const SORT_LABELS = {
   recent: 'recent',
@@ -24,7 +27,7 @@ const SORT_LABELS = {
 /** Everything that opens over the notes tab. */
 export function NotesSheets({model}: {model: NotesScreenModel}) {
   const {state, feed, opened} = model
-  const createNote = useTicking(
+  const createNote = useSaveWithTutorialAction(
     'note',
     useDataSelector(data => data.createNote),
   )

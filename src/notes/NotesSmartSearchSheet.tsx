@@ -1,7 +1,7 @@
 import type {Note} from '@/data/types'
 import {noteSearch} from '@/search/results'
 import {type SearchSheetProps, SmartSearchSheet} from '@/search/SmartSearchSheet'
-import {useReadNote} from './useReadNote'
+import {useFetchNote} from './useFetchNote'
 
 interface NotesSmartSearchSheetProps extends SearchSheetProps {
   /** The notes on the device, which the hits are looked up in. */
@@ -11,7 +11,7 @@ interface NotesSmartSearchSheetProps extends SearchSheetProps {
 }
 
 export function NotesSmartSearchSheet({notes, onOpenNote, ...sheet}: NotesSmartSearchSheetProps) {
-  const readNote = useReadNote()
+  const readNote = useFetchNote()
   return (
     <SmartSearchSheet
       {...sheet}

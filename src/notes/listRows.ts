@@ -1,5 +1,5 @@
 import type {Note} from '@/data/types'
-import {rememberForRecord} from '@/data/model/rememberForRecord'
+import {memoizeByRecord} from '@/data/model/memoizeByRecord'
 import type {NoteDayGroup} from './feed'
 
 export type NoteRow =
@@ -7,7 +7,7 @@ export type NoteRow =
   | {kind: 'note'; key: string; note: Note}
 
 // The same row for as long as the note is the same, which spares the list from drawing it again.
-const noteRow = rememberForRecord((note: Note): NoteRow => ({kind: 'note', key: note.id, note}))
+const noteRow = memoizeByRecord((note: Note): NoteRow => ({kind: 'note', key: note.id, note}))
 
 /** The days and their notes one below the other, so that only what is in view is drawn. */
 export const buildNoteRows = (groups: readonly NoteDayGroup[]): NoteRow[] =>

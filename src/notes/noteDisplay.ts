@@ -1,14 +1,14 @@
 import {getNoteAudioMetadata, isAudioNote} from '@/data/model/audioMetadata'
 import {extractTextFromNoteContent, normalizeNoteText} from '@/data/model/noteContent'
-import {projectOf} from '@/data/model/projectOf'
-import {rememberForRecord} from '@/data/model/rememberForRecord'
+import {findRecordWorkspace} from '@/data/model/recordWorkspace'
+import {memoizeByRecord} from '@/data/model/memoizeByRecord'
 import type {Note, Workspace} from '@/data/types'
 import {safeDate} from '@/i18n/dates'
 import {notesScreenCopy} from './copy'
 
 /** What a list shows of a note, and by what it sorts. */
 
-const getStatedDate = rememberForRecord((note: Note): Date | null => {
+const getStatedDate = memoizeByRecord((note: Note): Date | null => {
   const {createdAt, updatedAt, sync} = note
   // A meeting stays on its day; what somebody writes moves up with each change.
   const first = isAudioNote(note) ? [createdAt, updatedAt] : [updatedAt, createdAt]
@@ -25,14 +25,14 @@ const PLACEHOLDER_TITLES = new Set([
   'untitled note',
   'без названия',
 ])
-const LONGEST_BORROWED_TITLE = 90
+const MAX_DERIVED_TITLE_LENGTH = 90
 
 const saysSomething = (line: string) => line !== '' && !PLACEHOLDER_TITLES.has(line.toLowerCase())
 
 const firstLine = (text: string | null | undefined) =>
   (text ?? '').split(/\r?\n/).map(normalizeNoteText).find(saysSomething)
 
-const getOwnTitle = rememberForRecord((note: Note): string | null => {
+const getOwnTitle = memoizeByRecord((note: Note): string | null => {
   const title = normalizeNoteText(note.title)
   if (saysSomething(title)) return title
   const {transcriptText = '', transcript = ''} = getNoteAudioMetadata(note) ?? {}
@@ -41,7 +41,7 @@ const getOwnTitle = rememberForRecord((note: Note): string | null => {
     firstLine(note.summary) ??
     [transcriptText, transcript].find(saysSomething) ??
     [extractTextFromNoteContent(note.content)].find(saysSomething)
-  return borrowed?.slice(0, LONGEST_BORROWED_TITLE) ?? null
+  return borrowed?.slice(0, MAX_DERIVED_TITLE_LENGTH) ?? null
 })
 
 /** A note without a title is called by the first thing that it says. */
@@ -59,6 +59,6 @@ export function resolveFeedWorkspace(
   note: Note,
   workspaces: readonly Workspace[],
 ): Workspace | null {
-  const workspace = projectOf(note, workspaces)
+  const workspace = findRecordWorkspace(note, workspaces)
   return workspace && !isNoWorkspaceName(workspace.name) ? workspace : null
 }

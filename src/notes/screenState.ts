@@ -1,5 +1,5 @@
 import type {Note} from '@/data/types'
-import {closedListTools, type ListTools} from '@/ui/listTools/listTools'
+import {createInitialListTools, type ListTools} from '@/ui/listTools/listTools'
 import {
   DEFAULT_NOTES_FILTERS,
   type NoteSortOrder,
@@ -14,7 +14,7 @@ export interface NotesScreenState extends ListTools<NotesFeedFilters, NoteSortOr
 }
 
 export const initialNotesScreenState: NotesScreenState = {
-  ...closedListTools('recent', DEFAULT_NOTES_FILTERS),
+  ...createInitialListTools('recent', DEFAULT_NOTES_FILTERS),
   tab: 'all',
   openNote: null,
 }

@@ -1,10 +1,10 @@
-import {tellFailure} from '@/auth/api/tellFailure'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import type {Note, Workspace} from '@/data/types'
 import {showAlert} from '@/platform/alerts'
 import {notesScreenCopy} from './copy'
-import {whyNotDeletable} from './deletable'
+import {getNoteDeletionBlockReason} from './getNoteDeletionBlockReason'
 
 /** What is done with a note on every screen that shows its row. */
 export function useNoteEdits() {
@@ -22,9 +22,9 @@ export function useNoteEdits() {
     /** Can be undone for a while. What the service refuses later the store says itself. */
     remove(note: Note) {
       const {deleteFailed} = notesScreenCopy
-      const reason = whyNotDeletable(note, user?.id, workspaces)
+      const reason = getNoteDeletionBlockReason(note, user?.id, workspaces)
       if (reason) return showAlert(deleteFailed, reason)
-      deleteNote(note.id).catch((error: unknown) => tellFailure(deleteFailed, error))
+      deleteNote(note.id).catch((error: unknown) => showErrorAlert(deleteFailed, error))
     },
   }
 }

@@ -3,10 +3,10 @@ import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import {mergeOpenNoteSharing} from '@/data/model/noteProtection'
 import type {Note, Workspace} from '@/data/types'
-import {useOpenedRecord} from '@/data/useOpenedRecord'
+import {useOpenRecordFromRoute} from '@/data/useOpenRecordFromRoute'
 import {useToday} from '@/i18n/useToday'
 import {createDraftNote} from '@/note-editor/draftNote'
-import {saveKeptTyping} from '@/note-editor/sheet/keptTyping'
+import {flushUnsavedTyping} from '@/note-editor/sheet/unsavedTypingStore'
 import {listToolActions, openAfterSearch} from '@/ui/listTools/listTools'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
 import {useAfterPaint} from '@/ui/useAfterPaint'
@@ -21,7 +21,7 @@ import {
 import {resolveFeedWorkspace} from './noteDisplay'
 import * as screen from './screenState'
 import {useNoteEdits} from './useNoteEdits'
-import {useReadNote} from './useReadNote'
+import {useFetchNote} from './useFetchNote'
 
 interface NotesRoute {
   /** The note that a notification or another screen leads to. */
@@ -38,11 +38,11 @@ export function useNotesScreen({openNoteId, clear}: NotesRoute) {
   const feed = useNotesFeed(state)
   const edits = useNoteEdits()
   const openNote = (note: Note) => change(screen.openNote(note))
-  useEarlierTyping()
-  useOpenedRecord({
+  useFlushUnsavedTyping()
+  useOpenRecordFromRoute({
     id: openNoteId,
     records: feed.storedNotes,
-    read: useReadNote(),
+    read: useFetchNote(),
     open: note => {
       // An archived one has no place on this tab.
       if (!note.archivedAt) openNote(note)
@@ -83,12 +83,12 @@ export function useNotesScreen({openNoteId, clear}: NotesRoute) {
 }
 
 /** The list shows what was typed last before the app ended. */
-function useEarlierTyping() {
+function useFlushUnsavedTyping() {
   const userId = useAuth().user?.id
   const updateNote = useDataSelector(data => data.updateNote)
   useEffect(() => {
     // What is refused now is tried again with the next note that is opened.
-    if (userId) saveKeptTyping(userId, updateNote).catch(() => {})
+    if (userId) flushUnsavedTyping(userId, updateNote).catch(() => {})
   }, [userId, updateNote])
 }
 

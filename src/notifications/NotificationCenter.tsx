@@ -7,7 +7,7 @@ import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
-import {CenterList} from './CenterList'
+import {NotificationCenterList} from './NotificationCenterList'
 import {
   filterNotifications,
   groupNotificationsByDay,
@@ -192,7 +192,7 @@ function CenterBody({
     )
   }
   return (
-    <CenterList
+    <NotificationCenterList
       // Each tab begins at its top.
       key={tab}
       groups={groups}

@@ -18,7 +18,7 @@ import Animated, {
 import {scheduleOnRN} from 'react-native-worklets'
 import {systemCopy} from '@/i18n/systemCopy'
 import {Text} from '@/ui/Text'
-import {holdFocus} from '@/ui/holdFocus'
+import {trapFocus} from '@/ui/trapFocus'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useBackKey} from '@/ui/useBackKey'
@@ -76,7 +76,7 @@ export function NotificationsPopover({
 /** While they take the presses beside the popover, the keyboard stays in it. */
 function Surroundings({style, onPress}: {style: ViewStyle; onPress: () => void}) {
   const view = useRef<ComponentRef<typeof View>>(null)
-  useEffect(() => (view.current ? holdFocus(view.current) : undefined), [])
+  useEffect(() => (view.current ? trapFocus(view.current) : undefined), [])
   return (
     <View ref={view} style={[layerStyles.around, style]}>
       <WindowBackdrop onPress={onPress} />

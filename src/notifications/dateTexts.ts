@@ -34,5 +34,5 @@ export function formatNotificationTime(timestamp: string, now: Date): string {
 }
 
 /** "about 3 hours ago", "5 days ago" … */
-export const formatAge = (date: Date, now: Date): string =>
+export const formatRelativeTime = (date: Date, now: Date): string =>
   formatDistance(date, now, {addSuffix: true, locale: currentLocale()})

@@ -1,5 +1,5 @@
 import {findRecord} from '@/data/context'
-import {readVirtualId} from '@/data/recurrence/localOccurrences'
+import {parseVirtualOccurrenceId} from '@/data/recurrence/localOccurrences'
 import {getEventSeriesId, getTaskSeriesId} from '@/data/recurrence/rules'
 import {normalizeInstant} from '@/data/recurrence/time'
 import type {CalendarEvent, Note, Task} from '@/data/types'
@@ -20,7 +20,7 @@ export function findRecordId(
   id: string,
 ): string | undefined {
   const found = findRecord(records, kind, id)
-  const turn = found || kind === 'note' ? null : readVirtualId(id)
+  const turn = found || kind === 'note' ? null : parseVirtualOccurrenceId(id)
   if (!turn) return found?.id
   const isMeant = (seriesId: string | null, occurrenceAt: unknown) =>
     seriesId === turn.seriesId && normalizeInstant(occurrenceAt) === turn.occurrenceAt

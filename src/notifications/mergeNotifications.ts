@@ -7,12 +7,15 @@ export const newestFirst = (one: NotificationRecord, other: NotificationRecord) 
   timeOf(other) - timeOf(one)
 
 /** Every id under which the service knows what the record tells. */
-export const idsOf = ({id, standsFor = []}: NotificationRecord): string[] => [id, ...standsFor]
+export const getNotificationIds = ({id, duplicateIds = []}: NotificationRecord): string[] => [
+  id,
+  ...duplicateIds,
+]
 
-function standingFor(kept: NotificationRecord, other: NotificationRecord): NotificationRecord {
-  const others = new Set([...idsOf(kept), ...idsOf(other)])
+function withDuplicateIds(kept: NotificationRecord, other: NotificationRecord): NotificationRecord {
+  const others = new Set([...getNotificationIds(kept), ...getNotificationIds(other)])
   others.delete(kept.id)
-  return others.size > 0 ? {...kept, standsFor: [...others]} : kept
+  return others.size > 0 ? {...kept, duplicateIds: [...others]} : kept
 }
 
 /**
@@ -26,7 +29,7 @@ export function mergeNotifications(
   const merged = new Map(existing.map(record => [record.id, record]))
   for (const record of incoming) {
     const known = merged.get(record.id)
-    const fresh = known ? standingFor(record, known) : record
+    const fresh = known ? withDuplicateIds(record, known) : record
     const duplicate = [...merged.values()].find(
       other => other.id !== record.id && areTaskRunNotificationsSemanticDuplicates(record, other),
     )
@@ -38,7 +41,7 @@ export function mergeNotifications(
     const [kept, dropped] = isLater ? [fresh, duplicate] : [duplicate, fresh]
     merged.delete(duplicate.id)
     merged.set(kept.id, {
-      ...standingFor(kept, dropped),
+      ...withDuplicateIds(kept, dropped),
       isRead: fresh.isRead && duplicate.isRead,
     })
   }

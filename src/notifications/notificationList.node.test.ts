@@ -1,5 +1,5 @@
 import {createStoreWorld} from '../../testing/dataStore'
-import {createVirtualClock, settle} from '../../testing/virtualClock'
+import {createVirtualClock, flushPromises} from '../../testing/virtualClock'
 import type {ApiFetch} from '@/auth/types'
 import {createNotificationList} from './notificationList'
 import type {NotificationRecord} from './types'
@@ -45,7 +45,7 @@ async function openWorld() {
       clock: world.clock,
     })
     list.start()
-    await settle()
+    await flushPromises()
     return {
       ...device,
       ...list.operations,
@@ -62,7 +62,7 @@ async function openWorld() {
   const tell = async (title: string, data?: Record<string, unknown>) => {
     await world.clock.advance(1000)
     control.notify({account, type: 'reminder', title, message: '', data})
-    await settle()
+    await flushPromises()
   }
   return {...world, account, tell, openDevice}
 }
@@ -79,7 +79,7 @@ test('what is read on one device is read on the other, and both are current afte
   expect([tablet.unread(), tablet.see().unreadCount]).toEqual([['Milk'], 1])
 
   tablet.setOnline(false)
-  await settle()
+  await flushPromises()
   await world.tell('Butter')
   await phone.markAllAsRead()
   expect(tablet.unread()).toEqual(['Milk'])
@@ -120,7 +120,7 @@ test('a list that the service keeps current is not asked for again', async () =>
   await phone.ensureLoaded()
   expect(phone.requests).toEqual([])
   phone.setOnline(false)
-  await settle()
+  await flushPromises()
   await phone.ensureLoaded()
   expect(phone.see().hasError).toBe(true)
   phone.setOnline(true)
@@ -218,26 +218,26 @@ test.each([
   ['another status', [runNews('one', 0), runNews('two', 0, {data: failed})], ['one', 'two'], 30],
 ])('news of an agent’s run that came twice: %s', async (_case, notifications, ids, unread) => {
   const list = openList({notifications, unreadCount: 30, total: 50, page: 1})
-  await settle()
+  await flushPromises()
   expect(list.get().notifications.map(({id}) => id)).toEqual(ids)
   expect(list.get()).toMatchObject({unreadCount: unread, hasMore: true})
 })
 
 test('a notification is shown with what it has, and one without an id not at all', async () => {
   const list = openList({notifications: [{id: 'bare'}, {title: 'No id'}, null], unreadCount: 1})
-  await settle()
+  await flushPromises()
   expect(list.get().notifications).toMatchObject([{id: 'bare', title: '', timestamp: ''}])
 })
 
 test('a page that somebody else sent is a failure, and not an endless wait', async () => {
   const list = openList('<title>Welcome to our Wi-Fi</title>')
-  await settle()
+  await flushPromises()
   expect(list.get()).toMatchObject({hasError: true, hasLoaded: false})
 })
 
 test('events with half a payload change nothing more than they say', async () => {
   const list = openList({notifications: [news('milk')], unreadCount: 1, total: 1, page: 1})
-  await settle()
+  await flushPromises()
   for (const event of ['new', 'unread-count', 'read']) list.push(`notifications:${event}`)
   list.push('notifications:new', {notification: news('milk'), unreadCount: 9})
   expect(list.get()).toMatchObject({unreadCount: 1, notifications: [{isRead: false}]})

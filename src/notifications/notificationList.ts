@@ -5,10 +5,10 @@ import {
   recordRealtimeDiagnosticEvent,
   updateRealtimeDiagnostic,
 } from '@/data/sync/realtimeDiagnostics'
-import {createRetries} from '@/platform/createRetries'
+import {createRetryScheduler} from '@/platform/createRetryScheduler'
 import {createStore} from '@/platform/createStore'
 import type {AppStateSource, Clock} from '@/platform/types'
-import {idsOf, mergeNotifications} from './mergeNotifications'
+import {getNotificationIds, mergeNotifications} from './mergeNotifications'
 import {areTaskRunNotificationsSemanticDuplicates} from './payloads'
 import type {NotificationList, NotificationRecord} from './types'
 
@@ -17,7 +17,7 @@ type ListState = Omit<
   'ensureLoaded' | 'loadMore' | 'refresh' | 'markAsRead' | 'markAllAsRead'
 >
 
-interface NotificationListSurroundings {
+interface NotificationListDependencies {
   apiFetch: ApiFetch
   subscribeRealtime: (event: string, handler: (...args: unknown[]) => void) => () => void
   /** Where the realtime connection leads, for whoever looks for its faults. */
@@ -72,7 +72,7 @@ export function createNotificationList({
   appState,
   clock,
   ...surroundings
-}: NotificationListSurroundings) {
+}: NotificationListDependencies) {
   const apiFetch = withTimeout(surroundings.apiFetch)
   const {get, set, subscribe} = createStore(empty)
   /** How many the service has, and the last page of them that was read. */
@@ -85,9 +85,9 @@ export function createNotificationList({
   const beingRead = new Set<string>()
   let isReadingAll = false
   /** Rises with every read mark that begins or ends: a page that was on its way is out of date. */
-  let marks = 0
+  let readMarkVersion = 0
   /** Rises with every count from the service, which holds over what was counted here. */
-  let counts = 0
+  let remoteCountVersion = 0
   let refreshing: Promise<void> | undefined
   let isStarted = false
 
@@ -95,8 +95,8 @@ export function createNotificationList({
     const next = {...get(), ...patch}
     set({...next, hasMore: next.notifications.length < total})
   }
-  const takeCount = (unreadCount: number) => {
-    counts += 1
+  const applyRemoteUnreadCount = (unreadCount: number) => {
+    remoteCountVersion += 1
     change({unreadCount: Math.max(0, unreadCount)})
   }
   const isMarking = () => isReadingAll || beingRead.size > 0
@@ -105,8 +105,9 @@ export function createNotificationList({
 
   /** Resolves with whether the page was still wanted. */
   async function loadPage(wanted: number): Promise<boolean> {
-    const before = {arrivals, marks, isMarking: isMarking()}
-    const isOutdated = () => before.isMarking || isMarking() || marks !== before.marks
+    const before = {arrivals, readMarkVersion, isMarking: isMarking()}
+    const isOutdated = () =>
+      before.isMarking || isMarking() || readMarkVersion !== before.readMarkVersion
     const currentDate = encodeURIComponent(new Date(clock.now()).toISOString())
     let reply: unknown
     try {
@@ -140,22 +141,22 @@ export function createNotificationList({
               (arrivals - before.arrivals),
           )
     change({notifications})
-    takeCount(numberOr(reply.unreadCount, countUnread(notifications)) - hiddenUnread)
+    applyRemoteUnreadCount(numberOr(reply.unreadCount, countUnread(notifications)) - hiddenUnread)
     return true
   }
 
   /** The connection tells only what is new, so nobody else would bring what is missing. */
-  const retries = createRetries(() => void refresh(), clock)
+  const retries = createRetryScheduler(() => void refresh(), clock)
 
   async function loadFirstPage() {
     try {
       if (!(await loadPage(1))) return
       loadedAt = clock.now()
       change({hasLoaded: true, hasError: false})
-      retries.tellSuccess()
+      retries.reset()
     } catch {
       change({hasError: true})
-      if (isStarted) retries.tellFailure()
+      if (isStarted) retries.scheduleRetry()
     }
   }
 
@@ -195,7 +196,7 @@ export function createNotificationList({
     get().notifications.map(record => (ids.has(record.id) ? {...record, isRead} : record))
 
   /** Marks at once, and takes the marks back when the service refuses them. */
-  async function mark(
+  async function markReadOptimistically(
     marked: readonly NotificationRecord[],
     unreadCount: number,
     countBack: (now: number) => number,
@@ -203,8 +204,8 @@ export function createNotificationList({
     end: () => void,
   ) {
     const ids = new Set(marked.map(({id}) => id))
-    const countsBefore = counts
-    marks += 1
+    const countsBefore = remoteCountVersion
+    readMarkVersion += 1
     change({notifications: setRead(ids, true), unreadCount})
     try {
       await send()
@@ -212,11 +213,11 @@ export function createNotificationList({
       const now = get().unreadCount
       change({
         notifications: setRead(ids, false),
-        unreadCount: counts === countsBefore ? countBack(now) : now,
+        unreadCount: remoteCountVersion === countsBefore ? countBack(now) : now,
       })
     }
     end()
-    marks += 1
+    readMarkVersion += 1
     await refreshWhenIdle()
   }
 
@@ -224,13 +225,13 @@ export function createNotificationList({
     const record = get().notifications.find(one => one.id === id)
     if (!record || record.isRead || isReadingAll || beingRead.has(id)) return
     beingRead.add(id)
-    await mark(
+    await markReadOptimistically(
       [record],
       Math.max(0, get().unreadCount - 1),
       now => now + 1,
       () =>
         Promise.all(
-          idsOf(record).map(each =>
+          getNotificationIds(record).map(each =>
             apiFetch(`/notifications/read/${encodeURIComponent(each)}`, {method: 'POST'}),
           ),
         ),
@@ -242,7 +243,7 @@ export function createNotificationList({
     if (isMarking()) return
     isReadingAll = true
     const {notifications, unreadCount} = get()
-    await mark(
+    await markReadOptimistically(
       notifications.filter(({isRead}) => !isRead),
       0,
       now => Math.max(now, unreadCount),
@@ -253,7 +254,7 @@ export function createNotificationList({
 
   // What the service tells by itself
 
-  function receive({notification, unreadCount}: Record<string, unknown>) {
+  function addRealtimeNotification({notification, unreadCount}: Record<string, unknown>) {
     const record = readNotification(notification)
     if (!record || knownIds.has(record.id)) return
     knownIds.add(record.id)
@@ -270,25 +271,25 @@ export function createNotificationList({
     arrivals += 1
     total += 1
     change({notifications: merged})
-    if (typeof unreadCount === 'number') takeCount(unreadCount)
+    if (typeof unreadCount === 'number') applyRemoteUnreadCount(unreadCount)
     if (appState.get() !== 'active') return
     arrivalsShown += 1
     change({realtimeArrival: {notificationId: record.id, sequence: arrivalsShown}})
   }
 
   const events: Record<string, (payload: Record<string, unknown>) => void> = {
-    'notifications:new': receive,
+    'notifications:new': addRealtimeNotification,
     'notifications:unread-count': ({unreadCount}) => {
-      if (typeof unreadCount === 'number') takeCount(unreadCount)
+      if (typeof unreadCount === 'number') applyRemoteUnreadCount(unreadCount)
     },
     'notifications:read': ({notificationId, unreadCount}) => {
       if (typeof notificationId !== 'string') return
       change({notifications: setRead(new Set([notificationId]), true)})
-      if (typeof unreadCount === 'number') takeCount(unreadCount)
+      if (typeof unreadCount === 'number') applyRemoteUnreadCount(unreadCount)
     },
     'notifications:read-all': ({unreadCount}) => {
       change({notifications: get().notifications.map(record => ({...record, isRead: true}))})
-      takeCount(numberOr(unreadCount, 0))
+      applyRemoteUnreadCount(numberOr(unreadCount, 0))
     },
   }
 

@@ -1,7 +1,7 @@
-import {isTaskHelpRunStatusValue} from '@/agents/taskHelp/model'
+import {isTaskHelpRunStatusValue} from '@/agents/taskHelp/taskHelpStatus'
 import {isRecord} from '@/auth/api/errors'
 import {isUnder} from '@/auth/postAuthRedirect'
-import {type Fields, fieldsOf, firstText} from '@/data/replyFields'
+import {type Fields, objectOrEmpty, firstText} from '@/data/replyFields'
 
 /**
  * What the notifications about agents' task runs and about task help carry. Their payload is an open
@@ -124,8 +124,8 @@ const isTaskRunStatus = (status: string | null | undefined): status is TaskRunNo
 export function getTaskRunNotificationData(value: unknown): TaskRunNotificationData | undefined {
   const payload = payloadOf(value)
   if (!payload || isTaskHelpPushPayload(payload)) return undefined
-  const run = fieldsOf([payload.run, payload.taskRun].find(isRecord))
-  const result = fieldsOf(payload.result)
+  const run = objectOrEmpty([payload.run, payload.taskRun].find(isRecord))
+  const result = objectOrEmpty(payload.result)
 
   const taskId = firstText(payload.taskId, run.taskId)
   const runId = firstText(payload.runId, run.id)

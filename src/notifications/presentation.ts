@@ -15,7 +15,7 @@ export function installAppNotificationHandler(
 let loading: Promise<Notifications | null> | undefined
 
 /** The device's notifications, loaded once; null where there are none. */
-export const getNotifications = () =>
+export const getNotificationsApi = () =>
   (loading ??= loadNotifications().then(notifications => {
     if (notifications) installAppNotificationHandler(notifications)
     return notifications

@@ -12,7 +12,7 @@ export interface NotificationRecord {
   sourceId?: string | null
   data?: Record<string, unknown> | null
   /** Others that told the same news, and are read together with this one. */
-  standsFor?: readonly string[]
+  duplicateIds?: readonly string[]
 }
 
 /** A notification that came over the realtime socket while the app was open. */

@@ -9,14 +9,14 @@ import {
 } from 'react'
 import {StyleSheet, View} from 'react-native'
 import {useAuth} from '@/auth/AuthProvider'
-import {useTimedFetch} from '@/auth/useTimedFetch'
+import {useApiFetchWithTimeout} from '@/auth/useApiFetchWithTimeout'
 import {keyValueStore} from '@/platform/keyValue'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {whenNeeded} from '@/ui/whenNeeded'
+import {lazyComponent} from '@/ui/lazyComponent'
 import {createFirstEntry} from './first-entry/firstEntry'
 import type {FirstEntryFlowPhase} from './first-entry/flow'
 
-const FirstEntryOnboardingPager = whenNeeded(
+const FirstEntryOnboardingPager = lazyComponent(
   () => import('./first-entry/FirstEntryOnboardingPager'),
   'FirstEntryOnboardingPager',
 )
@@ -39,7 +39,7 @@ const FirstEntryContext = createContext<FirstEntryPermissionFlowContextValue>({
 /** Lays the first questions over the whole app until they have been answered. */
 export function FirstEntryPermissionFlowProvider({children}: {children: ReactNode}) {
   const {isAuthenticated, isBootstrapping, mergeUser, refreshUser, user, ...lock} = useAuth()
-  const apiFetch = useTimedFetch()
+  const apiFetch = useApiFetchWithTimeout()
   const {pinEnabled, pinPromptDismissed} = lock
   const [firstEntry] = useState(() => createFirstEntry(keyValueStore))
   const {phase, flow, resolvedFor} = useSyncExternalStore(

@@ -1,9 +1,9 @@
 import {useState} from 'react'
-import {whenNeeded} from '@/ui/whenNeeded'
+import {lazyComponent} from '@/ui/lazyComponent'
 import {useOnboarding} from './OnboardingProvider'
 
 /** It is never closed: while there is a tutorial, its steps are shown. */
-const TutorialSteps = whenNeeded(() => import('./tutorial/TutorialSteps'), 'TutorialSteps', {})
+const TutorialSteps = lazyComponent(() => import('./tutorial/TutorialSteps'), 'TutorialSteps', {})
 
 interface OnboardingChecklistProps {
   /** Unfolds the list each time it becomes another value. */

@@ -1,9 +1,9 @@
 import type {ReactNode} from 'react'
 import {StyleSheet, View} from 'react-native'
-import {whenNeeded} from '@/ui/whenNeeded'
+import {lazyComponent} from '@/ui/lazyComponent'
 import type {CoachmarkOverlayProps} from './CoachmarkOverlay'
 
-const CoachmarkOverlay = whenNeeded(() => import('./CoachmarkOverlay'), 'CoachmarkOverlay')
+const CoachmarkOverlay = lazyComponent(() => import('./CoachmarkOverlay'), 'CoachmarkOverlay')
 
 interface OnboardingCoachmarkProps extends CoachmarkOverlayProps {
   /** What is pointed at. It goes on taking the presses. */

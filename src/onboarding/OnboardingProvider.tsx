@@ -9,10 +9,10 @@ import {
 } from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
-import {useTimedFetch} from '@/auth/useTimedFetch'
+import {useApiFetchWithTimeout} from '@/auth/useApiFetchWithTimeout'
 import {keyValueStore} from '@/platform/keyValue'
 import {createTutorial, readTutorial} from './tutorial/tutorial'
-import {TickContext} from './useTicking'
+import {CompleteTutorialActionContext} from './useCompleteTutorialAction'
 
 export type OnboardingContextValue = ReturnType<typeof readTutorial> &
   ReturnType<typeof createTutorial>['operations']
@@ -22,7 +22,7 @@ const OnboardingContext = createContext<OnboardingContextValue | null>(null)
 /** The tutorial of whoever is signed in. Other prompts wait while `shouldSuppressPrompts` holds. */
 export function OnboardingProvider({children}: {children: ReactNode}) {
   const {isAuthenticated, isBootstrapping, mergeUser, user} = useAuth()
-  const apiFetch = useTimedFetch()
+  const apiFetch = useApiFetchWithTimeout()
   const {hasAiConsent} = useAiConsent()
   const [tutorial] = useState(() => createTutorial(keyValueStore))
   const state = useSyncExternalStore(tutorial.subscribe, tutorial.get, tutorial.get)
@@ -47,9 +47,9 @@ export function OnboardingProvider({children}: {children: ReactNode}) {
     [tutorial, state, hasAiConsent, isAuthenticated, isBootstrapping, userId],
   )
   return (
-    <TickContext value={tutorial.operations.tickDeed}>
+    <CompleteTutorialActionContext value={tutorial.operations.completeTutorialAction}>
       <OnboardingContext value={value}>{children}</OnboardingContext>
-    </TickContext>
+    </CompleteTutorialActionContext>
   )
 }
 

@@ -1,8 +1,8 @@
 import Check from 'lucide-react-native/icons/check'
 import type {ReactNode} from 'react'
 import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
-import {chosenButton} from '@/ui/chosenButton'
-import {ShortText} from '@/ui/ShortText'
+import {selectedButtonProps} from '@/ui/selectedButtonProps'
+import {TruncatedText} from '@/ui/TruncatedText'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 
@@ -23,7 +23,7 @@ export function PersonRow({picture, title, line, label, selected, onPress}: Pers
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={label}
-      {...chosenButton(selected)}
+      {...selectedButtonProps(selected)}
       onPress={onPress}
       style={({pressed}) => [
         styles.row,
@@ -33,13 +33,13 @@ export function PersonRow({picture, title, line, label, selected, onPress}: Pers
     >
       {picture}
       <View style={styles.words}>
-        <ShortText numberOfLines={1} style={themed.name}>
+        <TruncatedText numberOfLines={1} style={themed.name}>
           {title}
-        </ShortText>
+        </TruncatedText>
         {line ? (
-          <ShortText numberOfLines={1} style={themed.line}>
+          <TruncatedText numberOfLines={1} style={themed.line}>
             {line}
-          </ShortText>
+          </TruncatedText>
         ) : null}
       </View>
       {selected && <Check size={16} color={colors.ink} strokeWidth={2.3} />}

@@ -1,8 +1,8 @@
 import {Alert} from 'react-native'
 import {appState} from './appState'
 import {DOUBLE_TAP_MS} from './doubleTap'
-import {findHarmlessButton, whenUncovered} from './heldAlerts'
-import type {AlertLook, ShowAlert} from './types'
+import {findCancelButton, showOrQueueAlert} from './alertQueue'
+import type {AlertTheme, ShowAlert} from './types'
 
 /** The first one is on the screen: Android would take it away for the next. */
 let alerts: readonly Parameters<ShowAlert>[] = []
@@ -22,7 +22,7 @@ function showFirst() {
     showFirst()
     then?.()
   }
-  const harmless = findHarmlessButton(buttons)
+  const harmless = findCancelButton(buttons)
   const dismiss = closeAnd(options?.cancelable ? options.onDismiss : harmless?.onPress)
   Alert.alert(
     title,
@@ -43,10 +43,10 @@ function showFirst() {
 appState.subscribe(showFirst)
 
 export const showAlert: ShowAlert = (...alert) =>
-  whenUncovered(() => {
+  showOrQueueAlert(() => {
     alerts = [...alerts, alert]
     if (alerts.length === 1) showFirst()
   })
 
 /** The phone draws its own dialog, so there is nothing to mount. */
-export const AlertHost = (_look: AlertLook) => null
+export const AlertHost = (_look: AlertTheme) => null

@@ -1,11 +1,11 @@
 import {useEffect, useState, useSyncExternalStore} from 'react'
 import {Modal, Pressable, StyleSheet, Text, View} from 'react-native'
 import Animated from 'react-native-reanimated'
-import {closeBeforeLeaving} from './browserBack'
+import {interceptBrowserBack} from './browserBack'
 import {createStore} from './createStore'
 import {DOUBLE_TAP_MS} from './doubleTap'
-import {findHarmlessButton, whenUncovered} from './heldAlerts'
-import type {AlertButton, AlertLook, AlertOptions, ShowAlert} from './types'
+import {findCancelButton, showOrQueueAlert} from './alertQueue'
+import type {AlertButton, AlertTheme, AlertOptions, ShowAlert} from './types'
 
 interface OpenAlert {
   id: number
@@ -22,7 +22,7 @@ export const showAlert: ShowAlert = (title, message, buttons, options = {}) => {
   lastId += 1
   const shown = buttons?.length ? buttons : [{text: 'OK'}]
   const alert = {id: lastId, title, message, buttons: shown, options}
-  whenUncovered(() => open.set([...open.get(), alert]))
+  showOrQueueAlert(() => open.set([...open.get(), alert]))
 }
 
 function close(alert: OpenAlert, then?: () => void) {
@@ -46,18 +46,18 @@ function coverForSecondTap() {
 /** The back key: dismisses where that is allowed, else stands for the one harmless button. */
 function goBack(alert: OpenAlert) {
   if (alert.options.cancelable) return close(alert, alert.options.onDismiss)
-  const harmless = findHarmlessButton(alert.buttons)
+  const harmless = findCancelButton(alert.buttons)
   if (harmless) close(alert, harmless.onPress)
 }
 
 /** Mounted once. Each alert is a modal of its own, and a modal that opens later stands above. */
-export function AlertHost(look: AlertLook) {
+export function AlertHost(look: AlertTheme) {
   const alerts = useSyncExternalStore(open.subscribe, open.get)
   return alerts.map(alert => <AlertDialog key={alert.id} alert={alert} look={look} />)
 }
 
-function AlertDialog({alert, look}: {alert: OpenAlert; look: AlertLook}) {
-  useEffect(closeBeforeLeaving, [])
+function AlertDialog({alert, look}: {alert: OpenAlert; look: AlertTheme}) {
+  useEffect(interceptBrowserBack, [])
   const stacked = alert.buttons.length > 2 || alert.buttons.some(({text}) => text.length > 18)
   const font = {fontFamily: look.fontFamily}
   return (
@@ -100,7 +100,7 @@ function DialogButton({
   onPress,
 }: {
   button: AlertButton
-  look: AlertLook
+  look: AlertTheme
   onPress: () => void
 }) {
   const [focused, setFocused] = useState(false)

@@ -1,12 +1,12 @@
 import * as WebBrowser from 'expo-web-browser'
-import {awaitReturn} from './awaitedReturn'
+import {setPendingAuthRedirect} from './pendingAuthRedirect'
 import type {AuthBrowser} from './types'
 
 export const authBrowser: AuthBrowser = {
   async openAuthSession(url, redirectUrl) {
-    awaitReturn(redirectUrl)
+    setPendingAuthRedirect(redirectUrl)
     const result = await WebBrowser.openAuthSessionAsync(url, redirectUrl).finally(() =>
-      awaitReturn(null),
+      setPendingAuthRedirect(null),
     )
     if (result.type === 'success') return {type: 'success', url: result.url}
     return {

@@ -1,4 +1,4 @@
-import {standIn} from './standIn.web'
+import {getTestStub} from './testStubs.web'
 import type {AuthBrowser, AuthBrowserResult} from './types'
 
 const POLL_MS = 200
@@ -9,7 +9,7 @@ let opened: {page: Window; redirectUrl: string} | null = null
  * Whether this is the answer that the page opened last was opened for, and no link. The page repeats it
  * until it has closed, and then is no source any more.
  */
-export const isOwnAnswer = (source: MessageEventSource | null, url: string): boolean =>
+export const isAuthRedirectMessage = (source: MessageEventSource | null, url: string): boolean =>
   opened !== null &&
   (source === null || source === opened.page) &&
   url.startsWith(opened.redirectUrl)
@@ -21,7 +21,7 @@ export const isOwnAnswer = (source: MessageEventSource | null, url: string): boo
 export const authBrowser: AuthBrowser = {
   openAuthSession(url, redirectUrl) {
     const steered =
-      standIn<(url: string, redirectUrl: string) => Promise<AuthBrowserResult>>('authBrowser')
+      getTestStub<(url: string, redirectUrl: string) => Promise<AuthBrowserResult>>('authBrowser')
     if (steered) return steered(url, redirectUrl)
     return new Promise((resolve, reject) => {
       const page = window.open(url, 'tandeo-auth', 'popup,width=480,height=720')

@@ -1,11 +1,11 @@
 import type {BiometricKind, Biometrics} from './types'
-import {standIn} from './standIn.web'
+import {getTestStub} from './testStubs.web'
 
 /**
- * A browser page has no fingerprint reader. `tandeoStandIn.biometrics` on the window steers this one:
+ * A browser page has no fingerprint reader. `tandeoTestStubs.biometrics` on the window steers this one:
  * {hardware, enrolled, kinds, result}; without it the device has no reader.
  */
-interface BiometricsStandIn {
+interface BiometricsStub {
   hardware?: boolean
   enrolled?: boolean
   kinds?: BiometricKind[]
@@ -13,7 +13,7 @@ interface BiometricsStandIn {
   result?: string
 }
 
-const settings = () => standIn<BiometricsStandIn>('biometrics') ?? {}
+const settings = () => getTestStub<BiometricsStub>('biometrics') ?? {}
 
 export const biometrics: Biometrics = {
   hasHardware: async () => settings().hardware ?? false,

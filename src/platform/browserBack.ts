@@ -1,2 +1,2 @@
 /** Here the phone itself tells what is open of its back key. */
-export const closeBeforeLeaving = () => () => {}
+export const interceptBrowserBack = () => () => {}

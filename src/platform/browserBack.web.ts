@@ -42,7 +42,7 @@ if (canTell) {
  * From now on until the returned function is called, the browser's Back presses Escape and the screen stays,
  * as with the phone's back key. A browser that says nothing of its steps goes back all the same.
  */
-export function closeBeforeLeaving(): () => void {
+export function interceptBrowserBack(): () => void {
   if (!canTell) return () => {}
   const own = {}
   open.add(own)

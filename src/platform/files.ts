@@ -1,7 +1,7 @@
 import type {Files} from './types'
 
 /** The system may clear the cache, where other files stand. */
-async function openKept() {
+async function openPersistentFolder() {
   const {Directory, File, Paths} = await import('expo-file-system')
   const folder = new Directory(Paths.document, 'kept')
   folder.create({idempotent: true})
@@ -13,10 +13,10 @@ async function openKept() {
 const inUse = new Set<string>()
 
 export const files: Files = {
-  async create(name, {headLength, isKept}) {
+  async create(name, {headLength, isPersistent}) {
     const {File, Paths} = await import('expo-file-system')
-    if (isKept) inUse.add(name)
-    const file = new File(isKept ? (await openKept()).folder : Paths.cache, name)
+    if (isPersistent) inUse.add(name)
+    const file = new File(isPersistent ? (await openPersistentFolder()).folder : Paths.cache, name)
     file.create({overwrite: true})
     const handle = file.open()
     handle.writeBytesSync(new Uint8Array(headLength))
@@ -38,7 +38,7 @@ export const files: Files = {
     }
   },
   async recover(beginning, {headLength, createHead}) {
-    for (const file of (await openKept()).find(beginning)) {
+    for (const file of (await openPersistentFolder()).find(beginning)) {
       if (inUse.has(file.name)) continue
       inUse.add(file.name)
       const contentLength = file.size - headLength
@@ -58,8 +58,8 @@ export const files: Files = {
     const {File} = await import('expo-file-system')
     inUse.delete(new File(uri).name)
   },
-  async removeKept(beginning) {
-    for (const file of (await openKept()).find(beginning)) file.delete()
+  async removePersistent(beginning) {
+    for (const file of (await openPersistentFolder()).find(beginning)) file.delete()
   },
   /** React Native's own `fetch` sends such a part from the disk; the build chooses it in `.env`. */
   async addToForm(form, field, file) {

@@ -1,52 +1,52 @@
-import {claim, keptPieces} from './keptPieces.web'
+import {claimRecording, soundChunkStore} from './soundChunkStore.web'
 import type {Files} from './types'
 
 type Bytes = Uint8Array<ArrayBuffer>
 
 /** The names of finished files that are also kept in the browser's storage, by their addresses. */
-const keptNames = new Map<string, string>()
+const persistentNames = new Map<string, string>()
 /** The names of the kept files that somebody in this page sees to. */
 const inUse = new Set<string>()
 
 function finish(parts: Bytes[], type: string, keptName?: string) {
   const uri = URL.createObjectURL(new Blob(parts, {type}))
-  if (keptName !== undefined) keptNames.set(uri, keptName)
+  if (keptName !== undefined) persistentNames.set(uri, keptName)
   return uri
 }
 
 /** A page has no disk: its files stay in memory, each under an address of its own. */
 export const files: Files = {
-  async create(name, {type, isKept}) {
+  async create(name, {type, isPersistent}) {
     const parts: Bytes[] = []
     let isOpen = true
-    if (isKept) {
+    if (isPersistent) {
       inUse.add(name)
-      await claim(name)
+      await claimRecording(name)
     }
     return {
       append(bytes) {
         // A microphone's last sound may come after its end, and would outlast a discarded file.
         if (!isOpen) return
         // Without the storage the file still lasts as long as the page.
-        if (isKept) keptPieces.add(name, parts.length, bytes).catch(() => {})
+        if (isPersistent) soundChunkStore.add(name, parts.length, bytes).catch(() => {})
         parts.push(bytes as Bytes)
       },
       finish(head) {
         isOpen = false
-        return finish([head as Bytes, ...parts], type, isKept ? name : undefined)
+        return finish([head as Bytes, ...parts], type, isPersistent ? name : undefined)
       },
       discard() {
         isOpen = false
         parts.length = 0
-        if (isKept) keptPieces.remove(name).catch(() => {})
+        if (isPersistent) soundChunkStore.remove(name).catch(() => {})
       },
     }
   },
   async recover(beginning, {type, createHead}) {
-    for (const name of await keptPieces.find(beginning)) {
-      if (inUse.has(name) || !(await claim(name))) continue
+    for (const name of await soundChunkStore.find(beginning)) {
+      if (inUse.has(name) || !(await claimRecording(name))) continue
       inUse.add(name)
-      const parts = await keptPieces.read<Bytes>(name)
+      const parts = await soundChunkStore.read<Bytes>(name)
       const contentLength = parts.reduce((sum, {byteLength}) => sum + byteLength, 0)
       return {
         uri: finish([createHead(contentLength) as Bytes, ...parts], type, name),
@@ -57,11 +57,11 @@ export const files: Files = {
   },
   async release(uri) {
     URL.revokeObjectURL(uri)
-    inUse.delete(keptNames.get(uri) ?? '')
-    keptNames.delete(uri)
+    inUse.delete(persistentNames.get(uri) ?? '')
+    persistentNames.delete(uri)
   },
-  async removeKept(beginning) {
-    for (const name of await keptPieces.find(beginning)) await keptPieces.remove(name)
+  async removePersistent(beginning) {
+    for (const name of await soundChunkStore.find(beginning)) await soundChunkStore.remove(name)
   },
   async addToForm(form, field, {uri, name, type}) {
     const content = await (await fetch(uri)).blob()
@@ -74,9 +74,9 @@ export const files: Files = {
   },
   async remove(uri) {
     URL.revokeObjectURL(uri)
-    const name = keptNames.get(uri)
+    const name = persistentNames.get(uri)
     if (name === undefined) return
-    await keptPieces.remove(name)
-    keptNames.delete(uri)
+    await soundChunkStore.remove(name)
+    persistentNames.delete(uri)
   },
 }

@@ -1,7 +1,7 @@
 import {activateKeepAwakeAsync, deactivateKeepAwake} from 'expo-keep-awake'
 import {useEffect} from 'react'
 import type {KeepAwake} from './types'
-import {guardWork} from './work'
+import {registerUnsavedWork} from './unsavedWork'
 
 /** A refusal (a hidden browser page, a missing wake lock) only means that the screen may sleep. */
 const quietly = (request: Promise<void>) => void request.catch(() => {})
@@ -16,7 +16,7 @@ export function useKeepAwake(tag: string, active: boolean) {
   useEffect(() => {
     if (!active) return
     keepAwake.activate(tag)
-    const finish = guardWork(() => true)
+    const finish = registerUnsavedWork(() => true)
     return () => {
       finish()
       keepAwake.deactivate(tag)

@@ -1,5 +1,5 @@
 import {SQLiteStorage} from 'expo-sqlite/kv-store'
-import type {FirstFrameStore, KeyValueStore} from './types'
+import type {SynchronousStore, KeyValueStore} from './types'
 
 // SQLite, because the plain async storage can't read back a value near 2 MB.
 const storage = new SQLiteStorage('tandeo')
@@ -12,7 +12,7 @@ export const keyValueStore: KeyValueStore = {
   },
 }
 
-export const firstFrameStore: FirstFrameStore = {
+export const synchronousStore: SynchronousStore = {
   keys: () => storage.getAllKeysSync(),
   getItem: key => storage.getItemSync(key),
   setItem: (key, value) => storage.setItemSync(key, value),

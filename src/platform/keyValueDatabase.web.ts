@@ -1,4 +1,4 @@
-import {databaseAnswer} from './databaseAnswer'
+import {promisifyIdbRequest} from './promisifyIdbRequest'
 import type {KeyValueStore} from './types'
 
 const STORE = 'values'
@@ -43,7 +43,7 @@ export function openKeyValueDatabase(name: string): KeyValueStore {
   return {
     async getItem(key) {
       const values = (await open()).transaction(STORE, 'readonly').objectStore(STORE)
-      const value: unknown = await databaseAnswer(values.get(key))
+      const value: unknown = await promisifyIdbRequest(values.get(key))
       return typeof value === 'string' ? value : null
     },
     setItem: (key, value) => write(values => values.put(value, key)),

@@ -1,4 +1,4 @@
-import {isOwnAnswer} from './authBrowser.web'
+import {isAuthRedirectMessage} from './authBrowser.web'
 import type {CreateAppUrl, Links} from './types'
 
 /** An address "arrives" in a browser as this event, which a test can send. */
@@ -21,7 +21,7 @@ export const links: Links = {
     // The provider's page answers an app that was loaded anew meanwhile: nobody waits for it there.
     const onMessage = ({data, source}: Message) => {
       if (data?.type !== 'tandeo-auth-redirect' || typeof data.url !== 'string') return
-      if (isOwnAnswer(source, data.url)) return
+      if (isAuthRedirectMessage(source, data.url)) return
       if (source && 'close' in source) (source as Window).close()
       listener(data.url)
       // A phone's router follows every link; a browser has to be led to what is a page of the app.

@@ -1,4 +1,4 @@
-import {standIn} from './standIn.web'
+import {getTestStub} from './testStubs.web'
 import type {
   LoadNotifications,
   LocalNotification,
@@ -9,11 +9,11 @@ import type {
 } from './types'
 
 /**
- * A browser page gets no notifications. `tandeoStandIn.notifications` on the window lets a test play
+ * A browser page gets no notifications. `tandeoTestStubs.notifications` on the window lets a test play
  * a phone that does: it says what the user and the push service answer, and shows what the app did.
  * The window's events "notification-arrival" and "notification-tap" carry what happens on the phone.
  */
-interface NotificationsStandIn {
+interface NotificationsStub {
   permission?: NotificationPermission
   /** What the user says when asked. */
   answer?: NotificationPermission
@@ -31,7 +31,7 @@ let scheduledSoFar = 0
 
 /** Resolves with null unless a test has put its phone on the window. */
 export const loadNotifications: LoadNotifications = async () => {
-  const phone = standIn<NotificationsStandIn>('notifications')
+  const phone = getTestStub<NotificationsStub>('notifications')
   if (!phone) return null
   const getPermission = async () => phone.permission ?? 'undetermined'
   let present: ((data: Record<string, unknown>) => NotificationPresentation) | undefined

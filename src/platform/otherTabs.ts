@@ -1,3 +1,3 @@
 import type {OtherTabs} from './types'
 
-export const otherTabs: OtherTabs = {tell() {}, onTold: () => () => {}}
+export const otherTabs: OtherTabs = {broadcast() {}, onBroadcast: () => () => {}}

@@ -3,8 +3,8 @@ import type {OtherTabs} from './types'
 const channel = new BroadcastChannel('tandeo-session')
 
 export const otherTabs: OtherTabs = {
-  tell: () => channel.postMessage(null),
-  onTold(listener) {
+  broadcast: () => channel.postMessage(null),
+  onBroadcast(listener) {
     channel.addEventListener('message', listener)
     return () => channel.removeEventListener('message', listener)
   },

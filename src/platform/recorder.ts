@@ -73,9 +73,9 @@ export const soundRecorder: SoundRecorder = {
     if (!recovery?.isRecordingServiceActiveAsync) return false
     return recovery.isRecordingServiceActiveAsync().catch(() => null)
   },
-  stopLeftover: async () =>
+  stopOrphaned: async () =>
     (await recovery?.stopRecordingServiceAsync?.().catch(() => false)) ?? false,
-  claim: async () => true,
+  claimRecording: async () => true,
   open: async uri => ({uri}),
   remove: uri => files.remove(uri),
 }

@@ -1,8 +1,8 @@
-import {claim, keptPieces} from './keptPieces.web'
+import {claimRecording, soundChunkStore} from './soundChunkStore.web'
 import type {SoundRecorder} from './types'
 
 /** How much a page that is killed may lose. */
-const PIECE_MS = 1000
+const CHUNK_MS = 1000
 const LEVEL_EVERY_MS = 70
 
 /** The others of a meeting in this browser come from its loudspeaker, which is an echo to it. */
@@ -17,9 +17,9 @@ interface Running {
 let running: Running | null = null
 
 /** The end of each recording that isn't on disk yet. Without room there it lasts as long as the page. */
-const unkept = new Map<string, Blob[]>()
+const unsavedChunks = new Map<string, Blob[]>()
 
-function followLevel(stream: MediaStream, onLevel: (decibels: number) => void) {
+function startLevelMeter(stream: MediaStream, onLevel: (decibels: number) => void) {
   const context = new AudioContext()
   const analyser = context.createAnalyser()
   context.createMediaStreamSource(stream).connect(analyser)
@@ -43,11 +43,11 @@ export const soundRecorder: SoundRecorder = {
       const recorder = new MediaRecorder(stream)
       const uri = `recording-${crypto.randomUUID()}`
       const waiting: Blob[] = []
-      unkept.set(uri, waiting)
+      unsavedChunks.set(uri, waiting)
       let count = 0
       async function keep() {
         for (let piece = waiting[0]; piece; piece = waiting[0]) {
-          await keptPieces.add(uri, count, piece)
+          await soundChunkStore.add(uri, count, piece)
           count += 1
           waiting.shift()
         }
@@ -59,9 +59,9 @@ export const soundRecorder: SoundRecorder = {
         kept = kept.then(keep).catch(() => {})
       }
       const stopped = new Promise<void>(resolve => (recorder.onstop = () => resolve()))
-      recorder.start(PIECE_MS)
-      await claim(uri)
-      const stopLevel = followLevel(stream, onLevel)
+      recorder.start(CHUNK_MS)
+      await claimRecording(uri)
+      const stopLevel = startLevelMeter(stream, onLevel)
       running = {
         uri,
         recorder,
@@ -85,11 +85,12 @@ export const soundRecorder: SoundRecorder = {
     running = null
     await own?.end()
   },
-  isStillRecorded: async uri => ((await claim(uri)) && running?.uri !== uri ? false : null),
-  claim,
-  stopLeftover: async () => true,
+  isStillRecorded: async uri =>
+    (await claimRecording(uri)) && running?.uri !== uri ? false : null,
+  claimRecording,
+  stopOrphaned: async () => true,
   async open(uri) {
-    const parts = [...(await keptPieces.read<Blob>(uri)), ...(unkept.get(uri) ?? [])]
+    const parts = [...(await soundChunkStore.read<Blob>(uri)), ...(unsavedChunks.get(uri) ?? [])]
     const type = parts[0]?.type.split(';')[0] ?? 'audio/webm'
     const extension = type === 'audio/mp4' ? 'm4a' : type === 'audio/ogg' ? 'ogg' : 'weba'
     return {
@@ -98,7 +99,7 @@ export const soundRecorder: SoundRecorder = {
     }
   },
   async remove(uri) {
-    unkept.delete(uri)
-    await keptPieces.remove(uri)
+    unsavedChunks.delete(uri)
+    await soundChunkStore.remove(uri)
   },
 }

@@ -1,6 +1,6 @@
 import type {Tabs} from './types'
 
 export const tabs: Tabs = {
-  takeTurn: (_name, work) => work(),
+  runExclusive: (_name, work) => work(),
   restart() {},
 }

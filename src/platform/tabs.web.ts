@@ -4,7 +4,7 @@ import type {Tabs} from './types'
 const LONGEST_WAIT_MS = 15_000
 
 export const tabs: Tabs = {
-  async takeTurn(name, work) {
+  async runExclusive(name, work) {
     // The browser offers locks to pages of this machine and of https only.
     if (!navigator.locks) return work()
     let hasBegun = false

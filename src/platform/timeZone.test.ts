@@ -1,7 +1,7 @@
 import {reloadAppAsync} from 'expo'
 import {appState} from './appState'
 import {deviceLocales} from './locales'
-import {followTimeZone} from './timeZone'
+import {reloadOnTimeZoneChange} from './timeZone'
 import type {AppStateValue} from './types'
 import {askBeforeUnload} from './unload'
 
@@ -15,7 +15,7 @@ test('after a journey the app begins anew, once nothing typed would be lost', ()
     turn = listener
     return () => {}
   })
-  followTimeZone()
+  reloadOnTimeZoneChange()
   turn('active')
   zone.mockReturnValue('America/New_York')
   const forget = askBeforeUnload(() => true)

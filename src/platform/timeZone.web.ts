@@ -1,4 +1,4 @@
-import type {FollowTimeZone} from './types'
+import type {ReloadOnTimeZoneChange} from './types'
 
 /** A browser's dates follow by themselves. */
-export const followTimeZone: FollowTimeZone = () => () => {}
+export const reloadOnTimeZoneChange: ReloadOnTimeZoneChange = () => () => {}

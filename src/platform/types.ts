@@ -13,7 +13,7 @@ export interface KeyValueStore {
 }
 
 /** Short strings that the first frame needs, or that must be there before the app ends: neither can wait. */
-export interface FirstFrameStore {
+export interface SynchronousStore {
   /** Of all that is stored. */
   keys(): string[]
   getItem(key: string): string | null
@@ -127,11 +127,11 @@ export interface AppStateSource {
 }
 
 /** What the system may end without asking anybody. */
-export interface SuddenEnd {
+export interface AppTermination {
   /** Outlasts it. */
-  store: Pick<FirstFrameStore, 'getItem' | 'setItem' | 'removeItem'>
+  store: Pick<SynchronousStore, 'getItem' | 'setItem' | 'removeItem'>
   /** It may come at any moment, or has begun. */
-  isNear(): boolean
+  isPossible(): boolean
   /** Calls the listener whenever the end may come from now on. */
   subscribe(listener: () => void): () => void
 }
@@ -157,7 +157,7 @@ export interface AlertOptions {
 }
 
 /** How the browser's dialog is drawn; the phone's system does this itself. */
-export interface AlertLook {
+export interface AlertTheme {
   background: string
   ink: string
   muted: string
@@ -196,7 +196,7 @@ export interface SystemBarsProps {
 }
 
 /** Keeps the app's dates in the time zone of the device. Returns how to stop. */
-export type FollowTimeZone = () => () => void
+export type ReloadOnTimeZoneChange = () => () => void
 
 /** Tells a browser, and with it a screen reader, in which language the texts are. */
 export type SetPageLanguage = (language: string) => void
@@ -204,31 +204,31 @@ export type SetPageLanguage = (language: string) => void
 /** A browser can show the app in several tabs, which share what is stored. A phone runs it once. */
 export interface Tabs {
   /** Runs `work` once no other tab runs any under the same name. */
-  takeTurn<Result>(name: string, work: () => Promise<Result>): Promise<Result>
+  runExclusive<Result>(name: string, work: () => Promise<Result>): Promise<Result>
   /** Starts this tab anew, with what is stored now. */
   restart(): void
 }
 
 /** Of the same browser. On a phone there are none. */
 export interface OtherTabs {
-  tell(): void
+  broadcast(): void
   /** Returns how to stop listening. */
-  onTold(listener: () => void): () => void
+  onBroadcast(listener: () => void): () => void
 }
 
 /** What only one tab of a browser can have, such as an account's store. */
-interface TabHolder {
-  take(): void
+interface ActiveTabLockEvents {
+  onAcquire(): void
   /** Another tab gets it as soon as this has ended. */
-  letGo(): Promise<void>
+  onRelease(): Promise<void>
   /** This tab slept, and another one has taken it meanwhile. */
-  lose(): void
+  onStolen(): void
 }
 
 /** Lets the tab that is being used have it. */
-export type KeepWhileUsed = (
+export type CreateActiveTabLock = (
   name: string,
-  holder: TabHolder,
+  holder: ActiveTabLockEvents,
 ) => {
   /** For work that began in this tab while it was used, and can't end without. */
   ask: () => void
@@ -343,7 +343,7 @@ interface NewFile {
   type: string
   headLength: number
   /** It outlasts the app, finished or not, until it is removed. Its name has to be new. */
-  isKept?: boolean
+  isPersistent?: boolean
 }
 
 export interface Files {
@@ -355,12 +355,12 @@ export interface Files {
    */
   recover(
     beginning: string,
-    options: Omit<NewFile, 'isKept'> & {createHead: (contentLength: number) => Uint8Array},
+    options: Omit<NewFile, 'isPersistent'> & {createHead: (contentLength: number) => Uint8Array},
   ): Promise<{uri: string; contentLength: number} | null>
   /** Leaves a recovered file to whoever recovers it next. */
   release(uri: string): Promise<void>
   /** All kept files whose names begin so. */
-  removeKept(beginning: string): Promise<void>
+  removePersistent(beginning: string): Promise<void>
   /** Adds the file to a form that is to be sent. */
   addToForm(form: FormData, field: string, file: FileUpload): Promise<void>
   /** Into the app's cache, under this name. Leaves nothing behind when it fails or is called off. */
@@ -506,9 +506,9 @@ export interface SoundRecorder {
   /** Whether something else still records into the file; null when that can't be told. */
   isStillRecorded(uri: string): Promise<boolean | null>
   /** Ends what still records without the app. False when it went on. */
-  stopLeftover(): Promise<boolean>
+  stopOrphaned(): Promise<boolean>
   /** False when another tab already sees to what becomes of the recording. */
-  claim(uri: string): Promise<boolean>
+  claimRecording(uri: string): Promise<boolean>
   /** The file as it can be uploaded. */
   open(uri: string): Promise<{uri: string; name?: string}>
   /** Forgives a file that is gone already. */

@@ -1,7 +1,7 @@
-import {guardWork} from './work'
+import {registerUnsavedWork} from './unsavedWork'
 
 /** A phone ends an app without asking anybody. Only the app itself waits before it begins anew. */
-export const askBeforeUnload = guardWork
+export const askBeforeUnload = registerUnsavedWork
 
 /** Its app state says when an app may end. */
 export const subscribeToUnload =

@@ -3,12 +3,12 @@ import {type ComponentRef, useEffect, useEffectEvent, useReducer, useRef, useSta
 import {type LayoutChangeEvent, type ScrollView, StyleSheet, View} from 'react-native'
 import {useAiConsent} from '@/auth/consent/context'
 import {useDataSelector} from '@/data/context'
-import {afterUnsavedWork} from '@/editors/afterUnsavedWork'
+import {confirmUnsavedChangesThen} from '@/editors/confirmUnsavedChangesThen'
 import {askToDiscard} from '@/editors/askToDiscard'
-import {useFoundWork, useKeptWork} from '@/editors/keptWork'
-import {useUnsavedWork} from '@/editors/useUnsavedWork'
-import {useWhenHeard} from '@/editors/useWhenHeard'
-import {useManualCallRecording} from '@/meetings/recording/manualRequests'
+import {useRestoredDraft, useDraftPersistence} from '@/editors/draftPersistence'
+import {useUnsavedChangesGuard} from '@/editors/useUnsavedChangesGuard'
+import {useFlushSpeech} from '@/editors/useFlushSpeech'
+import {useCanRecordManually} from '@/meetings/recording/manualRequests'
 import type {QuickCreateFlow} from '@/onboarding/CreateFlowsProvider'
 import {analytics} from '@/platform/analytics/analytics'
 import {Sheet} from '@/ui/Sheet'
@@ -19,7 +19,13 @@ import type {DraftKind} from '@/voice/capture/drafts'
 import {CaptureHeader} from './CaptureHeader'
 import {quickCreateCopy} from './copy'
 import {DraftEditors, type EditedDraft} from './DraftEditors'
-import {type Detected, type DetectedDrafts, draftsReducer, getUncreated, NO_DRAFTS} from './drafts'
+import {
+  type DetectedDraft,
+  type DetectedDrafts,
+  draftsReducer,
+  getUncreated,
+  NO_DRAFTS,
+} from './detectedDrafts'
 import {DraftSections} from './DraftSections'
 import {ImproveSwitch} from './ImproveSwitch'
 import {ManualCreate} from './ManualCreate'
@@ -30,8 +36,8 @@ import {
   CreateByVoiceButton,
   QuickCreateVoiceCapture,
 } from './QuickCreateVoiceCapture'
-import {useApproval} from './useApproval'
-import {useScreenOpened} from './useScreenOpened'
+import {useCreateSelectedDrafts} from './useCreateSelectedDrafts'
+import {useOnRouteChange} from './useOnRouteChange'
 
 interface CaptureSheetProps {
   flow: QuickCreateFlow
@@ -51,7 +57,7 @@ const ignore = () => {}
 /** Where drafts wait that went with the app. */
 const PLACE = 'spoken-drafts'
 
-const draftsOf = <Draft,>(list: readonly Detected<Draft>[]) => list.map(({draft}) => draft)
+const draftsOf = <Draft,>(list: readonly DetectedDraft<Draft>[]) => list.map(({draft}) => draft)
 
 /** One opening of quick create. */
 export function CaptureSheet({
@@ -74,15 +80,18 @@ export function CaptureSheet({
 
   const [drafts, change] = useReducer(
     draftsReducer,
-    useFoundWork<DetectedDrafts>(PLACE) ?? NO_DRAFTS,
+    useRestoredDraft<DetectedDrafts>(PLACE) ?? NO_DRAFTS,
   )
   const {tasks, events, notes, clarification} = drafts
   const detected = [...tasks, ...events, ...notes]
-  useKeptWork(visible ? PLACE : null, () => (detected.length > 0 ? getUncreated(drafts) : null))
+  useDraftPersistence(visible ? PLACE : null, () =>
+    detected.length > 0 ? getUncreated(drafts) : null,
+  )
   const session = useRef<CaptureSession | null>(null)
   /** Drafts, or words that are to become some. */
-  const hasWork = () => visible && (detected.length > 0 || (session.current?.owesWords() ?? false))
-  useUnsavedWork(hasWork)
+  const hasWork = () =>
+    visible && (detected.length > 0 || (session.current?.hasPendingSpeech() ?? false))
+  useUnsavedChangesGuard(hasWork)
   /** Every way out takes them along. */
   const leave = (go: () => void) => (hasWork() ? askToDiscard(go) : go())
   const [isListening, setListening] = useState(listensAtOnce)
@@ -93,7 +102,7 @@ export function CaptureSheet({
   const edited = visible && detected.some(({key}) => key === editing?.key) ? editing : null
   const endEditing = () => setEditing(null)
 
-  const {isApproving, canApprove, approveAll} = useApproval({
+  const {isApproving, canApprove, approveAll} = useCreateSelectedDrafts({
     drafts,
     change,
     onBegin: () => {
@@ -104,16 +113,16 @@ export function CaptureSheet({
     onDone: onClose,
   })
   // The last words may not be a draft yet.
-  const hearOut = () => session.current?.hearOut() ?? null
-  const {isWaiting, whenHeard} = useWhenHeard(Number(visible), hearOut, approveAll)
+  const flushSpeech = () => session.current?.flushSpeech() ?? null
+  const {isWaiting, runAfterSpeech} = useFlushSpeech(Number(visible), flushSpeech, approveAll)
   const isCreating = isApproving || isWaiting
 
   // It would open behind this window.
-  useScreenOpened(() => {
-    if (visible && !isApproving) afterUnsavedWork(true, onClose)
+  useOnRouteChange(() => {
+    if (visible && !isApproving) confirmUnsavedChangesThen(true, onClose)
   })
 
-  const canRecordMeetings = useManualCallRecording()
+  const canRecordMeetings = useCanRecordManually()
   // The sheet starts hidden, so that it can rise.
   const [isReady, setReady] = useState(false)
   useEffect(() => setReady(true), [])
@@ -179,7 +188,7 @@ export function CaptureSheet({
             draftCount={detected.length}
             isApproving={isCreating}
             canApprove={canApprove && !isWaiting}
-            onApprove={whenHeard}
+            onApprove={runAfterSpeech}
           />
         }
         overlay={

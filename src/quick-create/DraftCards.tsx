@@ -10,8 +10,8 @@ import {buildCalendarItems} from '@/data/calendar/items'
 import type {Workspace} from '@/data/types'
 import {TaskListCard} from '@/tasks/card/TaskListCard'
 import {Button} from '@/ui/kit/Button'
-import {namedGroup} from '@/ui/namedGroup'
-import {ShortText} from '@/ui/ShortText'
+import {labeledGroupProps} from '@/ui/labeledGroupProps'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -22,7 +22,7 @@ import type {
   SmartCaptureTaskDraft,
 } from '@/voice/capture/types'
 import {quickCreateCopy} from './copy'
-import type {CreationStatus, Detected} from './drafts'
+import type {CreationStatus, DetectedDraft} from './detectedDrafts'
 import {toCalendarEvent, toSmartCaptureTaskListCardTask} from './records'
 
 const TONES = {
@@ -58,9 +58,9 @@ function SmartCaptureStatusRow({type, title, status}: StatusRowProps) {
   return (
     <View style={styles.statusRow} accessibilityLiveRegion="polite">
       <CreationStatusPill status={status} />
-      <ShortText numberOfLines={1} style={styles.statusTitle}>
+      <TruncatedText numberOfLines={1} style={styles.statusTitle}>
         {quickCreateCopy.draftLine(quickCreateCopy[type], title)}
-      </ShortText>
+      </TruncatedText>
     </View>
   )
 }
@@ -91,7 +91,7 @@ function SmartCaptureDraftActions({
     labelStyle: styles.actionLabel,
   } as const
   return (
-    <View {...namedGroup(title)} style={styles.actions}>
+    <View {...labeledGroupProps(title)} style={styles.actions}>
       <Button
         {...button}
         icon={Pencil}
@@ -113,7 +113,7 @@ function SmartCaptureDraftActions({
 }
 
 interface TaskDraftRowProps extends DraftActions {
-  detected: Detected<SmartCaptureTaskDraft>
+  detected: DetectedDraft<SmartCaptureTaskDraft>
   index: number
   workspaces: readonly Workspace[]
   onSelect: (isSelected: boolean) => void
@@ -154,7 +154,7 @@ export function TaskDraftRow({
 }
 
 interface EventDraftRowProps extends DraftActions {
-  detected: Detected<SmartCaptureEventDraft>
+  detected: DetectedDraft<SmartCaptureEventDraft>
   index: number
   workspaces: readonly Workspace[]
 }
@@ -188,7 +188,7 @@ export function EventDraftRow({
 }
 
 interface NoteDraftRowProps extends DraftActions {
-  detected: Detected<SmartCaptureNoteDraft>
+  detected: DetectedDraft<SmartCaptureNoteDraft>
 }
 
 export const NoteDraftRow = ({detected: {draft, status}, ...actions}: NoteDraftRowProps) => (
@@ -212,15 +212,15 @@ function SmartCaptureNoteDraftCard({
       <FileText size={18} color={colors.amber} />
       <View style={styles.noteContent}>
         <View style={styles.noteHead}>
-          <ShortText numberOfLines={2} style={styles.noteTitle}>
+          <TruncatedText numberOfLines={2} style={styles.noteTitle}>
             {title || quickCreateCopy.note}
-          </ShortText>
+          </TruncatedText>
           {status && <CreationStatusPill status={status} />}
         </View>
         {text !== '' && (
-          <ShortText numberOfLines={3} style={styles.noteText}>
+          <TruncatedText numberOfLines={3} style={styles.noteText}>
             {text}
-          </ShortText>
+          </TruncatedText>
         )}
       </View>
     </View>

@@ -1,10 +1,10 @@
 import type {Dispatch} from 'react'
-import {isSameValue} from '@/data/model/lists'
+import {isDeepEqual} from '@/data/model/lists'
 import type {Workspace} from '@/data/types'
 import {EventEditorSheet} from '@/editors/event/EventEditorSheet'
 import {buildEventPayload} from '@/editors/event/eventPayload'
-import {fillEventForm} from '@/editors/event/form'
-import {fillTaskForm} from '@/editors/task/form'
+import {fillEventForm} from '@/editors/event/eventForm'
+import {fillTaskForm} from '@/editors/task/taskForm'
 import {TaskEditorSheet} from '@/editors/task/TaskEditorSheet'
 import {buildTaskPayload} from '@/editors/task/taskPayload'
 import {safeDate} from '@/i18n/dates'
@@ -15,7 +15,7 @@ import type {
   SmartCaptureTaskDraft,
 } from '@/voice/capture/types'
 import {quickCreateCopy} from './copy'
-import type {DraftsAction} from './drafts'
+import type {DraftsAction} from './detectedDrafts'
 import {toEventDraft, toEventFields, toSmartCaptureTaskListCardTask, toTaskDraft} from './records'
 
 /** A draft as it was when its editor was opened, whatever is said meanwhile. */
@@ -33,10 +33,10 @@ interface DraftEditorsProps {
 }
 
 /** What is said meanwhile changes the draft, too, so only what was changed by hand is laid over it. */
-const keepEdited = <Draft extends object>(edited: Draft, untouched: Draft): Partial<Draft> =>
+const pickEditedFields = <Draft extends object>(edited: Draft, untouched: Draft): Partial<Draft> =>
   Object.fromEntries(
     Object.entries(edited).filter(
-      ([name, value]) => !isSameValue(value, untouched[name as keyof Draft]),
+      ([name, value]) => !isDeepEqual(value, untouched[name as keyof Draft]),
     ),
   ) as Partial<Draft>
 
@@ -65,7 +65,7 @@ export function DraftEditors({edited, workspaces, change, onClose}: DraftEditors
           const now = new Date()
           const filled = fillTaskForm({task: shownTask}, now)
           const untouched = buildTaskPayload(filled, {task: shownTask, ...people}, now)
-          const values = keepEdited(toTaskDraft(payload), toTaskDraft(untouched))
+          const values = pickEditedFields(toTaskDraft(payload), toTaskDraft(untouched))
           change({type: 'editTask', key: task.key, values: {...values, status: payload.status}})
         }}
       />
@@ -82,7 +82,7 @@ export function DraftEditors({edited, workspaces, change, onClose}: DraftEditors
           const now = new Date()
           const filled = fillEventForm({draft: shownEvent, selectedDate: eventDay}, now)
           const untouched = buildEventPayload(filled, {workspace: null}, now)
-          const values = keepEdited(toEventDraft(payload), toEventDraft(untouched))
+          const values = pickEditedFields(toEventDraft(payload), toEventDraft(untouched))
           change({type: 'editEvent', key: event.key, values})
         }}
       />

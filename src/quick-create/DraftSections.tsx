@@ -7,7 +7,7 @@ import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {quickCreateCopy} from './copy'
 import {EventDraftRow, NoteDraftRow, TaskDraftRow} from './DraftCards'
 import type {EditedDraft} from './DraftEditors'
-import type {DetectedDrafts, DraftsAction} from './drafts'
+import type {DetectedDrafts, DraftsAction} from './detectedDrafts'
 
 interface DraftSectionsProps {
   drafts: DetectedDrafts

@@ -4,7 +4,7 @@ import {EventEditorSheet} from '@/editors/event/EventEditorSheet'
 import {toTaskChange} from '@/editors/task/taskChange'
 import {TaskEditorSheet} from '@/editors/task/TaskEditorSheet'
 import {useToday} from '@/i18n/useToday'
-import {useTicking} from '@/onboarding/useTicking'
+import {useSaveWithTutorialAction} from '@/onboarding/useCompleteTutorialAction'
 import type {DraftKind} from '@/voice/capture/drafts'
 
 interface ManualEditorsProps {
@@ -16,7 +16,7 @@ interface ManualEditorsProps {
 /** The forms of a new task and a new event, over the sheet. */
 export function ManualEditors({mode, onClose}: ManualEditorsProps) {
   const workspaces = useDataSelector(data => data.workspaces)
-  const createTask = useTicking(
+  const createTask = useSaveWithTutorialAction(
     'task',
     useDataSelector(data => data.createTask),
   )

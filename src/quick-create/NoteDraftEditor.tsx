@@ -1,14 +1,19 @@
 import {type Dispatch, useState} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {askToDiscard} from '@/editors/askToDiscard'
-import {findKeptWork, type KeptForm, layOver, useKeptWork} from '@/editors/keptWork'
+import {
+  readPersistedDraft,
+  type FormDraft,
+  mergeDraftIntoForm,
+  useDraftPersistence,
+} from '@/editors/draftPersistence'
 import {Field} from '@/ui/kit/Field'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {Sheet} from '@/ui/Sheet'
 import type {SmartCaptureNoteDraft} from '@/voice/capture/types'
 import {quickCreateCopy} from './copy'
 import type {EditedDraft} from './DraftEditors'
-import type {DraftsAction} from './drafts'
+import type {DraftsAction} from './detectedDrafts'
 
 interface NoteDraftEditorProps {
   edited: Extract<EditedDraft, {kind: 'note'}> | null
@@ -29,13 +34,13 @@ export function NoteDraftEditor({edited, change, onClose}: NoteDraftEditorProps)
     // The text stays while the sheet leaves.
     if (edited) {
       const {title, text} = edited.draft
-      const kept = findKeptWork<KeptForm<NoteForm>>(userId, place!)
-      setForm(kept ? layOver(kept, {title, text}) : {title, text})
+      const kept = readPersistedDraft<FormDraft<NoteForm>>(userId, place!)
+      setForm(kept ? mergeDraftIntoForm(kept, {title, text}) : {title, text})
     }
   }
   const {title, text} = form
   const hasChanges = edited && (title !== edited.draft.title || text !== edited.draft.text)
-  useKeptWork(place, () =>
+  useDraftPersistence(place, () =>
     hasChanges ? {form, filled: {title: edited.draft.title, text: edited.draft.text}} : null,
   )
   const leave = () => (hasChanges ? askToDiscard(onClose) : onClose())

@@ -10,7 +10,7 @@ import * as alerts from '@/platform/alerts'
 import {createStore} from '@/platform/createStore'
 import {Text} from '@/ui/Text'
 import {ScreenFrame} from '../../testing/ScreenFrame'
-import {speaker} from '../../testing/speaker'
+import {voiceMock} from '../../testing/voiceMock'
 import {QuickCreateSheet} from './QuickCreateSheet'
 
 const mockPath = createStore('/tasks')
@@ -24,7 +24,7 @@ jest.mock('expo-router', () => ({
 const mockNoteEditor = jest.fn(() => <Text>The note editor</Text>)
 jest.mock('@/note-editor/NoteEditorSheet', () => ({NoteEditorSheet: () => mockNoteEditor()}))
 jest.mock('@/voice/useSmartCaptureVoice', () =>
-  jest.requireActual('../../testing/speaker').mockVoiceModule(),
+  jest.requireActual('../../testing/voiceMock').mockVoiceModule(),
 )
 const showAlert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
 
@@ -90,7 +90,7 @@ const press = (name: string) => fireEvent.press(screen.getByRole('button', {name
 beforeEach(() => {
   jest.useFakeTimers()
   showAlert.mockClear()
-  speaker.voice = {}
+  voiceMock.voice = {}
   jest.spyOn(console, 'warn').mockImplementation()
 })
 
@@ -140,7 +140,7 @@ test('the recording of a meeting begins when the sheet has gone', async () => {
 test('while drafts are created, no other tap closes the sheet or creates them again', async () => {
   await open('capture', {hasVoiceConsent: true})
   await press('Create by voice')
-  await act(async () => speaker.toolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
+  await act(async () => voiceMock.toolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
   await press('Create detected items')
   await press('Note')
   await wait()
@@ -157,18 +157,18 @@ test('while drafts are created, no other tap closes the sheet or creates them ag
 
 test('what is said while the drafts are being approved is created with them', async () => {
   createTask.mockClear()
-  speaker.voice = {
+  voiceMock.voice = {
     state: 'recording',
     isRecording: true,
     startRecording: async () => {},
     stopRecording: async () => {
-      speaker.toolCall('createTask', {title: 'Bread'}, {callId: 'bread'})
+      voiceMock.toolCall('createTask', {title: 'Bread'}, {callId: 'bread'})
       return null
     },
   }
   await open('capture', {hasVoiceConsent: true})
   await press('Create by voice')
-  await act(async () => speaker.toolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
+  await act(async () => voiceMock.toolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
   await press('Create detected items')
   await wait()
   expect(createTask.mock.calls).toMatchObject([[{title: 'Milk'}], [{title: 'Bread'}]])
@@ -183,7 +183,7 @@ test.each([
   const stopListening = setManualCallRecordingListener(() => {})
   await open('capture', {hasVoiceConsent: true})
   await press('Create by voice')
-  await act(async () => speaker.toolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
+  await act(async () => voiceMock.toolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
   showAlert.mockClear()
   await go()
   await wait()
@@ -200,7 +200,7 @@ test('a note draft that is being rewritten isn’t left by a slip of the finger'
   await open('capture', {hasVoiceConsent: true})
   await press('Create by voice')
   const oats = {title: 'Oats', text: 'Oats and water'}
-  await act(async () => speaker.toolCall('createNote', oats, {callId: 'oats'}))
+  await act(async () => voiceMock.toolCall('createNote', oats, {callId: 'oats'}))
   await press('Edit draft')
   await wait()
   showAlert.mockClear()
@@ -217,9 +217,9 @@ test('what is said while a draft is being edited is kept beside what is typed', 
   createTask.mockClear()
   await open('capture', {hasVoiceConsent: true})
   await press('Create by voice')
-  await act(async () => speaker.toolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
+  await act(async () => voiceMock.toolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
   // The form has a session of its own.
-  const said = speaker.toolCall
+  const said = voiceMock.toolCall
   await press('Edit draft')
   await wait()
   await fireEvent.changeText(screen.getByLabelText('Task title'), 'Oat milk')

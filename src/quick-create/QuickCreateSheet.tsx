@@ -5,7 +5,7 @@ import {requestManualCallRecording} from '@/meetings/recording/manualRequests'
 import {createDraftNote} from '@/note-editor/draftNote'
 import type {QuickCreateFlow} from '@/onboarding/CreateFlowsProvider'
 import {CaptureSheet} from './CaptureSheet'
-import {NewNote} from './NewNote'
+import {NewNoteEditor} from './NewNoteEditor'
 
 interface QuickCreateSheetProps {
   flow?: QuickCreateFlow
@@ -73,7 +73,7 @@ export function QuickCreateSheet({
         onDismiss={goOn}
         onSaved={onSaved}
       />
-      {newNote && <NewNote note={newNote} onChange={setNewNote} />}
+      {newNote && <NewNoteEditor note={newNote} onChange={setNewNote} />}
     </>
   )
 }

@@ -3,7 +3,7 @@ import Mic from 'lucide-react-native/icons/mic'
 import X from 'lucide-react-native/icons/x'
 import {useEffect, useEffectEvent} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
-import {tellFailure} from '@/auth/api/tellFailure'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {useAuth} from '@/auth/AuthProvider'
 import {useTranslation} from '@/i18n/i18n'
 import type {AppLocale} from '@/i18n/locale'
@@ -32,7 +32,7 @@ interface QuickCreateVoiceCaptureProps {
 
 export type CaptureSession = Pick<
   SmartCaptureVoiceControls,
-  'cancelRecording' | 'hearOut' | 'owesWords'
+  'cancelRecording' | 'flushSpeech' | 'hasPendingSpeech'
 >
 
 interface CreateByVoiceButtonProps {
@@ -56,7 +56,7 @@ export const CreateByVoiceButton = ({disabled, onPress}: CreateByVoiceButtonProp
 }
 
 const tellVoiceFailure = (error: unknown) =>
-  tellFailure(quickCreateCopy.voiceTitle, error, quickCreateCopy.tryAgain)
+  showErrorAlert(quickCreateCopy.voiceTitle, error, quickCreateCopy.tryAgain)
 
 /** Listens as soon as it is there; what the model makes of the words goes to its owner. */
 export function QuickCreateVoiceCapture({
@@ -74,7 +74,8 @@ export function QuickCreateVoiceCapture({
     buildSessionUpdate: (language: AppLocale) =>
       buildSmartCaptureSessionUpdate(language, draftContext, improveWithAi),
   })
-  const {state, isRecording, startRecording, stopRecording, cancelRecording, owesWords} = voice
+  const {state, isRecording, startRecording, stopRecording, cancelRecording, hasPendingSpeech} =
+    voice
   useKeepAwake('tandeo-smart-capture-recording', isRecording)
 
   const start = useEffectEvent(() => void startRecording().catch(tellVoiceFailure))
@@ -90,13 +91,13 @@ export function QuickCreateVoiceCapture({
       analytics.capture('smart capture recording stopped')
       return true
     }, fail)
-  const hearOut = useLatestCallback(() => (isRecording ? stop() : voice.hearOut()))
+  const flushSpeech = useLatestCallback(() => (isRecording ? stop() : voice.flushSpeech()))
 
   const register = useEffectEvent(onSessionReady)
   useEffect(() => {
-    register({cancelRecording, hearOut, owesWords})
+    register({cancelRecording, flushSpeech, hasPendingSpeech})
     return () => register(null)
-  }, [cancelRecording, hearOut, owesWords])
+  }, [cancelRecording, flushSpeech, hasPendingSpeech])
 
   const toggle = () => (isRecording ? stop() : startRecording().catch(fail))
   const cancel = () => {

@@ -1,4 +1,4 @@
-import {hasNoTime} from '@/data/recurrence/zones'
+import {isDateOnly} from '@/data/recurrence/zones'
 import {
   type CalendarEvent,
   type Note,
@@ -6,7 +6,7 @@ import {
   type Task,
   TaskStatus,
 } from '@/data/types'
-import {onFirstDay} from '@/editors/formRepeat'
+import {moveToFirstRuleDay} from '@/editors/formRepeat'
 import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
 import {minutesToTime, timeToMinutes} from '@/i18n/clockTimes'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
@@ -31,15 +31,15 @@ const toReminders = ({
 }: Pick<SmartCaptureTaskDraft, 'reminders' | 'recurring'>) =>
   toInstantReminders(reminders).filter(({remindAt}) => remindAt || recurring)
 
-const onDeviceClock = (rule: RecurringRule | null | undefined) =>
+const withDeviceTimeZone = (rule: RecurringRule | null | undefined) =>
   rule && {...rule, timezone: getDeviceTimeZone()}
 
 /** "Every morning at nine" says when only in the repeat. */
 export function getStart({scheduledAt, scheduledHasTime, recurring}: SmartCaptureTaskDraft) {
   if (!recurring) return {scheduledAt, scheduledHasTime}
   return {
-    scheduledAt: onFirstDay(scheduledAt ?? recurring.dtstart, recurring),
-    scheduledHasTime: scheduledAt ? scheduledHasTime : !hasNoTime(recurring.dtstart),
+    scheduledAt: moveToFirstRuleDay(scheduledAt ?? recurring.dtstart, recurring),
+    scheduledHasTime: scheduledAt ? scheduledHasTime : !isDateOnly(recurring.dtstart),
   }
 }
 
@@ -54,7 +54,7 @@ export function toTaskFields({id: _id, ...draft}: SmartCaptureTaskDraft): Partia
     deadline,
     deadlineHasTime: Boolean(deadline && draft.deadlineHasTime),
     reminders: toReminders(draft),
-    recurring: onDeviceClock(draft.recurring),
+    recurring: withDeviceTimeZone(draft.recurring),
   }
 }
 
@@ -71,12 +71,12 @@ export function toEventFields({id: _id, ...draft}: SmartCaptureEventDraft): Part
   const isTimed = !draft.allDay && start != null && start !== ALL_DAY
   return {
     ...draft,
-    ...(date && recurring && {date: onFirstDay(date, recurring)}),
+    ...(date && recurring && {date: moveToFirstRuleDay(date, recurring)}),
     start: isTimed ? start : ALL_DAY,
     end: !isTimed ? ALL_DAY : end && end !== ALL_DAY ? end : endAfter(start),
     allDay: !isTimed,
     reminders: toReminders(draft),
-    recurring: onDeviceClock(recurring),
+    recurring: withDeviceTimeZone(recurring),
   }
 }
 

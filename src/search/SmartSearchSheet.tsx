@@ -10,13 +10,13 @@ import type {Workspace} from '@/data/types'
 import {Button} from '@/ui/kit/Button'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {Sheet} from '@/ui/Sheet'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text, TextInput} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {searchCopy} from './copy'
 import type {SearchedRecord, SmartSearchResult} from './results'
-import {type RecordSearch, useSearchOutcome} from './useSearchOutcome'
+import {type SmartSearchParams, useSmartSearch} from './useSmartSearch'
 
 export interface SearchSheetProps {
   visible: boolean
@@ -26,7 +26,7 @@ export interface SearchSheetProps {
   onClose: () => void
 }
 
-type SmartSearchSheetProps<Item> = SearchSheetProps & RecordSearch<Item>
+type SmartSearchSheetProps<Item> = SearchSheetProps & SmartSearchParams<Item>
 
 const LOOKS = {
   tasks: {icon: ListChecks, height: '78%', bottomSpace: 96},
@@ -66,7 +66,7 @@ function SearchBody<Item extends SearchedRecord>(props: SmartSearchSheetProps<It
   const colors = useColors()
   const texts = searchCopy[name]
   const [query, setQuery] = useState(initialQuery)
-  const {outcome, openingId, find, retry, open} = useSearchOutcome(props)
+  const {outcome, openingId, find, retry, open} = useSmartSearch(props)
   const isLoading = outcome.status === 'loading'
   const canSearch = query.trim() !== '' && !isLoading
   const testID = (part: string) => `${name}-smart-search-${part}`
@@ -193,21 +193,21 @@ function ResultCard({result, icon: Icon, isOpening, disabled, testID, onPress}: 
         )}
       </View>
       <View style={styles.words}>
-        <ShortText numberOfLines={2} style={themed.cardTitle}>
+        <TruncatedText numberOfLines={2} style={themed.cardTitle}>
           {title}
-        </ShortText>
-        <ShortText numberOfLines={1} style={themed.cardLine}>
+        </TruncatedText>
+        <TruncatedText numberOfLines={1} style={themed.cardLine}>
           {workspaceName}
-        </ShortText>
+        </TruncatedText>
         {dateLabel !== '' && (
-          <ShortText numberOfLines={1} style={themed.cardLine}>
+          <TruncatedText numberOfLines={1} style={themed.cardLine}>
             {dateLabel}
-          </ShortText>
+          </TruncatedText>
         )}
         {snippet !== '' && (
-          <ShortText numberOfLines={3} style={themed.snippet}>
+          <TruncatedText numberOfLines={3} style={themed.snippet}>
             {snippet}
-          </ShortText>
+          </TruncatedText>
         )}
       </View>
     </Pressable>

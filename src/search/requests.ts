@@ -14,16 +14,16 @@ interface SmartSearchOptions {
 const smartSearch = (path: string, apiFetch: ApiFetch, body: SmartSearchOptions) =>
   apiFetch(path, {method: 'POST', body: JSON.stringify(body)})
 
-const within =
+const createSmartSearchRequest =
   (path: string) =>
   (apiFetch: ApiFetch, {query, search, workspaceId, limit}: SmartSearchOptions = {}) =>
     smartSearch(path, apiFetch, {query: query ?? search, workspaceId, limit})
 
-export type SmartSearch = ReturnType<typeof within>
+export type SmartSearchRequest = ReturnType<typeof createSmartSearchRequest>
 
-export const smartSearchEvents = within('/events/smart-search')
-export const smartSearchTasks = within('/tasks/smart-search')
-export const smartSearchNotes = within('/notes/smart-search')
+export const smartSearchEvents = createSmartSearchRequest('/events/smart-search')
+export const smartSearchTasks = createSmartSearchRequest('/tasks/smart-search')
+export const smartSearchNotes = createSmartSearchRequest('/notes/smart-search')
 
 export const smartSearchWorkspaces = (
   apiFetch: ApiFetch,

@@ -1,6 +1,6 @@
 import {isRecord} from '@/auth/api/errors'
 import {extractTextFromNoteContent} from '@/data/model/noteContent'
-import {projectOf} from '@/data/model/projectOf'
+import {findRecordWorkspace} from '@/data/model/recordWorkspace'
 import {readTaskMoment} from '@/data/model/taskDay'
 import {
   type CalendarEvent,
@@ -13,7 +13,12 @@ import {
 } from '@/data/types'
 import {formatDate, formatTime, safeDate} from '@/i18n/dates'
 import {searchCopy} from './copy'
-import {type SmartSearch, smartSearchEvents, smartSearchNotes, smartSearchTasks} from './requests'
+import {
+  type SmartSearchRequest,
+  smartSearchEvents,
+  smartSearchNotes,
+  smartSearchTasks,
+} from './requests'
 
 /** What the service found by meaning, as the rows of a list. */
 
@@ -34,9 +39,9 @@ type Fields = Readonly<Record<string, unknown>>
 export type SearchedRecord = CalendarEvent | Task | Note
 
 /** All in which the search for one kind of record differs from the others. */
-export interface SearchKind<Item> {
+export interface RecordSearchConfig<Item> {
   name: 'tasks' | 'notes' | 'events'
-  request: SmartSearch
+  request: SmartSearchRequest
   /** The record's field in a hit; its id stands in the same with "Id" behind it. */
   field: string
   /** What a record lacks when the service describes it only in part. */
@@ -57,7 +62,7 @@ const textAndPlace = (found: Fields, hit: Fields) => ({
   workspaceId: (found.workspaceId ?? hit.workspaceId ?? null) as string | null,
 })
 
-export const eventSearch: SearchKind<CalendarEvent> = {
+export const eventSearch: RecordSearchConfig<CalendarEvent> = {
   name: 'events',
   request: smartSearchEvents,
   field: 'event',
@@ -74,7 +79,7 @@ export const eventSearch: SearchKind<CalendarEvent> = {
   },
 }
 
-export const taskSearch: SearchKind<Task> = {
+export const taskSearch: RecordSearchConfig<Task> = {
   name: 'tasks',
   request: smartSearchTasks,
   field: 'task',
@@ -95,7 +100,7 @@ export const taskSearch: SearchKind<Task> = {
   },
 }
 
-export const noteSearch: SearchKind<Note> = {
+export const noteSearch: RecordSearchConfig<Note> = {
   name: 'notes',
   request: smartSearchNotes,
   field: 'note',
@@ -120,7 +125,7 @@ function shorten(text: string) {
 
 /** The rows for a reply of the search, in its order, each record once. */
 export function resolveSearchResults<Item extends SearchedRecord>(
-  kind: SearchKind<Item>,
+  kind: RecordSearchConfig<Item>,
   reply: unknown,
   findStored: (id: string) => Item | undefined,
   workspaces: readonly Workspace[],
@@ -142,7 +147,7 @@ export function resolveSearchResults<Item extends SearchedRecord>(
         id,
         title: oneLine(found.title) || oneLine(hit.title) || searchCopy.untitled,
       } as unknown as Item)
-    const workspace = projectOf(record, workspaces)
+    const workspace = findRecordWorkspace(record, workspaces)
     results.set(id, {
       id,
       record,

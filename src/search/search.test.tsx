@@ -4,7 +4,7 @@ import type {AuthContextValue} from '@/auth/types'
 import type {CalendarEvent, Task, Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {ScreenFrame} from '../../testing/ScreenFrame'
-import {inTimeZone} from '../../testing/timeZone'
+import {withTimeZone} from '../../testing/timeZone'
 import {eventSearch, resolveSearchResults, taskSearch} from './results'
 import {SmartSearchSheet} from './SmartSearchSheet'
 
@@ -89,7 +89,7 @@ test('an event stands on its own day, also west of Greenwich', () => {
   expect(eventLabel({date: at(4), start: '09:00'})).toBe('May 4')
   expect(eventLabel({start: at(4, 9)})).toBe('May 4, 09:00 AM')
   const allDay = {date: '2026-05-04', allDay: true}
-  expect(inTimeZone('America/New_York', () => eventLabel(allDay))).toBe('May 4')
+  expect(withTimeZone('America/New_York', () => eventLabel(allDay))).toBe('May 4')
 })
 
 afterEach(() => jest.useRealTimers())

@@ -1,12 +1,12 @@
 import {useLocalSearchParams} from 'expo-router'
-import {firstValue} from '@/platform/routeParameter'
+import {firstRouteParam} from '@/platform/routeParameter'
 import {useSettingsDeepLink} from './useSettingsDeepLink'
 
 export function SettingsIntegrationsRoute() {
   const {googleCalendar} = useLocalSearchParams()
   useSettingsDeepLink({
     panel: 'integrations',
-    googleCalendarCallback: firstValue(googleCalendar) === 'callback',
+    googleCalendarCallback: firstRouteParam(googleCalendar) === 'callback',
   })
   return null
 }

@@ -4,9 +4,9 @@ import User from 'lucide-react-native/icons/user'
 import {type ComponentRef, type ReactNode, useEffect, useEffectEvent, useRef, useState} from 'react'
 import {StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
-import {failureText} from '@/auth/api/errors'
+import {getUserFacingMessage} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
-import {useTimedFetch} from '@/auth/useTimedFetch'
+import {useApiFetchWithTimeout} from '@/auth/useApiFetchWithTimeout'
 import {SignOutConfirmDialog} from '@/auth/sign-out/SignOutConfirmDialog'
 import {useSignOut} from '@/auth/sign-out/useSignOut'
 import {useDataSelector} from '@/data/context'
@@ -16,7 +16,7 @@ import {Text} from '@/ui/Text'
 import {radii} from '@/ui/theme/palettes'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {useBackKey} from '@/ui/useBackKey'
-import {useSwitchedFocus} from '@/ui/useSwitchedFocus'
+import {useFocusOnViewSwitch} from '@/ui/useFocusOnViewSwitch'
 import {InlineBackButton} from './controls/InlineBackButton'
 import {SettingsGroup} from './controls/SettingsGroup'
 import {SettingsInfo} from './controls/SettingsInfo'
@@ -37,7 +37,7 @@ import {SupportPanel} from './panels/SupportPanel'
 import {TimeRangePickerModal, type TimeRangeTarget} from './TimeRangePickerModal'
 import type {SettingsPanelId} from './types'
 import {useAccountSettings} from './useAccountSettings'
-import {useDeletions} from './useDeletions'
+import {useAccountDeletionHandlers} from './useAccountDeletionHandlers'
 import {useNotificationSwitches} from './useNotificationSwitches'
 
 interface SettingsScreenProps {
@@ -65,9 +65,9 @@ export function SettingsScreen({
   const account = useAccountSettings()
   const onboardingProgress = useOnboarding().progress
   const {settings, user, patchSettings, onUserUpdated} = account
-  const apiFetch = useTimedFetch()
+  const apiFetch = useApiFetchWithTimeout()
   const switches = useNotificationSwitches(account)
-  const deletions = useDeletions(onBeforeSessionExit)
+  const deletions = useAccountDeletionHandlers(onBeforeSessionExit)
   const signOut = useSignOut(onBeforeSessionExit)
   const refreshEvents = useDataSelector(data => data.refreshEvents)
   // A panel that is opened again has no return to deal with any more.
@@ -78,7 +78,7 @@ export function SettingsScreen({
   const insets = useSafeAreaInsets()
   const scroll = useRef<BottomSheetScrollViewMethods>(null)
   const header = useRef<ComponentRef<typeof View>>(null)
-  const content = useSwitchedFocus(requested, header)
+  const content = useFocusOnViewSwitch(requested, header)
   const retryFailedLoad = useEffectEvent(() => {
     if (account.loadFailure !== null) void account.loadSettings()
   })
@@ -206,7 +206,10 @@ export function SettingsScreen({
             <View style={styles.info}>
               <SettingsInfo
                 tone="danger"
-                text={failureText(account.loadFailure, settingsCopy.misc.loadSettingsError)}
+                text={getUserFacingMessage(
+                  account.loadFailure,
+                  settingsCopy.misc.loadSettingsError,
+                )}
               />
             </View>
           )}

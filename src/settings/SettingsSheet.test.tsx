@@ -9,13 +9,13 @@ import {DataContext, type DataContextValue} from '@/data/context'
 import {i18n} from '@/i18n/i18n'
 import {OnboardingProvider} from '@/onboarding/OnboardingProvider'
 import {ScreenFrame} from '../../testing/ScreenFrame'
-import {loadAhead} from '@/ui/whenNeeded'
+import {preloadAllComponents} from '@/ui/lazyComponent'
 import {SettingsSheetHost} from './SettingsSheetHost'
 import {SettingsSheetProvider} from './SettingsSheetProvider'
 import type {SettingsPanelId} from './types'
 import {useSettingsDeepLink} from './useSettingsDeepLink'
 
-beforeAll(() => loadAhead(async () => {}))
+beforeAll(() => preloadAllComponents(async () => {}))
 
 const mockSteps: string[] = []
 let mockPath = '/'

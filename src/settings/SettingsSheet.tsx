@@ -2,7 +2,7 @@ import {useRouter} from 'expo-router'
 import {useEffect, useRef, useState} from 'react'
 import {AiConsentPromptHost} from '@/auth/consent/AiConsentPromptHost'
 import {useAiConsent} from '@/auth/consent/context'
-import {TEXT_CONSENT} from '@/auth/consent/textConsent'
+import {TEXT_CONSENT_REQUEST} from '@/auth/consent/textConsentRequest'
 import {systemCopy} from '@/i18n/systemCopy'
 import {BottomSheet, type BottomSheetHandle} from '@/ui/BottomSheet'
 import {radii} from '@/ui/theme/palettes'
@@ -91,7 +91,7 @@ export function SettingsSheet({
           }}
           onRequestAiConsent={() =>
             requestAiConsent({
-              ...TEXT_CONSENT,
+              ...TEXT_CONSENT_REQUEST,
               promptTarget: 'settings',
             })
           }

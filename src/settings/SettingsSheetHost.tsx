@@ -2,10 +2,10 @@ import {usePathname, useRouter} from 'expo-router'
 import {useEffect} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {isAuthRoute} from '@/auth/postAuthRedirect'
-import {whenNeeded} from '@/ui/whenNeeded'
+import {lazyComponent} from '@/ui/lazyComponent'
 import {useSettingsRequest, useSettingsSheet} from './SettingsSheetProvider'
 
-const SettingsSheet = whenNeeded(() => import('./SettingsSheet'), 'SettingsSheet')
+const SettingsSheet = lazyComponent(() => import('./SettingsSheet'), 'SettingsSheet')
 
 /** Stands once beside the routes: the settings open over whichever of them is shown. */
 export function SettingsSheetHost() {

@@ -1,6 +1,6 @@
 import {createTestService} from '../../service/testing'
 import {createSessionDevice} from '../../testing/sessionDevice'
-import {settle} from '../../testing/virtualClock'
+import {flushPromises} from '../../testing/virtualClock'
 import {i18n} from '@/i18n/i18n'
 import {requestDeletion} from './requestDeletion'
 
@@ -10,7 +10,7 @@ async function setUp() {
   const device = createSessionDevice(world.service)
   const session = await device.start()
   await session.get().loginWithEmail(world.email, world.password)
-  await settle()
+  await flushPromises()
   const ask = async (what: 'account' | 'data') => {
     if (what === 'account') session.get().beginAccountDeletion()
     let outcome = 'under way'
@@ -18,7 +18,7 @@ async function setUp() {
       () => (outcome = 'deleted'),
       (error: Error) => (outcome = error.message),
     )
-    await settle()
+    await flushPromises()
     return () => outcome
   }
   return {...world, device, ask}

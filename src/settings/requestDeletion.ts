@@ -1,6 +1,6 @@
-import {statusOf, WordedError} from '@/auth/api/errors'
+import {getHttpStatus, UserFacingError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {createRequestOnce} from '@/data/requestOnce'
+import {createIdempotentApiWriter} from '@/data/idempotentApiWriter'
 import type {Clock} from '@/platform/types'
 import {settingsCopy} from './copy'
 
@@ -9,17 +9,17 @@ const REACHABLE_LIMIT_MS = 10_000
 const FIRST_LIMIT_MS = 180_000
 /** What became of it is known by then, or there is no connection. */
 const LATER_LIMIT_MS = 30_000
-const PAUSES_MS = [2_000, 15_000]
+const RETRY_DELAYS_MS = [2_000, 15_000]
 
 const GATEWAY_FAILURES = [502, 503, 504]
 
 /** The service may have done it all the same, or be still at it. */
-function isUnclear(error: unknown) {
-  const status = statusOf(error)
+function isOutcomeUnknown(error: unknown) {
+  const status = getHttpStatus(error)
   return status === undefined || GATEWAY_FAILURES.includes(status)
 }
 
-interface Surroundings {
+interface DeletionDependencies {
   apiFetch: ApiFetch
   isAccountGone: () => boolean
   clock: Clock
@@ -31,11 +31,11 @@ interface Surroundings {
  */
 export async function requestDeletion(
   what: 'account' | 'data',
-  {apiFetch, isAccountGone, clock}: Surroundings,
+  {apiFetch, isAccountGone, clock}: DeletionDependencies,
 ): Promise<void> {
   const [path, confirmation] =
     what === 'account' ? ['/account', 'DELETE_ACCOUNT'] : ['/account/data', 'DELETE_DATA']
-  const sendOnce = createRequestOnce(apiFetch, 'deletion')
+  const sendOnce = createIdempotentApiWriter(apiFetch, 'deletion')
   const ask = (limitMs: number) =>
     sendOnce({path}, send => {
       const body = JSON.stringify({confirmation})
@@ -47,17 +47,17 @@ export async function requestDeletion(
     await ask(FIRST_LIMIT_MS)
     return
   } catch (error) {
-    if (!isUnclear(error)) throw error
+    if (!isOutcomeUnknown(error)) throw error
   }
-  for (const pause of PAUSES_MS) {
+  for (const pause of RETRY_DELAYS_MS) {
     await new Promise<void>(resolve => void clock.setTimeout(resolve, pause))
     try {
       await ask(LATER_LIMIT_MS)
       return
     } catch (error) {
       if (what === 'account' && isAccountGone()) return
-      if (!isUnclear(error)) throw error
+      if (!isOutcomeUnknown(error)) throw error
     }
   }
-  throw new WordedError(settingsCopy.dialogs.deleteUnclear)
+  throw new UserFacingError(settingsCopy.dialogs.deleteUnclear)
 }

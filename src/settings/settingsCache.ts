@@ -4,7 +4,7 @@ import {readUserProfile} from '@/auth/session/record'
 import type {ApiFetch, UserProfile} from '@/auth/types'
 import {systemClock} from '@/platform/clock'
 import {createStore} from '@/platform/createStore'
-import {createTurns} from '@/platform/createTurns'
+import {createSerialQueue} from '@/platform/createSerialQueue'
 import {DEFAULT_SETTINGS, normalizeSettings, type UserSettings} from './userSettings'
 
 /** What the settings show at once when they open. Lives as long as the app runs. */
@@ -23,10 +23,10 @@ const cache = createStore(empty)
 let preload: Promise<SettingsData> | undefined
 
 /** As the service last told them. */
-let stored: UserSettings = DEFAULT_SETTINGS
+let remoteSettings: UserSettings = DEFAULT_SETTINGS
 /** Changes that the service hasn't answered yet, in their order. Each is shown all the same. */
-let unconfirmed: readonly Partial<UserSettings>[] = []
-const inTurn = createTurns()
+let unconfirmedChanges: readonly Partial<UserSettings>[] = []
+const inTurn = createSerialQueue()
 /** Tells a load that what it brings may be older than what was saved since it began. */
 let saveSteps = 0
 
@@ -42,16 +42,16 @@ export const subscribeToSettingsData = (listener: (data: SettingsData) => void) 
   cache.subscribe(() => listener(cache.get()))
 
 export function updateCachedSettingsData(change: Partial<SettingsData>): SettingsData {
-  if (change.settings) stored = normalizeSettings(change.settings)
-  const settings: UserSettings = Object.assign({...stored}, ...unconfirmed)
+  if (change.settings) remoteSettings = normalizeSettings(change.settings)
+  const settings: UserSettings = Object.assign({...remoteSettings}, ...unconfirmedChanges)
   cache.set({...cache.get(), ...change, settings})
   return cache.get()
 }
 
 export function resetSettingsDataForUserChange(user: User) {
   if (!areDifferentUsers(cache.get().user, user)) return
-  unconfirmed = []
-  stored = DEFAULT_SETTINGS
+  unconfirmedChanges = []
+  remoteSettings = DEFAULT_SETTINGS
   cache.set({...empty, user: user ?? null})
 }
 
@@ -82,10 +82,10 @@ export async function loadBaseSettingsData(apiFetch: ApiFetch, user: User): Prom
 export function saveSettings(apiFetch: ApiFetch, change: Partial<UserSettings>): Promise<void> {
   const {user} = cache.get()
   const end = () => {
-    unconfirmed = unconfirmed.filter(other => other !== change)
+    unconfirmedChanges = unconfirmedChanges.filter(other => other !== change)
     saveSteps += 1
   }
-  unconfirmed = [...unconfirmed, change]
+  unconfirmedChanges = [...unconfirmedChanges, change]
   saveSteps += 1
   updateCachedSettingsData({})
   return inTurn(async () => {
@@ -95,7 +95,7 @@ export function saveSettings(apiFetch: ApiFetch, change: Partial<UserSettings>):
       end()
       if (isStaleUserResponse(user)) return
       updateCachedSettingsData({
-        settings: isRecord(reply) ? normalizeSettings(reply) : {...stored, ...change},
+        settings: isRecord(reply) ? normalizeSettings(reply) : {...remoteSettings, ...change},
         baseLoadedAt: systemClock.now(),
       })
     } catch (error) {

@@ -1,15 +1,15 @@
 import {useEffect, useEffectEvent, useLayoutEffect, useState, useSyncExternalStore} from 'react'
-import {unlessDone} from '@/auth/api/lostAnswer'
-import {tellFailure} from '@/auth/api/tellFailure'
+import {writeAndVerifyOnFailure} from '@/auth/api/writeAndVerifyOnFailure'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {useAuth} from '@/auth/AuthProvider'
 import {readUserProfile} from '@/auth/session/record'
 import type {ApiFetch, UserProfile} from '@/auth/types'
 import {useDataSelector} from '@/data/context'
-import {isSameValue} from '@/data/model/lists'
+import {isDeepEqual} from '@/data/model/lists'
 import {i18n, useTranslation} from '@/i18n/i18n'
 import {isSupportedAppLocale} from '@/i18n/locale'
 import {systemClock} from '@/platform/clock'
-import {createRetries} from '@/platform/createRetries'
+import {createRetryScheduler} from '@/platform/createRetryScheduler'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {settingsCopy} from './copy'
 import {
@@ -84,10 +84,10 @@ export function useAccountSettings() {
     [subscribeRealtime, retryFailedLoad],
   )
   // The connection may stand while the service answers nothing else for a moment.
-  const [retries] = useState(() => createRetries(retryFailedLoad, systemClock))
+  const [retries] = useState(() => createRetryScheduler(retryFailedLoad, systemClock))
   useEffect(() => {
-    if (loadFailure !== null) retries.tellFailure()
-    else if (!isLoading) retries.tellSuccess()
+    if (loadFailure !== null) retries.scheduleRetry()
+    else if (!isLoading) retries.reset()
     return retries.stop
   }, [isLoading, loadFailure, retries])
 
@@ -97,16 +97,16 @@ export function useAccountSettings() {
     const isStored = async (look: ApiFetch) => {
       await loadSettings(look)
       const {settings} = getCachedSettingsData()
-      return Object.entries(change).every(([name, value]) => isSameValue(settings[name], value))
+      return Object.entries(change).every(([name, value]) => isDeepEqual(settings[name], value))
     }
     try {
-      await unlessDone(apiFetch, () => saveSettings(apiFetch, change), isStored)
+      await writeAndVerifyOnFailure(apiFetch, () => saveSettings(apiFetch, change), isStored)
       // The service has answered with all of them.
       setLoadFailure(null)
     } catch (error) {
       if (change.lang && i18n.resolvedLanguage === change.lang)
         i18n.chooseLanguage(resolvedLanguage)
-      tellFailure(settingsCopy.misc.saveFailedTitle, error, settingsCopy.misc.tryAgain)
+      showErrorAlert(settingsCopy.misc.saveFailedTitle, error, settingsCopy.misc.tryAgain)
     }
     setSavesUnderWay(count => count - 1)
   }

@@ -1,4 +1,4 @@
-import {tellFailure} from '@/auth/api/tellFailure'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {useAuth} from '@/auth/AuthProvider'
 import {
   describePushRegistrationFailure,
@@ -6,14 +6,14 @@ import {
   unregisterCurrentPushDevice,
 } from '@/notifications/push/pushRegistration'
 import {showAlert} from '@/platform/alerts'
-import {useOneAtATime} from '@/ui/useOneAtATime'
+import {useSingleFlight} from '@/ui/useSingleFlight'
 import {settingsCopy} from './copy'
 import type {AccountSettings} from './useAccountSettings'
 
 /** The two switches that also tell the service whether it reaches this device. */
 export function useNotificationSwitches({settings, patchSettings, loadSettings}: AccountSettings) {
   const {apiFetch, fingerprint} = useAuth()
-  const {isBusy, run} = useOneAtATime()
+  const {isBusy, run} = useSingleFlight()
 
   const withdraw = () => unregisterCurrentPushDevice(apiFetch).catch(() => {})
 
@@ -28,7 +28,7 @@ export function useNotificationSwitches({settings, patchSettings, loadSettings}:
       if (result.status !== 'registered')
         showAlert(misc.pushEnableFailed, describePushRegistrationFailure(result))
     } catch (error) {
-      tellFailure(misc.pushEnableFailed, error, misc.tryAgain)
+      showErrorAlert(misc.pushEnableFailed, error, misc.tryAgain)
     }
   }
 

@@ -3,17 +3,17 @@ import {useEffect, useRef, useState} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
 import {
-  gateState,
-  isPushQuestionOpen,
-  rememberPushAnswer,
-} from '@/notifications/push/permissionQuestion'
+  getPushPromptState,
+  shouldPromptForPush,
+  savePushPromptAnswered,
+} from '@/notifications/push/pushPrompt'
 import {useFirstEntryPermissionFlow} from '@/onboarding/FirstEntryPermissionFlowProvider'
 import {useOnboarding} from '@/onboarding/OnboardingProvider'
 import {analytics} from '@/platform/analytics/analytics'
 import {useSettingsSheet} from '@/settings/SettingsSheetProvider'
-import {whenNeeded} from '@/ui/whenNeeded'
+import {lazyComponent} from '@/ui/lazyComponent'
 
-const NotificationPermissionSheet = whenNeeded(
+const NotificationPermissionSheet = lazyComponent(
   () => import('./NotificationPermissionSheet'),
   'NotificationPermissionSheet',
 )
@@ -27,7 +27,7 @@ export function NotificationPermissionGate() {
   const {isSettingsOpen} = useSettingsSheet()
   const path = usePathname()
   const userId = isAuthenticated ? user?.id : undefined
-  const state = gateState({
+  const state = getPushPromptState({
     ...auth,
     isSignedIn: userId !== undefined,
     isFirstEntryActive: isFirstEntryPermissionFlowActive,
@@ -46,7 +46,7 @@ export function NotificationPermissionGate() {
     if (state === 'away') settledFor.current = undefined
     if (state !== 'free' || !userId || settledFor.current === userId) return
     let isOutdated = false
-    isPushQuestionOpen(apiFetch, userId).then(
+    shouldPromptForPush(apiFetch, userId).then(
       isOpen => {
         if (isOutdated) return
         settledFor.current = userId
@@ -63,7 +63,7 @@ export function NotificationPermissionGate() {
   function dismiss() {
     setVisible(false)
     if (!userId) return
-    rememberPushAnswer(userId).then(
+    savePushPromptAnswered(userId).then(
       () => analytics.capture('notification permission dismissed'),
       // Then the question comes again in a later run.
       () => {},

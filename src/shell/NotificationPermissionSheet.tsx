@@ -1,10 +1,10 @@
 import BellRing from 'lucide-react-native/icons/bell-ring'
 import {StyleSheet, View} from 'react-native'
-import {tellFailure} from '@/auth/api/tellFailure'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {LockQuestion} from '@/auth/lock/LockQuestion'
 import type {ApiFetch} from '@/auth/types'
 import {systemCopy} from '@/i18n/systemCopy'
-import {rememberPushAnswer} from '@/notifications/push/permissionQuestion'
+import {savePushPromptAnswered} from '@/notifications/push/pushPrompt'
 import {
   describePushRegistrationFailure,
   registerCurrentDeviceForPush,
@@ -12,7 +12,7 @@ import {
 import {showAlert} from '@/platform/alerts'
 import {analytics} from '@/platform/analytics/analytics'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {useOneAtATime} from '@/ui/useOneAtATime'
+import {useSingleFlight} from '@/ui/useSingleFlight'
 
 interface NotificationPermissionSheetProps {
   visible: boolean
@@ -33,7 +33,7 @@ export function NotificationPermissionSheet({
   onAnswered,
 }: NotificationPermissionSheetProps) {
   const colors = useColors()
-  const {isBusy, run} = useOneAtATime()
+  const {isBusy, run} = useSingleFlight()
   const copy = systemCopy.push
 
   /** Whatever comes of it, this user isn't asked again on this device. */
@@ -46,13 +46,13 @@ export function NotificationPermissionSheet({
         fingerprint,
         requestPermission: true,
       })
-      await rememberPushAnswer(userId)
+      await savePushPromptAnswered(userId)
       result = answer.status
       const failure = describePushRegistrationFailure(answer)
       if (failure) tell = () => showAlert(copy.enableFailedTitle, failure)
     } catch (error) {
-      await rememberPushAnswer(userId).catch(() => {})
-      tell = () => tellFailure(copy.enableFailedTitle, error)
+      await savePushPromptAnswered(userId).catch(() => {})
+      tell = () => showErrorAlert(copy.enableFailedTitle, error)
     }
     onAnswered()
     analytics.capture('notification permission result', {result})

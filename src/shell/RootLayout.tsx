@@ -16,35 +16,35 @@ import {CreateFlowsProvider} from '@/onboarding/CreateFlowsProvider'
 import {FirstEntryPermissionFlowProvider} from '@/onboarding/FirstEntryPermissionFlowProvider'
 import {OnboardingProvider} from '@/onboarding/OnboardingProvider'
 import {AlertHost} from '@/platform/alerts'
-import {calmScrolling} from '@/platform/calmScrolling'
+import {reduceScrollMotion} from '@/platform/reduceScrollMotion'
 import {useAppFonts} from '@/platform/fonts'
 import {SystemBars} from '@/platform/SystemBars'
-import {followTimeZone} from '@/platform/timeZone'
+import {reloadOnTimeZoneChange} from '@/platform/timeZone'
 import {SettingsSheetHost} from '@/settings/SettingsSheetHost'
 import {SettingsSheetProvider} from '@/settings/SettingsSheetProvider'
 import {BottomSheetHost} from '@/ui/BottomSheetHost'
 import {GestureRoot} from '@/ui/GestureRoot'
 import {applyGlobalFontFamily, RUBIK_REGULAR_FONT_FAMILY} from '@/ui/Text'
 import {ThemeProvider, useTheme} from '@/ui/theme/ThemeProvider'
-import {useKeptFocus} from '@/ui/useKeptFocus'
-import {usePressKeys} from '@/ui/usePressKeys'
+import {useRestoreLostFocus} from '@/ui/useRestoreLostFocus'
+import {useKeyboardActivation} from '@/ui/useKeyboardActivation'
 import {AnalyticsIdentitySync} from './analytics/AnalyticsIdentitySync'
 import {AnalyticsProvider} from './analytics/AnalyticsProvider'
 import {AnalyticsScreenTracker} from './analytics/AnalyticsScreenTracker'
 import {AppErrorBoundary} from './AppErrorBoundary'
 import {BiometricGate} from './lock/BiometricGate'
 import {NotificationPermissionGate} from './NotificationPermissionGate'
-import {describeOpening} from './opening'
-import {takeOpening, useStart} from './start'
+import {buildStartupCache} from './startupCache'
+import {consumeStartupCache, useIsStartupReady} from './start'
 
-calmScrolling()
-followTimeZone()
+reduceScrollMotion()
+reloadOnTimeZoneChange()
 
 export function RootLayout() {
   const [loaded, loadError] = useAppFonts()
-  const isRead = useStart()
-  usePressKeys()
-  useKeptFocus()
+  const isRead = useIsStartupReady()
+  useKeyboardActivation()
+  useRestoreLostFocus()
   if (!isRead || (!loaded && !loadError)) return null
   // Without the fonts the app still starts, in the platform's own face.
   if (!loadError) applyGlobalFontFamily()
@@ -103,8 +103,8 @@ function AccountScopedDataProvider({children}: {children: ReactNode}) {
   return (
     <DataProvider
       key={user?.id ?? 'signed-out'}
-      describeOpening={describeOpening}
-      takeOpening={takeOpening}
+      buildStartupCache={buildStartupCache}
+      takeStartupCache={consumeStartupCache}
     >
       {children}
     </DataProvider>

@@ -1,24 +1,28 @@
 import {useSyncExternalStore} from 'react'
 import {restoreSession} from '@/auth/AuthProvider'
-import {type Opening, readOpening} from '@/data/cache/opening'
-import {getAccountCacheKey} from '@/data/cache/persist'
+import {type StartupCache, readStartupCache} from '@/data/cache/startupCache'
+import {getAccountCacheKey} from '@/data/cache/accountCache'
 import {systemClock} from '@/platform/clock'
 import {createStore} from '@/platform/createStore'
 import {keyValueStore} from '@/platform/keyValue'
 import {links} from '@/platform/links'
-import {loadSoon} from '@/ui/whenNeeded'
+import {preloadComponent} from '@/ui/lazyComponent'
 import {AIScreen, CalendarRoute, NotesScreen, WorkspacesScreen} from './screens'
 
 /** A device that answers slowly isn't waited for any longer. */
 const LIMIT_MS = 1000
 
 const isRead = createStore(false)
-let found: {userId: string; opening: Opening | null} | null = null
+let found: {userId: string; opening: StartupCache | null} | null = null
 
 async function readDevice() {
   const userId = await restoreSession()
   if (userId === null) return
-  const opening = await readOpening(keyValueStore, getAccountCacheKey(userId), systemClock.now())
+  const opening = await readStartupCache(
+    keyValueStore,
+    getAccountCacheKey(userId),
+    systemClock.now(),
+  )
   if (!isRead.get()) found = {userId, opening}
 }
 
@@ -33,7 +37,7 @@ const tabs: Partial<Record<string, object>> = {
 async function loadOpenedTab() {
   const [, , , name = ''] = (await links.getInitialUrl())?.split(/[/?#]/) ?? []
   const screen = tabs[name]
-  if (screen) loadSoon(screen)
+  if (screen) preloadComponent(screen)
 }
 
 void loadOpenedTab()
@@ -42,10 +46,11 @@ void readDevice().finally(() => isRead.set(true))
 systemClock.setTimeout(() => isRead.set(true), LIMIT_MS)
 
 /** Whether all is there that the first drawing shows. */
-export const useStart = () => useSyncExternalStore(isRead.subscribe, isRead.get, isRead.get)
+export const useIsStartupReady = () =>
+  useSyncExternalStore(isRead.subscribe, isRead.get, isRead.get)
 
 /** Only once: whoever signs in again later has done more since. */
-export function takeOpening(userId: string | null): Opening | null {
+export function consumeStartupCache(userId: string | null): StartupCache | null {
   if (!found || found.userId !== userId) return null
   const {opening} = found
   found = null

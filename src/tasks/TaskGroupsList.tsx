@@ -9,17 +9,17 @@ import Animated, {
 } from 'react-native-reanimated'
 import {useTranslation} from '@/i18n/i18n'
 import {GroupHeading} from '@/ui/listTools/GroupHeading'
-import {TabList, type TabListFrame} from '@/ui/listTools/TabList'
+import {TabScreenList, type TabScreenListFrame} from '@/ui/listTools/TabScreenList'
 import {COLLAPSE_TIMING} from '@/ui/kit/AnimatedChevron'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {TaskCardHost} from './card/TaskCardHost'
+import {TaskCardOverlayProvider} from './card/TaskCardOverlayProvider'
 import {TaskListCard, type TaskListCardProps} from './card/TaskListCard'
 import type {TaskGroupId, TaskTab} from './constants'
 import {tasksScreenCopy} from './copy'
 import {isTaskCompleted, type TaskGroup} from './listLogic'
-import {buildListRows, isFolded, type ListRow} from './listRows'
+import {buildListRows, isCompletedGroupCollapsed, type ListRow} from './listRows'
 
 /** What every row is given besides its task. */
 type RowHandlers = Pick<
@@ -36,7 +36,7 @@ type RowHandlers = Pick<
   | 'onUpdateTaskPriority'
 >
 
-interface TaskGroupsListProps extends RowHandlers, TabListFrame {
+interface TaskGroupsListProps extends RowHandlers, TabScreenListFrame {
   groups: readonly TaskGroup[]
   currentTab: TaskTab
   collapsedGroupIds: ReadonlySet<TaskGroupId>
@@ -59,7 +59,7 @@ export function TaskGroupsList({
   pullRefresh,
   ...handlers
 }: TaskGroupsListProps) {
-  const isCompletedOpen = !isFolded(currentTab, collapsedGroupIds)
+  const isCompletedOpen = !isCompletedGroupCollapsed(currentTab, collapsedGroupIds)
   const fold = useFold(isCompletedOpen, currentTab)
   const rows = useMemo(
     () =>
@@ -84,8 +84,8 @@ export function TaskGroupsList({
     }
   }
   return (
-    <TaskCardHost>
-      <TabList
+    <TaskCardOverlayProvider>
+      <TabScreenList
         rows={rows}
         renderRow={renderRow}
         typeOf={typeOf}
@@ -93,7 +93,7 @@ export function TaskGroupsList({
         placeholder={placeholder}
         pullRefresh={pullRefresh}
       />
-    </TaskCardHost>
+    </TaskCardOverlayProvider>
   )
 }
 

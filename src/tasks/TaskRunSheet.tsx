@@ -2,12 +2,12 @@ import {useRouter} from 'expo-router'
 import {AgentTaskRunSheet} from '@/agents/runs/AgentTaskRunSheet'
 import {taskRunCopy} from '@/agents/runs/copy'
 import type {AgentTaskRunSheetProps} from '@/agents/runs/runSheetProps'
-import {WordedError} from '@/auth/api/errors'
+import {UserFacingError} from '@/auth/api/errors'
 import type {TaskRun} from '@/data/ai/types'
 import {useDataSelector} from '@/data/context'
 import type {AiAgent, Task} from '@/data/types'
 import {getSafeInternalNotificationRoute} from '@/notifications/payloads'
-import {getAssigneeAgentId} from './card/cardFacts'
+import {getAssigneeAgentId} from './card/taskCardDetails'
 
 interface TaskRunSheetProps {
   task: Task
@@ -35,7 +35,7 @@ export function TaskRunSheet({task, run, agent, noteId, onClose}: TaskRunSheetPr
   }
   const retry = async () => {
     const agentId = run.agentId || getAssigneeAgentId(task)
-    if (!agentId) throw new WordedError(taskRunCopy.retryFailed)
+    if (!agentId) throw new UserFacingError(taskRunCopy.retryFailed)
     await assignTaskAgent(task.id, agentId)
   }
   return (

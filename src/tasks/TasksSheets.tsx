@@ -5,17 +5,20 @@ import type {Task} from '@/data/types'
 import {TaskEditorSheet} from '@/editors/sheets'
 import {useTranslation} from '@/i18n/i18n'
 import {useToday} from '@/i18n/useToday'
-import {whenNeeded} from '@/ui/whenNeeded'
+import {lazyComponent} from '@/ui/lazyComponent'
 import {TASK_SORT_OPTIONS} from './constants'
 import {tasksScreenCopy} from './copy'
 import type {TasksScreenModel} from './useTasksScreen'
 
-const AgentsSheet = whenNeeded(() => import('@/agents/AgentsSheet'), 'AgentsSheet')
-const TasksFilterSheet = whenNeeded(() => import('./TasksFilterSheet'), 'TasksFilterSheet')
-const HelpTaskSheet = whenNeeded(() => import('@/agents/taskHelp/HelpTaskSheet'), 'HelpTaskSheet')
-const SortSheet = whenNeeded(() => import('@/ui/listTools/SortSheet'), 'SortSheet')
-const TaskRunSheet = whenNeeded(() => import('./TaskRunSheet'), 'TaskRunSheet')
-const TasksSmartSearchSheet = whenNeeded(
+const AgentsSheet = lazyComponent(() => import('@/agents/AgentsSheet'), 'AgentsSheet')
+const TasksFilterSheet = lazyComponent(() => import('./TasksFilterSheet'), 'TasksFilterSheet')
+const HelpTaskSheet = lazyComponent(
+  () => import('@/agents/taskHelp/HelpTaskSheet'),
+  'HelpTaskSheet',
+)
+const SortSheet = lazyComponent(() => import('@/ui/listTools/SortSheet'), 'SortSheet')
+const TaskRunSheet = lazyComponent(() => import('./TaskRunSheet'), 'TaskRunSheet')
+const TasksSmartSearchSheet = lazyComponent(
   () => import('./TasksSmartSearchSheet'),
   'TasksSmartSearchSheet',
 )

@@ -1,6 +1,6 @@
 import {readTaskDate} from '@/data/model/taskDay'
 import {getRulePart, getTaskSimpleRecurrenceValue, isValidRecurring} from '@/data/recurrence/rules'
-import {toDeviceDays} from '@/data/recurrence/zones'
+import {convertRuleToDeviceZone} from '@/data/recurrence/zones'
 import type {Reminder, Task} from '@/data/types'
 import {daysBetween, safeDate} from '@/i18n/dates'
 import {DAY_MS, HOUR_MS, MINUTE_MS} from '@/i18n/units'
@@ -40,7 +40,7 @@ export function getTaskRecurrenceLabel(task: Partial<RepeatFields>): string | un
     case 'DAILY':
       return taskMetaCopy.daily
     case 'WEEKLY':
-      return weekdaysLabel(toDeviceDays(recurring, safeDate(task.occurrenceAt)).rrule)
+      return weekdaysLabel(convertRuleToDeviceZone(recurring, safeDate(task.occurrenceAt)).rrule)
     case 'MONTHLY':
       return taskMetaCopy.monthly
     case 'YEARLY':

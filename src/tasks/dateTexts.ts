@@ -5,7 +5,7 @@ import {i18n} from '@/i18n/i18n'
  * A phone takes longer to word a date than to draw the row that shows it, and the tasks of a list share
  * their days and times. What is remembered holds in every zone: it goes by the clock on the wall.
  */
-function remembered(word: (date: Date) => string, keyOf: (date: Date) => string) {
+function memoizeDateText(word: (date: Date) => string, keyOf: (date: Date) => string) {
   const known = new Map<string, string>()
   return (date: Date): string => {
     const key = keyOf(date)
@@ -19,15 +19,18 @@ function remembered(word: (date: Date) => string, keyOf: (date: Date) => string)
 }
 
 /** "12 Mar" */
-export const getDayText = remembered(
+export const getDayText = memoizeDateText(
   date => formatDate(date, {day: 'numeric', month: 'short'}),
   date => `${i18n.language} ${toLocalDateInput(date)}`,
 )
 
-export const getTimeText = remembered(
+export const getTimeText = memoizeDateText(
   formatTime,
   date => `${i18n.language} ${date.getHours()}:${date.getMinutes()}`,
 )
 
 /** As the device itself writes a date in figures. */
-export const getNumericDayText = remembered(date => date.toLocaleDateString(), toLocalDateInput)
+export const getNumericDayText = memoizeDateText(
+  date => date.toLocaleDateString(),
+  toLocalDateInput,
+)

@@ -1,4 +1,4 @@
-import {travelTo} from '../../testing/timeZone'
+import {setTimeZone} from '../../testing/timeZone'
 import type {Task} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import type {TaskDueFilter, TaskSortKey} from './constants'
@@ -173,7 +173,7 @@ test('a private project with a member is shared', () => {
 test('a day without a time stays that day when its list is seen on both ends of a journey', async () => {
   const flight = task('flight', {scheduledAt: '2026-03-12T10:00:00.000Z'})
   for (const zone of ['Europe/Berlin', 'America/Los_Angeles', 'Europe/Berlin']) {
-    const goBack = travelTo(zone)
+    const goBack = setTimeZone(zone)
     expect(getTaskDate(flight)).toEqual(new Date(2026, 2, 12))
     goBack()
     await Promise.resolve()

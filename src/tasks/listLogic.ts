@@ -1,5 +1,5 @@
-import {workspaceIdOf} from '@/data/model/projectOf'
-import {rememberForRecord} from '@/data/model/rememberForRecord'
+import {workspaceIdOf} from '@/data/model/recordWorkspace'
+import {memoizeByRecord} from '@/data/model/memoizeByRecord'
 import {readTaskDate} from '@/data/model/taskDay'
 import type {Task, TaskPriority, Workspace} from '@/data/types'
 import {addDays, safeDate, startOfDay} from '@/i18n/dates'
@@ -40,7 +40,7 @@ export const isWithinInterval = (date: Date, {start, end}: {start: Date; end: Da
 // One task
 
 /** The day that counts for a task: the planned one, else its deadline. */
-export const getTaskDate = rememberForRecord(
+export const getTaskDate = memoizeByRecord(
   (task: Task) => readTaskDate(task, 'scheduledAt') ?? readTaskDate(task, 'deadline'),
 )
 
@@ -97,7 +97,7 @@ const searchedDate = (value: string | null | undefined) => {
 }
 
 /** Everything by which a search finds a task, with the texts of its subtasks. */
-export const getTaskSearchText: (task: Task) => string = rememberForRecord(task =>
+export const getTaskSearchText: (task: Task) => string = memoizeByRecord(task =>
   [
     task.title,
     task.description ?? '',
@@ -149,7 +149,7 @@ interface Placed {
 }
 
 const placeBy = (place: (task: Task) => Placed['place']) =>
-  rememberForRecord((task: Task): Placed => ({
+  memoizeByRecord((task: Task): Placed => ({
     task,
     place: place(task),
     createdAt: timeOf(task.createdAt),

@@ -1,6 +1,6 @@
 import type {Task} from '@/data/types'
 import type {TaskGroupId} from './constants'
-import {buildListRows, isFolded, type ListRow} from './listRows'
+import {buildListRows, isCompletedGroupCollapsed, type ListRow} from './listRows'
 
 const tasks = (count: number): Task[] =>
   Array.from({length: count}, (_, index) => ({id: `${index + 1}`, title: ''}))
@@ -47,8 +47,11 @@ test.each([
 
 test('completed tasks fold on every tab but their own', () => {
   const folded = new Set<TaskGroupId>(['completed'])
-  expect([isFolded('all', folded), isFolded('completed', folded)]).toEqual([true, false])
-  expect(isFolded('all', new Set())).toBe(false)
+  expect([
+    isCompletedGroupCollapsed('all', folded),
+    isCompletedGroupCollapsed('completed', folded),
+  ]).toEqual([true, false])
+  expect(isCompletedGroupCollapsed('all', new Set())).toBe(false)
 })
 
 test('an unchanged task keeps its row, so that the list leaves it as it is', () => {

@@ -29,7 +29,7 @@ function taskRow(task: Task): ListRow {
 }
 
 /** On their own tab the completed tasks are always open. */
-export const isFolded = (
+export const isCompletedGroupCollapsed = (
   currentTab: TaskTab,
   collapsedGroupIds: ReadonlySet<TaskGroupId>,
 ): boolean => currentTab !== 'completed' && collapsedGroupIds.has('completed')

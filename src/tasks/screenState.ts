@@ -1,6 +1,6 @@
 import type {TaskRun} from '@/data/ai/types'
 import type {Task} from '@/data/types'
-import {closedListTools, type ListTools, toggled} from '@/ui/listTools/listTools'
+import {createInitialListTools, type ListTools, toggled} from '@/ui/listTools/listTools'
 import {
   DEFAULT_TASK_LIST_FILTERS,
   type TaskGroupId,
@@ -22,7 +22,7 @@ export interface TasksScreenState extends ListTools<TaskListFilters, TaskSortKey
 }
 
 export const initialTasksScreenState: TasksScreenState = {
-  ...closedListTools('date', DEFAULT_TASK_LIST_FILTERS),
+  ...createInitialListTools('date', DEFAULT_TASK_LIST_FILTERS),
   tab: 'all',
   collapsedGroupIds: new Set(['completed']),
   expandedGroupIds: new Set(),

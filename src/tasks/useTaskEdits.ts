@@ -1,23 +1,23 @@
 import {use} from 'react'
-import {WordedError} from '@/auth/api/errors'
+import {UserFacingError} from '@/auth/api/errors'
 import {DataContext, findRecord, useDataSelector} from '@/data/context'
 import {remindersOfOccurrence} from '@/data/ops/taskReminders'
 import {isNotFoundError} from '@/data/outbox/send'
 import {getTaskSeriesId} from '@/data/recurrence/rules'
 import type {Task, TaskPriority, Workspace, WorkspaceMember} from '@/data/types'
-import {attempt} from '@/editors/attempt'
-import {isGone} from '@/editors/isGone'
-import {renewedRule} from '@/editors/renewedRule'
+import {runWithErrorAlert} from '@/editors/runWithErrorAlert'
+import {isRecordDeleted} from '@/editors/isRecordDeleted'
+import {getRecreatedSeriesRule} from '@/editors/getRecreatedSeriesRule'
 import {toTaskChange} from '@/editors/task/taskChange'
 import type {TaskEditorPayload} from '@/editors/types'
-import {useTicking} from '@/onboarding/useTicking'
+import {useSaveWithTutorialAction} from '@/onboarding/useCompleteTutorialAction'
 import {tasksScreenCopy} from './copy'
 
 /**
  * Whoever saves a task that somebody has deleted meanwhile wants it to be there, with what was typed. An
  * agent begins only where the form hands the task to one.
  */
-function fieldsAnew({description}: Task, payload: TaskEditorPayload): Partial<Task> {
+function getRecreatedTaskFields({description}: Task, payload: TaskEditorPayload): Partial<Task> {
   const {id: _id, changes: _changes, assigneeAgentId: _agent, ...whole} = payload
   return {...toTaskChange(whole), status: 'today', description}
 }
@@ -28,18 +28,18 @@ function fieldsAnew({description}: Task, payload: TaskEditorPayload): Partial<Ta
  */
 export function useTaskEdits() {
   const store = use(DataContext)
-  const createTask = useTicking(
+  const createTask = useSaveWithTutorialAction(
     'task',
     useDataSelector(data => data.createTask),
   )
   const updateTask = useDataSelector(data => data.updateTask)
-  const updateFromRow = useTicking('quickAction', updateTask)
+  const updateFromRow = useSaveWithTutorialAction('quickAction', updateTask)
   const updateTaskSeries = useDataSelector(data => data.updateTaskSeries)
   const toggleTaskDone = useDataSelector(data => data.toggleTaskDone)
   const deleteTask = useDataSelector(data => data.deleteTask)
 
   const update = (change: Partial<Task> & {id: string}) =>
-    void attempt(() => updateFromRow(change), 'saveFailed')
+    void runWithErrorAlert(() => updateFromRow(change), 'saveFailed')
   return {
     toggleTaskDone,
     deleteTask,
@@ -47,8 +47,8 @@ export function useTaskEdits() {
     save: async (task: Task | null, payload: TaskEditorPayload): Promise<unknown> => {
       if (!task) return createTask(toTaskChange(payload))
       const data = store?.get()
-      const createAnew = () => {
-        const {recurring, ...fields} = fieldsAnew(task, payload)
+      const recreateTask = () => {
+        const {recurring, ...fields} = getRecreatedTaskFields(task, payload)
         const {parentId} = task
         return createTask({
           ...fields,
@@ -58,35 +58,37 @@ export function useTaskEdits() {
           ...(parentId && data && findRecord(data, 'task', parentId) && {parentId}),
         })
       }
-      if (data && isGone(data, 'task', task)) return createAnew()
+      if (data && isRecordDeleted(data, 'task', task)) return recreateTask()
       try {
         return await updateTask({...toTaskChange(payload), id: task.id})
       } catch (error) {
         // Only the service can tell that an occurrence went with its series.
         if (!getTaskSeriesId(task) || !isNotFoundError(error)) throw error
-        return createAnew()
+        return recreateTask()
       }
     },
     saveSeries: async (task: Task | null, payload: TaskEditorPayload) => {
       const change = toTaskChange(payload)
       const seriesId = getTaskSeriesId(change) ?? getTaskSeriesId(task)
-      if (!seriesId || !payload.recurring) throw new WordedError(tasksScreenCopy.seriesMissing)
+      if (!seriesId || !payload.recurring) throw new UserFacingError(tasksScreenCopy.seriesMissing)
       const {recurring, shownAt} = payload
       try {
         await updateTaskSeries(seriesId, change, recurring, shownAt)
       } catch (error) {
         if (!task || !isNotFoundError(error)) throw error
         await createTask({
-          ...fieldsAnew(task, payload),
-          recurring: renewedRule({...payload, recurring}),
+          ...getRecreatedTaskFields(task, payload),
+          recurring: getRecreatedSeriesRule({...payload, recurring}),
         })
       }
     },
 
     /** For a task's card. */
     cardActions: {
-      onToggleTask: (task: Task) => void attempt(() => toggleTaskDone(task), 'saveFailed'),
-      onDeleteTask: (taskId: string) => void attempt(() => deleteTask(taskId), 'deleteFailed'),
+      onToggleTask: (task: Task) =>
+        void runWithErrorAlert(() => toggleTaskDone(task), 'saveFailed'),
+      onDeleteTask: (taskId: string) =>
+        void runWithErrorAlert(() => deleteTask(taskId), 'deleteFailed'),
       onUpdateTaskPriority: ({id}: Task, priority: TaskPriority) => update({id, priority}),
       onUpdateTaskWorkspace: ({id}: Task, workspace: Workspace | null) =>
         update({id, workspaceId: workspace?.id ?? null, workspace}),

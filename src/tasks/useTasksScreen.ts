@@ -1,21 +1,21 @@
 import {useEffect, useMemo, useState} from 'react'
-import {useDataSelector, useOpening} from '@/data/context'
+import {useDataSelector, useStartupCache} from '@/data/context'
 import {findTaskInTree} from '@/data/model/taskTree'
 import type {Task} from '@/data/types'
 import type {TaskEditorPayload} from '@/editors/types'
-import {afterUnsavedWork} from '@/editors/afterUnsavedWork'
+import {confirmUnsavedChangesThen} from '@/editors/confirmUnsavedChangesThen'
 import {isOnboardingTask} from '@/onboarding/isOnboardingTask'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
 import {listToolActions, openAfterSearch} from '@/ui/listTools/listTools'
 import {useAfterPaint} from '@/ui/useAfterPaint'
 import {DEFAULT_TASK_LIST_FILTERS, type TaskTab} from './constants'
-import {countTabs, type FirstTasks} from './firstTasks'
-import {listTasks, mapWorkspaces} from './listedTasks'
+import {countTabs, type TasksStartupCache} from './tasksStartupCache'
+import {filterTasks, indexWorkspacesById} from './filterTasks'
 import {groupTasksByDate, sortTasks} from './listLogic'
 import * as screen from './screenState'
 import {useToday} from '@/i18n/useToday'
 import {useTaskEdits} from './useTaskEdits'
-import {type TasksRoute, useTasksRoute} from './useTasksRoute'
+import {type TasksRoute, useOpenTaskFromRoute} from './useOpenTaskFromRoute'
 
 const ignore = () => {}
 
@@ -32,8 +32,8 @@ export function useTasksScreen(route: TasksRoute) {
   const taskRunsById = useDataSelector(data => data.taskRunsById)
   const isLoading = useDataSelector(data => data.isLoading)
   const replaceEditor = (step: Parameters<typeof change>[0]) =>
-    afterUnsavedWork(state.editor !== null, () => change(step))
-  useTasksRoute(
+    confirmUnsavedChangesThen(state.editor !== null, () => change(step))
+  useOpenTaskFromRoute(
     route,
     {isLoading, tasks: list.storedTasks, taskRunsById, refreshTask, hydrateTaskRun},
     {
@@ -98,14 +98,14 @@ function useTaskList(state: screen.TasksScreenState) {
   // only what it changes. Sorting comes before the choice of tasks, so that typing needs none.
   const tasks = useMemo(() => storedTasks.filter(task => !isOnboardingTask(task)), [storedTasks])
   const counts = useMemo(() => countTabs(tasks, today), [tasks, today])
-  const workspacesById = useMemo(() => mapWorkspaces(workspaces, tasks), [workspaces, tasks])
+  const workspacesById = useMemo(() => indexWorkspacesById(workspaces, tasks), [workspaces, tasks])
   const sorted = useMemo(() => sortTasks(tasks, sort), [tasks, sort])
   const groups = useMemo(() => {
     const query = {tab, searchText, filters, workspacesById, now: today}
-    return groupTasksByDate(listTasks(sorted, query), today)
+    return groupTasksByDate(filterTasks(sorted, query), today)
   }, [sorted, tab, searchText, filters, workspacesById, today])
   const isNarrowed = screen.countFilters(filters) > 0 || searchText.trim() !== ''
-  const first = useOpening('tasks') as FirstTasks | null
+  const first = useStartupCache('tasks') as TasksStartupCache | null
   const isFirstView = first !== null && tab === 'all' && sort === 'date' && !isNarrowed
   return {
     shown,

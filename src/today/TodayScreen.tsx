@@ -5,19 +5,19 @@ import {SafeAreaView, useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useDataSelector} from '@/data/context'
 import {useToday} from '@/i18n/useToday'
 import {OnboardingChecklist} from '@/onboarding/OnboardingChecklist'
-import {firstValue} from '@/platform/routeParameter'
-import {TaskCardHost} from '@/tasks/card/TaskCardHost'
+import {firstRouteParam} from '@/platform/routeParameter'
+import {TaskCardOverlayProvider} from '@/tasks/card/TaskCardOverlayProvider'
 import {ErrorBanner} from '@/ui/kit/ErrorBanner'
 import {usePullRefresh} from '@/ui/kit/usePullRefresh'
-import {TabList} from '@/ui/listTools/TabList'
+import {TabScreenList} from '@/ui/listTools/TabScreenList'
 import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {useBackKey} from '@/ui/useBackKey'
 import {ViewSwitch} from '@/ui/ViewSwitch'
-import {whenNeeded} from '@/ui/whenNeeded'
+import {lazyComponent} from '@/ui/lazyComponent'
 import {todayCopy} from './copy'
 import {formatHeaderDate} from './headerDate'
-import {type TodayRow, typeOfRow} from './todayRows'
+import {type TodayRow, getRowItemType} from './todayRows'
 import {TodaySheets} from './TodaySheets'
 import {type TodayScreenModel, useTodayScreen} from './useTodayScreen'
 import {ActivePlanStatus} from './views/ActivePlanStatus'
@@ -25,7 +25,7 @@ import {TodayEmptyState} from './views/TodayEmptyState'
 import {TodayHeader} from './views/TodayHeader'
 import {TodayRowView} from './views/TodayRowView'
 
-const UpcomingView = whenNeeded(() => import('./UpcomingView'), 'UpcomingView')
+const UpcomingView = lazyComponent(() => import('./UpcomingView'), 'UpcomingView')
 
 export function TodayScreen() {
   const model = useTodayScreen()
@@ -66,11 +66,11 @@ function Day({model}: {model: TodayScreenModel}) {
   const pullRefresh = usePullRefresh(model.refreshAll)
   const cards = {workspaces, eventItems, taskActions, eventActions}
   return (
-    <TaskCardHost>
-      <TabList
+    <TaskCardOverlayProvider>
+      <TabScreenList
         rows={isLoading ? noRows : day.rows}
         renderRow={row => <TodayRowView row={row} cards={cards} onReveal={reveal} />}
-        typeOf={typeOfRow}
+        typeOf={getRowItemType}
         roomBelow={AI_BUTTON_SIZE}
         header={
           <View style={styles.top}>
@@ -96,7 +96,7 @@ function Day({model}: {model: TodayScreenModel}) {
         }
         pullRefresh={isLoading ? undefined : pullRefresh}
       />
-    </TaskCardHost>
+    </TaskCardOverlayProvider>
   )
 }
 
@@ -117,7 +117,7 @@ const Upcoming = ({model}: {model: TodayScreenModel}) => (
 /** An address can ask for the unfolded list; asking again needs another value. */
 function Checklist() {
   const router = useRouter()
-  const request = firstValue(useLocalSearchParams().expandOnboarding)
+  const request = firstRouteParam(useLocalSearchParams().expandOnboarding)
   useEffect(() => {
     if (!request) return
     const frame = requestAnimationFrame(() => router.setParams({expandOnboarding: undefined}))

@@ -1,13 +1,16 @@
 import {useDataSelector} from '@/data/context'
 import {TaskAndEventEditors} from '@/editors/TaskAndEventEditors'
-import {whenNeeded} from '@/ui/whenNeeded'
+import {lazyComponent} from '@/ui/lazyComponent'
 import type {TodayScreenModel} from './useTodayScreen'
 
-const TodayAiMenu = whenNeeded(() => import('./TodayAiMenu'), 'TodayAiMenu')
-const TodayPlanSheet = whenNeeded(() => import('./plan/TodayPlanSheet'), 'TodayPlanSheet')
-const NextStepsSheet = whenNeeded(() => import('./nextSteps/NextStepsSheet'), 'NextStepsSheet')
-const HelpTaskSheet = whenNeeded(() => import('@/agents/taskHelp/HelpTaskSheet'), 'HelpTaskSheet')
-const EventPreparationSheet = whenNeeded(
+const TodayAiMenu = lazyComponent(() => import('./TodayAiMenu'), 'TodayAiMenu')
+const TodayPlanSheet = lazyComponent(() => import('./plan/TodayPlanSheet'), 'TodayPlanSheet')
+const NextStepsSheet = lazyComponent(() => import('./nextSteps/NextStepsSheet'), 'NextStepsSheet')
+const HelpTaskSheet = lazyComponent(
+  () => import('@/agents/taskHelp/HelpTaskSheet'),
+  'HelpTaskSheet',
+)
+const EventPreparationSheet = lazyComponent(
   () => import('@/meetings/preparation/EventPreparationSheet'),
   'EventPreparationSheet',
 )

@@ -4,22 +4,22 @@ import {StyleSheet, View} from 'react-native'
 import {useDataSelector} from '@/data/context'
 import {capitalize, formatDate, isSameDay, relativeDayLabel} from '@/i18n/dates'
 import {useToday} from '@/i18n/useToday'
-import {TaskCardHost} from '@/tasks/card/TaskCardHost'
+import {TaskCardOverlayProvider} from '@/tasks/card/TaskCardOverlayProvider'
 import {usePullRefresh} from '@/ui/kit/usePullRefresh'
 import {GroupHeading} from '@/ui/listTools/GroupHeading'
-import {TabList} from '@/ui/listTools/TabList'
+import {TabScreenList} from '@/ui/listTools/TabScreenList'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {buildUpcomingItemsByDay, getUpcomingDays} from './agenda'
+import {buildUpcomingItemsByDay, getUpcomingDays} from './upcomingDays'
 import {todayCopy} from './copy'
 import {getEventItems, getUpcomingRecords} from './todayLists'
-import {buildUpcomingRows, typeOfRow, type UpcomingRow} from './todayRows'
-import {DayCard, type DayCards} from './views/DayCard'
+import {buildUpcomingRows, getRowItemType, type UpcomingRow} from './todayRows'
+import {DayItemCard, type DayItemCardContext} from './views/DayItemCard'
 import {QuietSectionState} from './views/QuietSectionState'
 import {UpcomingDayStrip} from './views/UpcomingDayStrip'
 
-interface UpcomingViewProps extends Pick<DayCards, 'taskActions' | 'eventActions'> {
+interface UpcomingViewProps extends Pick<DayItemCardContext, 'taskActions' | 'eventActions'> {
   header: ReactElement
   refresh: () => Promise<void>
 }
@@ -36,11 +36,11 @@ export function UpcomingView({header, refresh, ...actions}: UpcomingViewProps) {
   )
   const cards = {workspaces, eventItems, ...actions}
   return (
-    <TaskCardHost>
-      <TabList
+    <TaskCardOverlayProvider>
+      <TabScreenList
         rows={rows}
         renderRow={row => <UpcomingRowView row={row} cards={cards} today={today} />}
-        typeOf={typeOfRow}
+        typeOf={getRowItemType}
         header={
           <View style={styles.top}>
             {header}
@@ -55,7 +55,7 @@ export function UpcomingView({header, refresh, ...actions}: UpcomingViewProps) {
         }
         pullRefresh={usePullRefresh(refresh)}
       />
-    </TaskCardHost>
+    </TaskCardOverlayProvider>
   )
 }
 
@@ -79,10 +79,18 @@ function useWeek(days: readonly Date[]) {
   return {byDay, eventItems, workspaces}
 }
 
-function UpcomingRowView({row, cards, today}: {row: UpcomingRow; cards: DayCards; today: Date}) {
+function UpcomingRowView({
+  row,
+  cards,
+  today,
+}: {
+  row: UpcomingRow
+  cards: DayItemCardContext
+  today: Date
+}) {
   switch (row.kind) {
     case 'card':
-      return <DayCard row={row} cards={cards} />
+      return <DayItemCard row={row} cards={cards} />
     case 'day':
       return (
         <GroupHeading

@@ -6,13 +6,13 @@ import type {CalendarEvent, Task, TodayPlan, Workspace} from '@/data/types'
 import {isSameDay, safeDate} from '@/i18n/dates'
 import {isOnboardingTask} from '@/onboarding/isOnboardingTask'
 import {getTaskDate, isTaskCompleted} from '@/tasks/listLogic'
-import {getEventDay, isEventOn} from './timeline'
+import {getEventDay, isEventOn} from './todayTimeline'
 
 /** Which of the account's records belong to today and to the days after it. */
 
 type Records = Pick<DataValues, 'tasks' | 'events' | 'todayOverview'>
 
-export interface DayRecords {
+export interface TodayRecords {
   events: CalendarEvent[]
   overdueTasks: Task[]
   todayTasks: Task[]
@@ -38,7 +38,7 @@ const openTasks = (tasks: readonly Task[], isWanted: (day: Date) => boolean) =>
     return day !== null && isWanted(day) && !isTaskCompleted(task) && isShown(task)
   })
 
-export function getDayRecords(records: Records, today: Date): DayRecords {
+export function getTodayRecords(records: Records, today: Date): TodayRecords {
   const {tasks, todayOverview} = records
   return {
     events: listEvents(records).filter(event => isEventOn(event, today)),
@@ -83,7 +83,7 @@ export function getEventItems(
 }
 
 /** A device that was closed overnight still holds yesterday's plan. */
-export function getPlanOfDay(plan: TodayPlan | null, today: Date): TodayPlan | null {
+export function getPlanIfCurrent(plan: TodayPlan | null, today: Date): TodayPlan | null {
   const day = safeDate(plan?.date)
   return day && !isSameDay(day, today) ? null : plan
 }
@@ -94,5 +94,5 @@ export function getPlanOfDay(plan: TodayPlan | null, today: Date): TodayPlan | n
 export const canPlanDay = ({tasks, events}: Omit<Records, 'todayOverview'>, today: Date) =>
   tasks.some(task => !isTaskCompleted(task)) || events.some(event => isCurrent(event, today))
 
-export const canTakeNextStep = ({tasks, events}: Omit<Records, 'todayOverview'>) =>
+export const canSuggestNextSteps = ({tasks, events}: Omit<Records, 'todayOverview'>) =>
   events.length > 0 || tasks.some(isShown)

@@ -2,22 +2,22 @@ import type {DataValues} from '@/data/context'
 import {emptyTodayOverview} from '@/data/model/overview'
 import type {CalendarEvent, Task} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
-import {inTimeZone} from '../../testing/timeZone'
-import {buildUpcomingItemsByDay, getMonthLabel, getUpcomingDays} from './agenda'
-import {describeFirstToday} from './firstToday'
-import {buildBuckets} from './timeline'
+import {withTimeZone} from '../../testing/timeZone'
+import {buildUpcomingItemsByDay, getMonthLabel, getUpcomingDays} from './upcomingDays'
+import {buildTodayStartupCache} from './todayStartupCache'
+import {buildBuckets} from './todayTimeline'
 import {
   canPlanDay,
-  canTakeNextStep,
-  getDayRecords,
+  canSuggestNextSteps,
+  getTodayRecords,
   getEventItems,
-  getPlanOfDay,
+  getPlanIfCurrent,
   getUpcomingRecords,
 } from './todayLists'
 import {
   buildTodayRows,
   buildUpcomingRows,
-  type FoldedPart,
+  type CollapsedSection,
   type TodayRow,
   type UpcomingRow,
 } from './todayRows'
@@ -53,8 +53,8 @@ const draw = (rows: readonly (TodayRow | UpcomingRow)[]) =>
     })
     .join(' ')
 
-const drawDay = (data: DataValues, now = at(10, 9, 15), ...revealed: FoldedPart[]) => {
-  const buckets = buildBuckets({...getDayRecords(data, today), now})
+const drawDay = (data: DataValues, now = at(10, 9, 15), ...revealed: CollapsedSection[]) => {
+  const buckets = buildBuckets({...getTodayRecords(data, today), now})
   return draw(buildTodayRows(buckets, {now, revealed: new Set(revealed)}))
 }
 const hours = (...list: number[]) =>
@@ -124,12 +124,12 @@ test('After midnight the lists follow the new day', () => {
     ],
   })
   const now = at(11, 0, 1)
-  const buckets = buildBuckets({...getDayRecords(data, at(11)), now})
+  const buckets = buildBuckets({...getTodayRecords(data, at(11)), now})
   expect(draw(buildTodayRows(buckets, {now, revealed: new Set()}))).toBe(
     'byTime:0 quiet noTime:1 now overdue:1 then',
   )
-  expect(getPlanOfDay({headline: 'Yesterday', date: '2026-03-10'}, at(11))).toBeNull()
-  expect(getPlanOfDay({headline: 'Today', date: '2026-03-11'}, at(11))).not.toBeNull()
+  expect(getPlanIfCurrent({headline: 'Yesterday', date: '2026-03-10'}, at(11))).toBeNull()
+  expect(getPlanIfCurrent({headline: 'Today', date: '2026-03-11'}, at(11))).not.toBeNull()
 })
 
 test('A card says when an evening ends, also after midnight', () => {
@@ -149,7 +149,7 @@ test.each<[string, Partial<DataValues>, boolean, boolean]>([
   ['an event without a day', {events: [event('e', {date: ''})]}, true, true],
 ])('What the AI has to work with: %s', (_what, records, canPlan, canStep) => {
   const data = account(records)
-  expect([canPlanDay(data, today), canTakeNextStep(data)]).toEqual([canPlan, canStep])
+  expect([canPlanDay(data, today), canSuggestNextSteps(data)]).toEqual([canPlan, canStep])
 })
 
 test('A start shows the same rows from its beginning of the account', () => {
@@ -163,8 +163,8 @@ test('A start shows the same rows from its beginning of the account', () => {
     events: [event('e', {start: '12:00'}), event('later', {date: iso(12)})],
   })
   const {counts, ...first} = JSON.parse(
-    JSON.stringify(describeFirstToday(data, today)),
-  ) as ReturnType<typeof describeFirstToday>
+    JSON.stringify(buildTodayStartupCache(data, today)),
+  ) as ReturnType<typeof buildTodayStartupCache>
   const now = at(10, 9, 15)
   const rows = buildTodayRows(buildBuckets({...first, now}), {now, counts, revealed: new Set()})
   expect(draw(rows)).toBe(drawDay(data, now))
@@ -214,7 +214,7 @@ test('An event of several days has a row of its own under each', () => {
 })
 
 test('A week across a change of the clocks and of the year', () => {
-  inTimeZone('Europe/Berlin', () => {
+  withTimeZone('Europe/Berlin', () => {
     const days = getUpcomingDays(new Date(2026, 2, 27, 23))
     expect(days.map(day => [day.getDate(), day.getHours()])).toEqual(
       [27, 28, 29, 30, 31, 1, 2].map(date => [date, 0]),

@@ -1,33 +1,33 @@
 import {getDateKey} from '@/i18n/dates'
-import {countDay, type UpcomingItemsByDay} from './agenda'
+import {countDayItems, type UpcomingItemsByDay} from './upcomingDays'
 import {
   buildTimelineRows,
   countItems,
   CURRENT_PREVIEW,
-  type DayRecord,
+  type TimelineRecord,
   foldEarlierRows,
   getAgendaPreviewRows,
   OVERDUE_PREVIEW,
   type TimelineGapRow,
-  type TimelineMark,
+  type TimelineStatus,
   type TodayBuckets,
   type TodayTimelineRow,
-} from './timeline'
+} from './todayTimeline'
 
 /** The screen as one list, of which only the rows in view are drawn. */
 
 type TodaySectionId = 'byTime' | 'noTime' | 'overdue'
 
 /** The parts that stay folded until somebody wants to see them. */
-export type FoldedPart = 'earlier' | 'current' | 'overdue'
+export type CollapsedSection = 'earlier' | 'current' | 'overdue'
 
-export type CardRow = {kind: 'card'; key: string; record: DayRecord; mark?: TimelineMark}
+export type CardRow = {kind: 'card'; key: string; record: TimelineRecord; mark?: TimelineStatus}
 
 export type TodayRow =
   | CardRow
   | {kind: 'gap'; key: string; gap: TimelineGapRow}
   | {kind: 'section'; key: TodaySectionId; count: number}
-  | {kind: 'reveal'; key: string; part: FoldedPart; count: number}
+  | {kind: 'reveal'; key: string; part: CollapsedSection; count: number}
   | {kind: 'earlier'; key: string}
   | {kind: 'quiet'; key: string}
 
@@ -38,10 +38,10 @@ export type UpcomingRow =
   | {kind: 'emptyDay'; key: string}
 
 /** A row is handed on only to one that is drawn in the same way. */
-export const typeOfRow = (row: TodayRow | UpcomingRow) =>
+export const getRowItemType = (row: TodayRow | UpcomingRow) =>
   row.kind === 'card' ? row.record.kind : row.kind
 
-const cardRow = (record: DayRecord, mark?: TimelineMark): CardRow => ({
+const cardRow = (record: TimelineRecord, mark?: TimelineStatus): CardRow => ({
   kind: 'card',
   key: `${record.kind}:${record.id}`,
   record,
@@ -53,12 +53,12 @@ const timelineRow = (row: TodayTimelineRow): TodayRow =>
     ? {kind: 'gap', key: `gap:${row.start.getTime()}`, gap: row}
     : cardRow(row.item, row.status)
 
-const revealRow = (part: FoldedPart, count: number): TodayRow[] =>
+const revealRow = (part: CollapsedSection, count: number): TodayRow[] =>
   count > 0 ? [{kind: 'reveal', key: `reveal:${part}`, part, count}] : []
 
 interface TodayRowOptions {
   now: Date
-  revealed: ReadonlySet<FoldedPart>
+  revealed: ReadonlySet<CollapsedSection>
   /** More than the lists hold, as long as only their beginnings are known. */
   counts?: {allDay: number; overdue: number}
 }
@@ -106,7 +106,7 @@ export function buildUpcomingRows(
   const rows = days.flatMap((day): UpcomingRow[] => {
     const key = getDateKey(day)
     const items = byDay.get(key)
-    const count = countDay(items)
+    const count = countDayItems(items)
     if (!items || (selectedDay === null ? count === 0 : selectedDay !== key)) return []
     return [
       {kind: 'day', key, day, count},

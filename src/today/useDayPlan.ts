@@ -1,33 +1,33 @@
 import {useEffect, useMemo, useState} from 'react'
 import {ApiError} from '@/auth/api/errors'
-import {tellFailure} from '@/auth/api/tellFailure'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {useAuth} from '@/auth/AuthProvider'
-import {useTimedFetch} from '@/auth/useTimedFetch'
-import {useDataSelector, useOpening} from '@/data/context'
+import {useApiFetchWithTimeout} from '@/auth/useApiFetchWithTimeout'
+import {useDataSelector, useStartupCache} from '@/data/context'
 import type {TodayPlan} from '@/data/types'
-import {useTickDeed} from '@/onboarding/useTicking'
+import {useCompleteTutorialAction} from '@/onboarding/useCompleteTutorialAction'
 import {requestFailureText} from './aiSheet/requestFailureText'
 import {todayCopy} from './copy'
 import {type DayPlanSummary, getAppliedPlanId, getAppliedPlanSummary} from './plan/dayPlan'
 import {clearTodayPlanDraft, getDraftPlanSummary} from './plan/drafts'
-import {getPlanOfDay} from './todayLists'
+import {getPlanIfCurrent} from './todayLists'
 
 const ignore = () => {}
 
 /** The plan that is applied to the day, and what the screen says of it or of a draft. */
 export function useDayPlan(today: Date) {
   const {user} = useAuth()
-  const apiFetch = useTimedFetch()
+  const apiFetch = useApiFetchWithTimeout()
   const refreshAll = useDataSelector(data => data.refreshAll)
-  const tickDeed = useTickDeed()
-  const opened = useOpening('todayPlan') as TodayPlan | null
+  const tickDeed = useCompleteTutorialAction()
+  const opened = useStartupCache('todayPlan') as TodayPlan | null
   const held = useDataSelector(data => data.todayPlan)
   const stored = opened ?? held
   // What was just applied or deleted shows at once; the store hears of it from the service.
   const [last, setLast] = useState({stored, plan: stored})
   if (last.stored !== stored) setLast({stored, plan: stored})
   const setPlan = (plan: TodayPlan | null) => setLast(({stored: of}) => ({stored: of, plan}))
-  const plan = getPlanOfDay(last.plan, today)
+  const plan = getPlanIfCurrent(last.plan, today)
   // A new object would draw the whole list below it again.
   const summary = useMemo(() => getAppliedPlanSummary(plan), [plan])
   const draft = useDraftSummary(user?.id, today)
@@ -52,7 +52,7 @@ export function useDayPlan(today: Date) {
         // Another device may have deleted it before.
         if (!(error instanceof ApiError && error.status === 404)) {
           const {deletePlanFailed, tryAgain} = todayCopy.errors
-          tellFailure(deletePlanFailed, error, requestFailureText(error, tryAgain))
+          showErrorAlert(deletePlanFailed, error, requestFailureText(error, tryAgain))
           return false
         }
       }

@@ -1,7 +1,7 @@
 import {useEffect, useMemo, useRef, useState} from 'react'
 import {useEventEdits} from '@/calendar/useEventEdits'
-import {useEventNote} from '@/calendar/useEventNote'
-import {type DataValues, useDataSelector, useOpening} from '@/data/context'
+import {useOpenEventNote} from '@/calendar/useOpenEventNote'
+import {type DataValues, useDataSelector, useStartupCache} from '@/data/context'
 import {type CalendarEvent, type Task, TaskStatus} from '@/data/types'
 import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
 import {useTaskCardNow} from '@/i18n/minuteClock'
@@ -10,12 +10,12 @@ import {useTaskEdits} from '@/tasks/useTaskEdits'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
 import {useAfterPaint} from '@/ui/useAfterPaint'
 import {todayCopy} from './copy'
-import type {FirstToday} from './firstToday'
-import {buildBuckets, getEventDay} from './timeline'
-import {canPlanDay, canTakeNextStep, getDayRecords, getEventItems} from './todayLists'
-import {buildTodayRows, type FoldedPart} from './todayRows'
+import type {TodayStartupCache} from './todayStartupCache'
+import {buildBuckets, getEventDay} from './todayTimeline'
+import {canPlanDay, canSuggestNextSteps, getTodayRecords, getEventItems} from './todayLists'
+import {buildTodayRows, type CollapsedSection} from './todayRows'
 import {useDayPlan} from './useDayPlan'
-import {usePlanRequests} from './usePlanRequests'
+import {useDayPlanOpenRequests} from './useDayPlanOpenRequests'
 
 const ignore = () => {}
 
@@ -38,13 +38,13 @@ export function useTodayScreen() {
   // A sheet may say that it has closed when the next one is open already.
   const close = (kind: Layer['kind']) => setLayer(open => (open?.kind === kind ? null : open))
   const openPlan = () => setLayer({kind: 'plan'})
-  usePlanRequests(openPlan)
+  useDayPlanOpenRequests(openPlan)
 
   const plan = useDayPlan(today)
   const day = useDay(today)
   const taskEdits = useTaskEdits()
   const eventEdits = useEventEdits()
-  const openEventNote = useEventNote(todayCopy.errors.eventNoteCreateFailed)
+  const openEventNote = useOpenEventNote(todayCopy.errors.eventNoteCreateFailed)
   const refreshAll = useDataSelector(data => data.refreshAll)
   const refreshAfterEdit = useDataSelector(data => data.refreshAfterEdit)
   useRefreshAtMidnight(today, refreshAll)
@@ -116,7 +116,7 @@ const holdsNothing = ({tasks, events, workspaces, todayOverview}: DataValues) =>
 
 /** This screen is always there: a tick on another tab is painted first. */
 function useRecords() {
-  const first = useOpening('today') as FirstToday | null
+  const first = useStartupCache('today') as TodayStartupCache | null
   const tasks = useDataSelector(data => data.tasks)
   const events = useDataSelector(data => data.events)
   const workspaces = useDataSelector(data => data.workspaces)
@@ -135,11 +135,11 @@ function useDay(today: Date) {
   const {first, isEmptyStart} = account
   const isFirstFrame = useInitialTabLoading()
   const now = useTaskCardNow()
-  const [revealed, setRevealed] = useState<ReadonlySet<FoldedPart>>(new Set())
+  const [revealed, setRevealed] = useState<ReadonlySet<CollapsedSection>>(new Set())
 
   const workspaces = first?.workspaces ?? account.workspaces
   // Each step remembers for itself: a minute that passes doesn't go through thousands of tasks.
-  const records = useMemo(() => account.first ?? getDayRecords(account, today), [account, today])
+  const records = useMemo(() => account.first ?? getTodayRecords(account, today), [account, today])
   const eventItems = useMemo(() => getEventItems(records.events, workspaces), [records, workspaces])
   const rows = useMemo(() => {
     const at = new Date(now)
@@ -151,10 +151,10 @@ function useDay(today: Date) {
     rows,
     eventItems,
     workspaces,
-    reveal: (part: FoldedPart) => setRevealed(parts => new Set([...parts, part])),
+    reveal: (part: CollapsedSection) => setRevealed(parts => new Set([...parts, part])),
     hasProjects: first?.hasProjects ?? workspaces.length > 0,
     canBuildPlan: first?.canBuildPlan ?? canPlanDay(account, today),
-    hasNextStepsInput: first?.hasNextStepsInput ?? canTakeNextStep(account),
+    hasNextStepsInput: first?.hasNextStepsInput ?? canSuggestNextSteps(account),
   }
 }
 

@@ -3,10 +3,10 @@ import type {ReactNode} from 'react'
 import {ActivityIndicator, Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {ModalWindow} from './ModalWindow'
-import {ShortText} from './ShortText'
+import {TruncatedText} from './TruncatedText'
 import {radii, type ThemePalette} from './theme/palettes'
 import {useColors, useThemedStyles} from './theme/ThemeProvider'
-import {useBorrowedFocus} from './useBorrowedFocus'
+import {useModalFocus} from './useModalFocus'
 
 interface AiMenuProps {
   visible: boolean
@@ -42,7 +42,7 @@ function MenuWindow({
 }: Omit<AiMenuProps, 'visible'>) {
   const themed = useThemedStyles(menuStyles)
   const {top} = useSafeAreaInsets()
-  const menu = useBorrowedFocus()
+  const menu = useModalFocus()
   return (
     <View
       ref={menu}
@@ -110,12 +110,12 @@ export function AiAction({
         <Icon size={21} strokeWidth={1.9} color={color ?? ink} />
       </View>
       <View style={styles.texts}>
-        <ShortText numberOfLines={1} style={themed.title}>
+        <TruncatedText numberOfLines={1} style={themed.title}>
           {title}
-        </ShortText>
-        <ShortText numberOfLines={2} style={themed.description}>
+        </TruncatedText>
+        <TruncatedText numberOfLines={2} style={themed.description}>
           {description}
-        </ShortText>
+        </TruncatedText>
       </View>
       {isBusy && <ActivityIndicator size="small" color={amber} />}
     </Pressable>

@@ -32,7 +32,7 @@ import Animated, {Easing, interpolate, useAnimatedStyle} from 'react-native-rean
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useTranslation} from '@/i18n/i18n'
 import {createStore} from '@/platform/createStore'
-import {holdFocus, holdInPlace, nameDialog} from './holdFocus'
+import {trapFocus, preventSheetScroll, setDialogLabel} from './trapFocus'
 import {createSheetPresenter, type SheetPresenterEvents} from './sheetPresenter'
 import {SHEET_MAX_WIDTH} from './sheetWidth'
 import {useColors} from './theme/ThemeProvider'
@@ -124,12 +124,12 @@ export function BottomSheet({
 }: BottomSheetProps) {
   const {t} = useTranslation()
   const colors = useColors()
-  const content = useShown(children)
-  const name = useShown(title)
+  const content = useLiveValue(children)
+  const name = useLiveValue(title)
   const insets = useSafeAreaInsets()
   const window = useWindowDimensions()
   const modal = useRef<BottomSheetModal>(null)
-  const [presence] = useState(createPresence)
+  const [presence] = useState(createMountGate)
   const isHeld = locked || (onCloseRequest !== undefined && hasWork)
   // The package builds the whole content anew when this changes.
   const [isContentHeld] = useState(locked || onCloseRequest !== undefined)
@@ -193,8 +193,8 @@ export function BottomSheet({
       maxDynamicContentSize={maxHeight}
       topInset={insets.top}
       animationConfigs={MOTION}
-      onAnimate={presenter.moved}
-      onChange={presenter.moved}
+      onAnimate={presenter.handleAnimationStart}
+      onChange={presenter.handleAnimationStart}
       onDismiss={() => {
         presence.setThere(false)
         presenter.dismissed()
@@ -262,15 +262,15 @@ function measureScreen({width, height}: {width: number; height: number}) {
  * typed would lose letters meanwhile, so they take this way, which needs no time. So does the sheet's name: with
  * a new background the keyboard's focus would leave the field in which somebody types that name.
  */
-function useShown<Value>(value: Value) {
+function useLiveValue<Value>(value: Value) {
   const [shown] = useState(() => createStore(value))
   useLayoutEffect(() => shown.set(value))
   return shown
 }
 
-type Shown<Value> = ReturnType<typeof useShown<Value>>
+type LiveValue<Value> = ReturnType<typeof useLiveValue<Value>>
 
-function Content({shown}: {shown: Shown<ReactNode>}) {
+function Content({shown}: {shown: LiveValue<ReactNode>}) {
   return useSyncExternalStore(shown.subscribe, shown.get, shown.get)
 }
 
@@ -278,7 +278,7 @@ function Content({shown}: {shown: Shown<ReactNode>}) {
  * The package hands a sheet that is drawn anew in the moment in which it goes to its host once more, and then
  * forgets it there: out of sight, but it takes every press. What has gone draws nothing.
  */
-function createPresence() {
+function createMountGate() {
   const isThere = createStore(false)
   return {
     setThere: isThere.set,
@@ -355,16 +355,19 @@ function Backdrop({
   )
 }
 
-function Background({style, name}: BottomSheetBackgroundProps & {name: Shown<string | undefined>}) {
+function Background({
+  style,
+  name,
+}: BottomSheetBackgroundProps & {name: LiveValue<string | undefined>}) {
   const view = useRef<ComponentRef<typeof View>>(null)
   const title = useSyncExternalStore(name.subscribe, name.get, name.get)
   useEffect(() => {
     if (!view.current) return
-    holdInPlace(view.current)
-    return holdFocus(view.current)
+    preventSheetScroll(view.current)
+    return trapFocus(view.current)
   }, [])
   useEffect(() => {
-    if (view.current) nameDialog(view.current, title)
+    if (view.current) setDialogLabel(view.current, title)
   }, [title])
   return <View ref={view} style={[style, styles.untouchable]} />
 }

@@ -1,10 +1,10 @@
 import {useEffect, useState} from 'react'
 import {Modal, type ModalProps, Platform} from 'react-native'
-import {deviceBackKey} from './backKey'
-import {createBackKeys} from './backKeys'
+import {subscribeToBackKey} from './backKey'
+import {createBackHandlerStack} from './backHandlerStack'
 import {BackKeyContext} from './useBackKey'
 import {useLatestCallback} from './useLatestCallback'
-import {NoticePlace} from './WindowNotice'
+import {TopmostWindowPortalHost} from './TopmostWindowPortal'
 
 interface ModalWindowProps extends Omit<ModalProps, 'onRequestClose'> {
   onRequestClose?: () => void
@@ -15,18 +15,18 @@ interface ModalWindowProps extends Omit<ModalProps, 'onRequestClose'> {
  * what is open inside before it asks to close the window.
  */
 export function ModalWindow({onRequestClose, children, ...window}: ModalWindowProps) {
-  const [backKeys] = useState(createBackKeys)
+  const [backKeys] = useState(createBackHandlerStack)
   const {visible = true} = window
   const goBack = useLatestCallback(() => {
     if (!backKeys.press()) onRequestClose?.()
   })
   // A phone tells the window that is in front. In a browser it would hear of the key only once it has faded in.
   const isListening = Platform.OS === 'web' && visible
-  useEffect(() => (isListening ? deviceBackKey(goBack) : undefined), [isListening, goBack])
+  useEffect(() => (isListening ? subscribeToBackKey(goBack) : undefined), [isListening, goBack])
   return (
     <Modal {...window} onRequestClose={goBack}>
       <BackKeyContext value={backKeys.add}>{children}</BackKeyContext>
-      <NoticePlace isOpen={visible} />
+      <TopmostWindowPortalHost isOpen={visible} />
     </Modal>
   )
 }

@@ -2,16 +2,16 @@ import {createContext, type ReactNode, use, useEffect, useState} from 'react'
 import {StyleSheet, View} from 'react-native'
 
 /** Says that something stands over the panel, until the returned function is called. */
-const CoverContext = createContext<(() => () => void) | null>(null)
+const PanelOverlayContext = createContext<(() => () => void) | null>(null)
 
 /** For what stands in a panel's overlay: while active, a screen reader finds nothing in that panel. */
-export function useCover(active: boolean) {
-  const cover = use(CoverContext)
+export function useHidePanelFromScreenReader(active: boolean) {
+  const cover = use(PanelOverlayContext)
   useEffect(() => (active ? cover?.() : undefined), [active, cover])
 }
 
 /** Counts what stands over a panel. The panel itself takes `panelProps`. */
-export function usePanelCover() {
+export function usePanelOverlay() {
   const [covers, setCovers] = useState(0)
   const [cover] = useState(() => () => {
     setCovers(count => count + 1)
@@ -32,7 +32,7 @@ interface PanelOverlayProps {
 /** Room for what opens over a panel, in front of it. */
 export const PanelOverlay = ({cover, children}: PanelOverlayProps) => (
   <View style={styles.layer}>
-    <CoverContext value={cover}>{children}</CoverContext>
+    <PanelOverlayContext value={cover}>{children}</PanelOverlayContext>
   </View>
 )
 

@@ -14,14 +14,14 @@ import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useTranslation} from '@/i18n/i18n'
 import {IconButton} from './kit/IconButton'
 import {ModalWindow} from './ModalWindow'
-import {PanelOverlay, usePanelCover} from './PanelOverlay'
+import {PanelOverlay, usePanelOverlay} from './PanelOverlay'
 import {usePresentation, useSwipeToClose} from './sheetMotion'
-import {besideSheet, SHEET_MAX_WIDTH} from './sheetWidth'
+import {horizontalInsetPadding, SHEET_MAX_WIDTH} from './sheetWidth'
 import {Text} from './Text'
 import type {ThemePalette} from './theme/palettes'
 import {useThemedStyles} from './theme/ThemeProvider'
-import {useAnswerable} from './useAnswerable'
-import {useBorrowedFocus} from './useBorrowedFocus'
+import {useTapsEnabledAfterChange} from './useTapsEnabledAfterChange'
+import {useModalFocus} from './useModalFocus'
 import {useKeyboardLift} from './useKeyboardLift'
 import {WindowBackdrop} from './WindowBackdrop'
 
@@ -117,10 +117,10 @@ function SheetWindow({
   const {height: windowHeight} = useWindowDimensions()
   const lift = useKeyboardLift()
   const {drag, panHandlers} = useSwipeToClose(visible, windowHeight, onClose)
-  const window = useBorrowedFocus()
+  const window = useModalFocus()
   // The second of two quick taps on what opened it would close it again, or press what has come up there.
-  const isAnswerable = useAnswerable(visible)
-  const {cover, panelProps} = usePanelCover()
+  const isAnswerable = useTapsEnabledAfterChange(visible)
+  const {cover, panelProps} = usePanelOverlay()
 
   const compact =
     contentPaddingBottom === 'compact' ||
@@ -166,7 +166,7 @@ function SheetWindow({
 
   return (
     // The keyboard's focus starts here: Tab leads to the first control, and Enter presses none yet.
-    <View ref={window} tabIndex={-1} style={[styles.window, besideSheet(insets)]}>
+    <View ref={window} tabIndex={-1} style={[styles.window, horizontalInsetPadding(insets)]}>
       <Animated.View style={[styles.tint, tintStyle]} />
       <WindowBackdrop onPress={isAnswerable ? onClose : undefined} />
       <Animated.View

@@ -18,12 +18,12 @@ export const Text = ({style, ...rest}: ComponentProps<typeof PlainText>) => (
 )
 
 /** A browser rings a text field at every press, not just for the keyboard: in black it would shout. */
-const CALM_RING = {outlineColor: '#c47a11'}
+const FOCUS_RING_STYLE = {outlineColor: '#c47a11'}
 /** Where a hint is longer than the field, a browser would cut through a letter. */
 const WHOLE_LETTERS: object = {textOverflow: 'ellipsis'}
 
 /** For a field of several lines: on a phone it grows with its text by itself. */
-export const GROWING_FIELD: object | undefined =
+export const AUTO_GROW_INPUT_STYLE: object | undefined =
   Platform.OS === 'web' ? {fieldSizing: 'content'} : undefined
 
 export const TextInput = ({style, ...rest}: ComponentProps<typeof PlainTextInput>) => (
@@ -31,6 +31,6 @@ export const TextInput = ({style, ...rest}: ComponentProps<typeof PlainTextInput
     {...rest}
     // The browser's component knows only this older name for what Enter does.
     {...(rest.submitBehavior && {blurOnSubmit: rest.submitBehavior === 'blurAndSubmit'})}
-    style={[defaultStyle, CALM_RING, WHOLE_LETTERS, style]}
+    style={[defaultStyle, FOCUS_RING_STYLE, WHOLE_LETTERS, style]}
   />
 )

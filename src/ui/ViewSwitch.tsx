@@ -1,6 +1,6 @@
 import type {ReactNode} from 'react'
 import {type StyleProp, StyleSheet, View, type ViewStyle} from 'react-native'
-import {useSwitchedFocus} from './useSwitchedFocus'
+import {useFocusOnViewSwitch} from './useFocusOnViewSwitch'
 
 interface ViewSwitchProps {
   /** Names the view that is open. */
@@ -12,7 +12,7 @@ interface ViewSwitchProps {
 
 /** Room for views that take each other's place, as a list and the record opened from it. */
 export function ViewSwitch({view, style = styles.fill, children}: ViewSwitchProps) {
-  const place = useSwitchedFocus(view)
+  const place = useFocusOnViewSwitch(view)
   return (
     <View ref={place} style={[styles.place, style]}>
       {children}

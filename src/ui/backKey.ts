@@ -1,7 +1,7 @@
 import {BackHandler} from 'react-native'
-import type {BackKeySource} from './backKeys'
+import type {SubscribeToBackKey} from './backHandlerStack'
 
-export const deviceBackKey: BackKeySource = onBack => {
+export const subscribeToBackKey: SubscribeToBackKey = onBack => {
   const subscription = BackHandler.addEventListener('hardwareBackPress', () => {
     onBack()
     return true

@@ -10,9 +10,9 @@ export interface AnchorRect {
 }
 
 /** A keyboard that never reports its end must not keep a picker shut. */
-const KEYBOARD_PATIENCE_MS = 400
+const KEYBOARD_TIMEOUT_MS = 400
 
-function keyboardGone(): Promise<void> {
+function waitForKeyboardHidden(): Promise<void> {
   if (!Keyboard.isVisible()) {
     // Also takes the focus off a text field where no keyboard is reported, as in the browser.
     Keyboard.dismiss()
@@ -25,7 +25,7 @@ function keyboardGone(): Promise<void> {
       resolve()
     }
     const hidden = Keyboard.addListener('keyboardDidHide', done)
-    const patience = setTimeout(done, KEYBOARD_PATIENCE_MS)
+    const patience = setTimeout(done, KEYBOARD_TIMEOUT_MS)
     Keyboard.dismiss()
   })
 }
@@ -41,7 +41,7 @@ export async function measureAnchor(
 ): Promise<AnchorRect | null> {
   // A sheet that comes down takes up to three frames to settle; what else the press closes takes one.
   const frames = Keyboard.isVisible() ? 3 : 1
-  await keyboardGone()
+  await waitForKeyboardHidden()
   for (let frame = 0; frame < frames; frame++) await nextFrame()
   if (!control) return null
   return new Promise(resolve => {

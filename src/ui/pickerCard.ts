@@ -3,7 +3,7 @@ import type {ThemePalette} from './theme/palettes'
 
 export const PICKER_CARD_WIDTH = 280
 /** How far words may grow that share one line of the card. */
-export const LARGEST_LETTERS = 1.3
+export const PICKER_MAX_FONT_SCALE = 1.3
 
 /** The frame of every card that opens beside a control. */
 export const pickerCard = (colors: ThemePalette): ViewStyle => ({

@@ -8,7 +8,7 @@ import {
   withTiming,
 } from 'react-native-reanimated'
 import {scheduleOnRN} from 'react-native-worklets'
-import {AppCoveredContext} from './coveredApp'
+import {AppLockedContext} from './appLockedContext'
 import {useLatestCallback} from './useLatestCallback'
 
 const CLOSE_TIMING = {duration: 210, easing: Easing.out(Easing.cubic)}
@@ -18,7 +18,7 @@ const CLOSE_TIMING = {duration: 210, easing: Easing.out(Easing.cubic)}
  * where it stands and reports nothing.
  */
 export function usePresentation(wanted: boolean, animated: boolean, onDismiss?: () => void) {
-  const isCovered = use(AppCoveredContext)
+  const isCovered = use(AppLockedContext)
   const [shown, setShown] = useState(wanted && !isCovered)
   // One that is open already lies beneath the lock and keeps what was typed into it.
   const visible = wanted && (shown || !isCovered)

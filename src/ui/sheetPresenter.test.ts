@@ -22,7 +22,7 @@ function setUp() {
   const open = () => {
     presenter.setVisible(true)
     frame()
-    presenter.moved()
+    presenter.handleAnimationStart()
     log.length = 0
   }
   return {presenter, log, frame, open, lock: () => (locked = true)}
@@ -72,7 +72,7 @@ test('hidden before it began to move: it closes as soon as it can', () => {
   frame()
   presenter.setVisible(false)
   expect(log).toEqual(['present'])
-  presenter.moved()
+  presenter.handleAnimationStart()
   expect(log).toEqual(['present', 'dismiss'])
 })
 
@@ -81,7 +81,7 @@ test('closed by the user before it began to move: it leaves as soon as it can', 
   presenter.setVisible(true)
   presenter.closeByUser()
   frame()
-  presenter.moved()
+  presenter.handleAnimationStart()
   presenter.dismissed()
   expect(log).toEqual(['present', 'dismiss', 'onClose', 'onDismissed'])
 })

@@ -25,7 +25,7 @@ export function createSheetPresenter(events: SheetPresenterEvents) {
   let state: 'closed' | 'opening' | 'open' | 'hiding' = 'closed'
   let cancelFrame: (() => void) | undefined
   /** The user has closed the sheet while it couldn't leave yet. */
-  let leavesSoon = false
+  let isClosePending = false
 
   function presentOnNextFrame() {
     cancelFrame?.()
@@ -45,7 +45,7 @@ export function createSheetPresenter(events: SheetPresenterEvents) {
 
   function setVisible(visible: boolean) {
     wanted = visible
-    leavesSoon = false
+    isClosePending = false
     if (visible) {
       if (state === 'closed') presentOnNextFrame()
       return
@@ -56,25 +56,25 @@ export function createSheetPresenter(events: SheetPresenterEvents) {
   }
 
   /** The modal has begun to move. */
-  function moved() {
+  function handleAnimationStart() {
     if (state !== 'opening') return
     state = 'open'
     if (!wanted) hide()
-    else if (leavesSoon) closeByUser()
+    else if (isClosePending) closeByUser()
   }
 
   /** Closes on the user's behalf. */
   function closeByUser() {
-    leavesSoon = state !== 'open'
-    if (!leavesSoon) events.modal()?.dismiss()
+    isClosePending = state !== 'open'
+    if (!isClosePending) events.modal()?.dismiss()
   }
 
   /** The modal has gone. */
   function dismissed() {
     if (state === 'closed') return
-    const comesBack = (state === 'hiding' && !leavesSoon) || events.isLocked()
+    const comesBack = (state === 'hiding' && !isClosePending) || events.isLocked()
     state = 'closed'
-    leavesSoon = false
+    isClosePending = false
     if (wanted && !comesBack) events.onClose()
     events.onDismissed()
     if (wanted && comesBack) presentOnNextFrame()
@@ -88,5 +88,5 @@ export function createSheetPresenter(events: SheetPresenterEvents) {
     state = 'closed'
   }
 
-  return {setVisible, moved, closeByUser, dismissed, forget}
+  return {setVisible, handleAnimationStart, closeByUser, dismissed, forget}
 }

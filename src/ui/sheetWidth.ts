@@ -2,7 +2,7 @@
 export const SHEET_MAX_WIDTH = 760
 
 /** On a phone that lies on its side a camera and the system's buttons stand beside it. */
-export const besideSheet = ({left, right}: {left: number; right: number}) => ({
+export const horizontalInsetPadding = ({left, right}: {left: number; right: number}) => ({
   paddingLeft: left,
   paddingRight: right,
 })

@@ -1,9 +1,9 @@
 import {createContext, use, useEffect} from 'react'
-import {deviceBackKey} from './backKey'
+import {subscribeToBackKey} from './backKey'
 import {useLatestCallback} from './useLatestCallback'
 
 /** Where the key comes from: a modal window keeps it from the rest of the app. */
-export const BackKeyContext = createContext(deviceBackKey)
+export const BackKeyContext = createContext(subscribeToBackKey)
 
 /** While active, the back key does this and nothing else. The one that became active last comes first. */
 export function useBackKey(active: boolean, onBack: () => void) {

@@ -1,7 +1,7 @@
 import {useWindowDimensions} from 'react-native'
 
 /** How far a title grows that is large already: a long word has to fit in its line. */
-export const LARGEST_TITLE = 1.3
+export const TITLE_MAX_FONT_SCALE = 1.3
 
 /** No phone is as narrow: a browser enlarges the whole page, which then has fewer points. */
 const ENLARGED_PAGE = 300

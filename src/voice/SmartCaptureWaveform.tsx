@@ -1,7 +1,7 @@
 import {StyleSheet, View} from 'react-native'
 import Animated, {useAnimatedStyle, withTiming} from 'react-native-reanimated'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {fitLevels} from './waveformBars'
+import {resampleLevels} from './waveformBars'
 
 interface SmartCaptureWaveformProps {
   /** Levels from 0 to 1, the newest last. */
@@ -22,7 +22,7 @@ export function SmartCaptureWaveform({
 }: SmartCaptureWaveformProps) {
   return (
     <View aria-hidden importantForAccessibility="no-hide-descendants" style={[styles.row, {gap}]}>
-      {fitLevels(bars, barCount).map((level, place) => (
+      {resampleLevels(bars, barCount).map((level, place) => (
         // A place in the row keeps its bar, which moves from the old level to the new one.
         // oxlint-disable-next-line react/no-array-index-key
         <Bar key={place} level={level} width={barWidth} />

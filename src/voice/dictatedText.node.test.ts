@@ -1,8 +1,15 @@
-import {beginDictation, type DictatedText, textOf, withSpeech, withTyping} from './dictatedText'
+import {
+  beginDictation,
+  type DictatedText,
+  getFieldText,
+  mergeDictatedText,
+  mergeTypedText,
+} from './dictatedText'
 
 const say = (dictation: DictatedText, ...texts: string[]) =>
-  texts.reduce((last, text) => withSpeech(last, text, 'append'), dictation)
-const polish = (dictation: DictatedText, text: string) => withSpeech(dictation, text, 'replace')
+  texts.reduce((last, text) => mergeDictatedText(last, text, 'append'), dictation)
+const polish = (dictation: DictatedText, text: string) =>
+  mergeDictatedText(dictation, text, 'replace')
 
 test.each([
   ['into an empty field', '', ['Раз', 'Два'], 'Раз\nДва'],
@@ -10,13 +17,13 @@ test.each([
   ['of what stands at the end already', 'Сначала вывод ', ['вывод'], 'Сначала вывод '],
   ['of nothing', 'Текст ', ['  '], 'Текст '],
 ])('a dictation %s', (_situation, typed, pieces, expected) => {
-  expect(textOf(say(beginDictation(typed), ...pieces))).toBe(expected)
+  expect(getFieldText(say(beginDictation(typed), ...pieces))).toBe(expected)
 })
 
 test('better wording takes the place of what was dictated, not of what was typed', () => {
   const said = say(beginDictation('About work: '), 'call the bank', 'and Anna')
   const polished = polish(said, 'Call the bank and Anna.')
-  expect(textOf(polished)).toBe('About work:\nCall the bank and Anna.')
+  expect(getFieldText(polished)).toBe('About work:\nCall the bank and Anna.')
   expect(polish(said, ' ')).toBe(said)
   // The last words are often written down after they were worked in.
   expect(say(polished, 'and Anna')).toBe(polished)
@@ -29,11 +36,11 @@ test.each([
   ['in its place', '', ''],
 ])('what is typed %s while somebody speaks stays', (_place, typed, expected) => {
   const said = say(beginDictation(''), 'call the bank')
-  expect(textOf(polish(withTyping(said, typed), 'Call the bank.'))).toBe(expected)
+  expect(getFieldText(polish(mergeTypedText(said, typed), 'Call the bank.'))).toBe(expected)
 })
 
 test('words that follow a change by hand are added, though their better wording is not', () => {
-  const changed = withTyping(say(beginDictation(''), 'call the bank'), 'call a bank')
+  const changed = mergeTypedText(say(beginDictation(''), 'call the bank'), 'call a bank')
   const said = say(polish(changed, 'Call the bank and Anna.'), 'and Anna')
-  expect(textOf(said)).toBe('call a bank\nand Anna')
+  expect(getFieldText(said)).toBe('call a bank\nand Anna')
 })

@@ -18,15 +18,15 @@ export const beginDictation = (typed: string): DictatedText => ({
 })
 
 /** What was said stands on a new line, unless the typed text ends with it. */
-export function textOf({before, dictated, after}: DictatedText): string {
+export function getFieldText({before, dictated, after}: DictatedText): string {
   const typed = before.trimEnd()
   if (typed.endsWith(dictated)) return before + after
   return (typed ? `${typed}\n` : '') + dictated + after
 }
 
 /** What stands in the field now, where somebody may have typed since the last words came. */
-export function withTyping(dictation: DictatedText, text: string): DictatedText {
-  if (text === textOf(dictation)) return dictation
+export function mergeTypedText(dictation: DictatedText, text: string): DictatedText {
+  if (text === getFieldText(dictation)) return dictation
   const {dictated, isEdited} = dictation
   const at = dictated === '' ? -1 : text.lastIndexOf(dictated)
   if (at < 0) {
@@ -36,7 +36,7 @@ export function withTyping(dictation: DictatedText, text: string): DictatedText 
   return {...dictation, before: text.slice(0, at), after: text.slice(at + dictated.length)}
 }
 
-export function withSpeech(
+export function mergeDictatedText(
   dictation: DictatedText,
   speech: string,
   mode: 'append' | 'replace',

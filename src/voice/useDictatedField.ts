@@ -1,5 +1,5 @@
 import {useEffect, useRef} from 'react'
-import {beginDictation, textOf, withSpeech, withTyping} from './dictatedText'
+import {beginDictation, getFieldText, mergeDictatedText, mergeTypedText} from './dictatedText'
 import type {OnDictatedText} from './realtime/dictation'
 
 /** Puts what is said into a field in which somebody may type meanwhile. */
@@ -7,19 +7,19 @@ export function useDictatedField(
   value: string,
   onChange: (value: string) => void,
   /** For a text that outlasts the field. */
-  readKept?: () => string,
+  readPersistedText?: () => string,
 ) {
   const dictation = useRef(beginDictation(value))
   const latest = useRef(value)
   useEffect(() => {
     latest.current = value
   }, [value])
-  const read = () => readKept?.() ?? latest.current
+  const read = () => readPersistedText?.() ?? latest.current
   const onText: OnDictatedText = (speech, mode) => {
-    const typed = withTyping(dictation.current, read())
-    dictation.current = withSpeech(typed, speech, mode)
+    const typed = mergeTypedText(dictation.current, read())
+    dictation.current = mergeDictatedText(typed, speech, mode)
     if (dictation.current === typed) return
-    latest.current = textOf(dictation.current)
+    latest.current = getFieldText(dictation.current)
     onChange(latest.current)
   }
   return {

@@ -1,5 +1,5 @@
 import {useKeepAwake} from '@/platform/keepAwake'
-import {deliverDictation, type OnDictatedText} from './realtime/dictation'
+import {createDictationHandlers, type OnDictatedText} from './realtime/dictation'
 import type {SmartCaptureVoiceOptions} from './realtime/engine'
 import {type SmartCaptureVoiceControls, useSmartCaptureVoice} from './useSmartCaptureVoice'
 
@@ -17,7 +17,7 @@ export function useDictation({
   onText,
   ...options
 }: DictationOptions): SmartCaptureVoiceControls {
-  const voice = useSmartCaptureVoice({...options, ...deliverDictation(toolName, onText)})
+  const voice = useSmartCaptureVoice({...options, ...createDictationHandlers(toolName, onText)})
   useKeepAwake('tandeo-dictation', voice.isRecording)
   return voice
 }

@@ -2,7 +2,7 @@ import {useEffect, useLayoutEffect, useState, useSyncExternalStore} from 'react'
 import {useAiConsent} from '@/auth/consent/context'
 import {voiceDevice} from './realtime/device'
 import {createVoiceEngine, type SmartCaptureVoiceOptions} from './realtime/engine'
-import type {VoiceSessionView} from './realtime/session'
+import type {VoiceSessionView} from './realtime/voiceSession'
 import type {VoiceRecordingResult} from './realtime/wav'
 
 export interface SmartCaptureVoiceControls extends VoiceSessionView {
@@ -23,9 +23,9 @@ export interface SmartCaptureVoiceControls extends VoiceSessionView {
    * For whoever needs the last words: ends a recording, and answers whether they were understood. Null when
    * nothing is being said or worked in. Why it failed stands in `error`.
    */
-  hearOut: () => Promise<boolean> | null
+  flushSpeech: () => Promise<boolean> | null
   /** Whether something was said that would be lost now. */
-  owesWords: () => boolean
+  hasPendingSpeech: () => boolean
 }
 
 /** Listens to the user and has the speech model call what `onToolCall` carries out. */

@@ -1,4 +1,4 @@
-import {fitLevels} from './waveformBars'
+import {resampleLevels} from './waveformBars'
 
 const rising = [0, 0.5, 1]
 
@@ -10,8 +10,8 @@ test.each<[string, readonly number[], number | undefined, readonly number[]]>([
   ['a single one', [0.4], 3, [0.4, 0.4, 0.4]],
   ['a broken count', rising, 2.4, [0.5, 1]],
   ['a negative count', rising, -5, [1]],
-])('%s', (_levels, levels, count, bars) => expect(fitLevels(levels, count)).toEqual(bars))
+])('%s', (_levels, levels, count, bars) => expect(resampleLevels(levels, count)).toEqual(bars))
 
 test.each([undefined, 0, Number.NaN, Infinity])('%s bars are thirty', count => {
-  expect(fitLevels(rising, count)).toHaveLength(30)
+  expect(resampleLevels(rising, count)).toHaveLength(30)
 })

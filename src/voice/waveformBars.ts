@@ -2,7 +2,7 @@ const DEFAULT_COUNT = 30
 const SILENCE = 0.08
 
 /** As many levels as there are bars: the latest ones, or the few that there are drawn out evenly. */
-export function fitLevels(levels: readonly number[], barCount = 0): readonly number[] {
+export function resampleLevels(levels: readonly number[], barCount = 0): readonly number[] {
   const count =
     barCount !== 0 && Number.isFinite(barCount) ? Math.max(1, Math.round(barCount)) : DEFAULT_COUNT
   if (levels.length >= count) return levels.slice(-count)

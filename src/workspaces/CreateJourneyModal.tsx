@@ -1,9 +1,12 @@
 import {useState} from 'react'
-import {useUnsavedWork} from '@/editors/useUnsavedWork'
+import {useUnsavedChangesGuard} from '@/editors/useUnsavedChangesGuard'
 import {BottomSheet} from '@/ui/BottomSheet'
 import {workspacesCopy} from './copy'
 import {AIJourneyBuilder} from './create/AIJourneyBuilder'
-import {leaveWork, type ProjectWork} from './create/leaving'
+import {
+  confirmLeaveWorkspaceCreation,
+  type UnsavedWorkspaceState,
+} from './create/confirmLeaveWorkspaceCreation'
 import {ManualJourneyBuilder} from './create/ManualJourneyBuilder'
 
 interface CreateJourneyModalProps {
@@ -25,8 +28,8 @@ export function CreateJourneyModal({
   onComplete,
 }: CreateJourneyModalProps) {
   const [isManual, setManual] = useState(false)
-  const [work, setWork] = useState<ProjectWork>(null)
-  useUnsavedWork(() => work === 'typed')
+  const [work, setWork] = useState<UnsavedWorkspaceState>(null)
+  useUnsavedChangesGuard(() => work === 'typed')
   const close = () => onOpenChange(false)
   return (
     <BottomSheet
@@ -35,12 +38,12 @@ export function CreateJourneyModal({
       snapPoints={SNAP_POINTS}
       backdropOpacity={0.35}
       onClose={close}
-      onCloseRequest={() => leaveWork(work, close)}
+      onCloseRequest={() => confirmLeaveWorkspaceCreation(work, close)}
       hasWork={work !== null}
     >
       {isManual ? (
         <ManualJourneyBuilder
-          onCancel={() => leaveWork(work, () => setManual(false))}
+          onCancel={() => confirmLeaveWorkspaceCreation(work, () => setManual(false))}
           onClose={onComplete}
           onWork={setWork}
         />
@@ -48,7 +51,7 @@ export function CreateJourneyModal({
         <AIJourneyBuilder
           onConfirmed={onAiComplete}
           onComplete={onComplete}
-          onSwitchToManual={() => leaveWork(work, () => setManual(true))}
+          onSwitchToManual={() => confirmLeaveWorkspaceCreation(work, () => setManual(true))}
           onWork={setWork}
         />
       )}

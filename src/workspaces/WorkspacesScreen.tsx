@@ -1,24 +1,24 @@
 import {useIsFocused} from 'expo-router'
 import {useState} from 'react'
 import {SafeAreaView} from 'react-native-safe-area-context'
-import {tellFailure} from '@/auth/api/tellFailure'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
-import {assertWorkspaceCanEdit} from '@/data/store/viewers'
+import {assertWorkspaceCanEdit} from '@/data/store/workspacePermissions'
 import type {Workspace} from '@/data/types'
-import {useTickDeed} from '@/onboarding/useTicking'
+import {useCompleteTutorialAction} from '@/onboarding/useCompleteTutorialAction'
 import {showAlert} from '@/platform/alerts'
 import {usePullRefresh} from '@/ui/kit/usePullRefresh'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
 import {useBackKey} from '@/ui/useBackKey'
 import {ViewSwitch} from '@/ui/ViewSwitch'
-import {whenNeeded} from '@/ui/whenNeeded'
+import {lazyComponent} from '@/ui/lazyComponent'
 import {workspacesCopy} from './copy'
 import {WorkspaceDetailView} from './detail/WorkspaceDetailView'
 import {WorkspacesListView} from './list/WorkspacesListView'
-import {useOpenProject} from './useOpenProject'
+import {useSelectedWorkspace} from './useSelectedWorkspace'
 
-const CreateJourneyModal = whenNeeded(() => import('./CreateJourneyModal'), 'CreateJourneyModal')
+const CreateJourneyModal = lazyComponent(() => import('./CreateJourneyModal'), 'CreateJourneyModal')
 
 /** The projects tab: all projects, or the one that is open. */
 export function WorkspacesScreen() {
@@ -27,8 +27,8 @@ export function WorkspacesScreen() {
   const refreshAll = useDataSelector(data => data.refreshAll)
   const isFirstFrame = useInitialTabLoading()
   const pullRefresh = usePullRefresh(refreshAll)
-  const tickDeed = useTickDeed()
-  const {project, isGone, selectedId, open, close, deleteProject} = useOpenProject()
+  const tickDeed = useCompleteTutorialAction()
+  const {project, isGone, selectedId, open, close, deleteProject} = useSelectedWorkspace()
   const [isCreating, setCreating] = useState(false)
   const {user} = useAuth()
   const remove = askToDelete(deleteProject, workspaces, user?.id ?? null)
@@ -84,12 +84,12 @@ const askToDelete =
     try {
       assertWorkspaceCanEdit(workspaces, id, currentUserId)
     } catch (error) {
-      return tellFailure(texts.failed, error)
+      return showErrorAlert(texts.failed, error)
     }
     const isMember = userId !== undefined && userId !== currentUserId
     const remove = () =>
       deleteProject(id).catch((error: unknown) =>
-        tellFailure(texts.failed, error, workspacesCopy.detail.tryAgain),
+        showErrorAlert(texts.failed, error, workspacesCopy.detail.tryAgain),
       )
     showAlert(texts.title, isMember ? texts.bodyForMember(name) : texts.body(name), [
       {text: texts.cancel, style: 'cancel'},

@@ -81,7 +81,7 @@ function findFreeHue(base: number, taken: readonly number[]): number {
 }
 
 /** The published mulberry32: the same seed gives the same numbers on every device. */
-function createDraws(seed: number): () => number {
+function createSeededRandom(seed: number): () => number {
   let state = seed
   return () => {
     state = (state + 0x6d2b79f5) >>> 0
@@ -97,7 +97,7 @@ export function computePillColors(
   variant = 0,
   occupiedColors: readonly string[] = [],
 ): WorkspacePalette {
-  const draw = createDraws(hashText(`${seed}:${variant}:tones`))
+  const draw = createSeededRandom(hashText(`${seed}:${variant}:tones`))
   const base = (hashText(seed) + variant * GOLDEN_ANGLE) % 360
   const taken = occupiedColors.map(getHueFromHex).filter(hue => hue !== null)
   const hue = findFreeHue(base, taken)

@@ -1,5 +1,5 @@
 import type {WorkspacePhase} from '@/data/types'
-import {inTimeZone} from '../../testing/timeZone'
+import {withTimeZone} from '../../testing/timeZone'
 import {
   completePhaseLifecycle,
   fromPhaseDate,
@@ -56,7 +56,7 @@ test.each([
 
 test('the first phase begins on the day on which the project was created where the user is', () => {
   const created = '2025-03-10T03:30:00.000Z'
-  const start = inTimeZone('America/New_York', () =>
+  const start = withTimeZone('America/New_York', () =>
     getDerivedPhasePlannedStart([phase({})], 0, created),
   )
   expect(start).toBe('2025-03-09')

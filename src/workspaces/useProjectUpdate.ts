@@ -1,4 +1,4 @@
-import {WordedError} from '@/auth/api/errors'
+import {UserFacingError} from '@/auth/api/errors'
 import {findRecord, useDataSelector} from '@/data/context'
 import type {Workspace} from '@/data/types'
 import {workspacesCopy} from './copy'
@@ -8,7 +8,7 @@ export function useProjectUpdate({id, name}: Workspace) {
   const updateWorkspace = useDataSelector(data => data.updateWorkspace)
   const isGone = useDataSelector(data => findRecord(data, 'workspace', id) === undefined)
   return async (change: Partial<Workspace>) => {
-    if (isGone) throw new WordedError(workspacesCopy.gone.body(name))
+    if (isGone) throw new UserFacingError(workspacesCopy.gone.body(name))
     await updateWorkspace({id, ...change})
   }
 }

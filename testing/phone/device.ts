@@ -44,4 +44,4 @@ const shared = globalThis as unknown as {
 /** Each start of the app loads all modules anew, and finds the same phone. */
 export const device = (shared.phone ??= createDevice())
 /** Stands only once the test itself runs. */
-export const outside = () => shared.outside
+export const getTestEnvironment = () => shared.outside

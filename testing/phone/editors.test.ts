@@ -21,7 +21,7 @@ const eventPickers: Pickers = [
 async function openEach(phone: Phone, pickers: Pickers) {
   for (const [field, space] of pickers) {
     await phone.press(field)
-    await phone.reach(space)
+    await phone.findButton(space)
     await phone.back()
     await phone.gone(space)
   }
@@ -40,10 +40,10 @@ journey('pickers stand in front, Back closes one, and a form outlasts the app', 
   await phone.type('Title', 'Visit the painter')
   await phone.back()
   await phone.answer('Discard changes?', 'Keep editing')
-  await phone.reach('Save')
+  await phone.findButton('Save')
   await phone.back()
   await phone.answer('Discard changes?', 'Discard')
-  await phone.reach('Notifications')
+  await phone.findButton('Notifications')
 
   await phone.press('Create')
   await phone.press('Task')
@@ -52,7 +52,7 @@ journey('pickers stand in front, Back closes one, and a form outlasts the app', 
   await phone.press('Event')
   await openEach(phone, [...eventPickers, ['Repeat', 'Close repeat picker']])
   await phone.back()
-  await phone.reach('Event')
+  await phone.findButton('Event')
 
   await phone.press('Task')
   await phone.type('Task title', 'Call the electrician')
@@ -65,5 +65,5 @@ journey('pickers stand in front, Back closes one, and a form outlasts the app', 
   await phone.press('Create')
   await phone.back()
   await phone.press('Tasks')
-  await phone.reach('Open task: Call the electrician')
+  await phone.findButton('Open task: Call the electrician')
 })

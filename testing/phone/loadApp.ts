@@ -1,12 +1,12 @@
 import path from 'node:path'
 import type {AppStateStatus} from 'react-native'
-import {device, outside} from './device'
+import {device, getTestEnvironment} from './device'
 
 export const WINDOW = {width: 390, height: 844}
 
 /** What comes back are texts: objects of the service's own world would not be equal to the app's. */
 async function request(address: string | URL, {signal, ...init}: RequestInit = {}) {
-  const reply = await outside().fetch(String(address), {
+  const reply = await getTestEnvironment().fetch(String(address), {
     ...init,
     headers: Object.fromEntries(new Headers(init.headers).entries()),
   })
@@ -28,7 +28,7 @@ export function loadApp() {
   const native = require('react-native') as typeof import('react-native')
   const library =
     require('@testing-library/react-native') as typeof import('@testing-library/react-native')
-  Object.assign(globalThis, {fetch: request, WebSocket: outside().WebSocket})
+  Object.assign(globalThis, {fetch: request, WebSocket: getTestEnvironment().WebSocket})
   const window = {...WINDOW, scale: 2.75, fontScale: 1}
   native.Dimensions.set({window, screen: window})
   // Expo's router asks React Native itself.

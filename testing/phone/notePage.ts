@@ -1,6 +1,6 @@
 /** Speaks for the page in a note's web view, which has no place to run in here. */
 import type {NoteContent} from '@/data/types'
-import {noEditor} from '@/note-editor/kit/editorHandle'
+import {emptyEditorState} from '@/note-editor/kit/editorHandle'
 import type {EditorState, NoteEditorCommand, NoteEditorMessage} from '@/note-editor/kit/messages'
 
 export interface PageProps {
@@ -20,7 +20,7 @@ const NOTE = {
 }
 
 const STATE: EditorState = {
-  ...noEditor,
+  ...emptyEditorState,
   isReady: true,
   isEditable: true,
   isEmpty: false,

@@ -1,6 +1,13 @@
 /** A phone with the whole app on it, as the person who holds it sees and uses it. */
-import {device, outside} from './device'
-import {findCovered, findLooseText, type HostNode, isAway, styleOf, textOf} from './layers'
+import {device, getTestEnvironment} from './device'
+import {
+  findStackingErrors,
+  findLooseText,
+  type HostNode,
+  isNotDisplayed,
+  styleOf,
+  textOf,
+} from './stackingOrder'
 import {loadApp, WINDOW} from './loadApp'
 import {loadPage, type PageProps} from './notePage'
 
@@ -33,7 +40,7 @@ function createPhone() {
   const nodes = (root: HostNode, test: (node: HostNode) => unknown): HostNode[] => {
     const found: HostNode[] = []
     const look = (node: HostNode | string) => {
-      if (typeof node === 'string' || isAway(node)) return
+      if (typeof node === 'string' || isNotDisplayed(node)) return
       if (test(node)) found.push(node)
       node.children.forEach(look)
     }
@@ -72,10 +79,11 @@ function createPhone() {
       ...windows.filter(window => open.includes(window)),
       ...open.filter(window => !windows.includes(window)),
     ]
-    for (const fault of [...findCovered(screen()), ...findLooseText(screen())]) faults.add(fault)
+    for (const fault of [...findStackingErrors(screen()), ...findLooseText(screen())])
+      faults.add(fault)
   }
 
-  async function until<Found>(find: () => Found, what: string) {
+  async function waitFor<Found>(find: () => Found, what: string) {
     const end = Date.now() + PATIENCE_MS
     for (;;) {
       const found = find()
@@ -97,7 +105,7 @@ function createPhone() {
     for (let at: HostNode | null | undefined = node; at; at = at.parent) if (test(at)) return true
     return false
   }
-  const isDeaf = (node: HostNode) =>
+  const ignoresTouches = (node: HostNode) =>
     (styleOf(node).pointerEvents ?? node.props.pointerEvents) === 'none'
   /** Beside the screen, or under something else. */
   const isHidden = ({props}: HostNode) => props.importantForAccessibility === 'no-hide-descendants'
@@ -107,7 +115,7 @@ function createPhone() {
       front(),
       node =>
         (node.props.onClick || node.props.accessibilityRole) &&
-        !isWithin(node, around => isDeaf(around) || isHidden(around)),
+        !isWithin(node, around => ignoresTouches(around) || isHidden(around)),
     )
   const findControl = (name: Words) =>
     controls()
@@ -122,24 +130,24 @@ function createPhone() {
     texts,
     pass,
     /** It is before the eyes and under the finger. */
-    reach: (name: Words) => until(() => findControl(name), `The button ${name}`),
-    gone: (name: Words) => until(() => !findControl(name), `The end of ${name}`),
+    findButton: (name: Words) => waitFor(() => findControl(name), `The button ${name}`),
+    gone: (name: Words) => waitFor(() => !findControl(name), `The end of ${name}`),
     see: (words: Words) =>
-      until(() => texts().some(text => matches(text, words)), `The text ${words}`),
+      waitFor(() => texts().some(text => matches(text, words)), `The text ${words}`),
     async press(name: Words) {
       if (device.alerts.length > 0)
         throw new Error(`“${device.alerts.at(-1)!.title}” is in the way`)
-      const control = await until(() => findControl(name), `The button ${name}`)
+      const control = await waitFor(() => findControl(name), `The button ${name}`)
       await library.fireEvent.press(control as never)
       await pass()
     },
     async turnOn(name: Words) {
-      const control = await until(() => findControl(name), `The switch ${name}`)
+      const control = await waitFor(() => findControl(name), `The switch ${name}`)
       await library.fireEvent(control as never, 'valueChange', true)
       await pass()
     },
     async type(field: Words, text: string) {
-      const input = await until(
+      const input = await waitFor(
         () =>
           nodes(
             front(),
@@ -151,7 +159,7 @@ function createPhone() {
     },
     /** Answers the system's alert. */
     async answer(title: Words, button: string) {
-      const alert = await until(
+      const alert = await waitFor(
         () => device.alerts.find(shown => matches(shown.title, title)),
         `The alert ${title}`,
       )
@@ -210,7 +218,7 @@ function createPhone() {
 
 /** Signs in by hand, as the account's owner, who doesn't want a PIN unless told otherwise. */
 export async function signIn(phone: Phone, choosePin = () => phone.press('Not now')) {
-  const {email, password} = outside().service
+  const {email, password} = getTestEnvironment().service
   await phone.turnOn('Accept the terms of service and privacy policy')
   await phone.press('Sign in with email')
   await phone.type('Email', email)

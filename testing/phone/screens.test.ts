@@ -7,7 +7,7 @@ async function lookInto(
 ) {
   for (const [control, inside] of places) {
     await phone.press(control)
-    await phone.reach(inside)
+    await phone.findButton(inside)
     await phone.back()
     await phone.gone(inside)
   }
@@ -31,7 +31,7 @@ journey('every tab, a note, a project, and the settings with their panels', asyn
   }
   for (const [tab, content] of Object.entries(tabs)) {
     await phone.press(tab)
-    await phone.reach(content)
+    await phone.findButton(content)
   }
 
   await phone.press('Open note: Colours')
@@ -51,7 +51,7 @@ journey('every tab, a note, a project, and the settings with their panels', asyn
     [/^Add phase/, /^Add to plan/],
   ])
   await phone.back()
-  await phone.reach('Create project')
+  await phone.findButton('Create project')
 
   await phone.press('Open settings')
   await lookInto(phone, [
@@ -70,10 +70,10 @@ journey('every tab, a note, a project, and the settings with their panels', asyn
   await phone.press(/^Sign-in methods/)
   await phone.press('Google Connect')
   await phone.press('Connect')
-  await phone.reach(/^Google connected/i)
+  await phone.findButton(/^Google connected/i)
   // Out of the method, the panel and the settings.
   for (let layer = 0; layer < 3; layer += 1) await phone.back()
   await phone.gone(/^Feedback/)
   // Where they were opened.
-  await phone.reach('Create project')
+  await phone.findButton('Create project')
 })

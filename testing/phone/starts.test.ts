@@ -1,4 +1,4 @@
-import {device, outside} from './device'
+import {device, getTestEnvironment} from './device'
 import {journey, signIn} from './phone'
 
 const PIN = '2468'
@@ -13,9 +13,9 @@ journey('a start behind the PIN leads to what was tapped', async phone => {
     await phone.see('Confirm your PIN')
     await enter()
   })
-  await phone.reach('Open task: Buy paint')
+  await phone.findButton('Open task: Buy paint')
 
-  const {taskId, eventId, noteId} = outside().service
+  const {taskId, eventId, noteId} = getTestEnvironment().service
   device.startLink = `tandeomobile://calendar?openEventId=${eventId}`
   await phone.restart()
   await phone.see('Enter your PIN')
@@ -32,7 +32,7 @@ journey('a start behind the PIN leads to what was tapped', async phone => {
   await phone.restart()
   await phone.see('Enter your PIN')
   await enter()
-  await phone.reach('Share note')
+  await phone.findButton('Share note')
   await phone.back()
 
   await phone.follow('https://tandeo.example/invite/unknown')

@@ -3,7 +3,7 @@ import type {RecordKind, Reminder} from '@/data/types'
 import {getEventOccurrencesRangePath, getEventsRangePath} from '@/data/recurrence/events'
 import {getTaskOccurrencesRangePath} from '@/data/recurrence/tasks'
 import {type Device, flatten, type World} from './device'
-import {nameOf, type Values} from './ledger'
+import {nameOf, type Values} from './consistencyChecker'
 
 /** By kind and name of the record. */
 type View = ReadonlyMap<string, string>

@@ -5,24 +5,24 @@ import {findRecord} from '@/data/context'
 import {dataCopy} from '@/data/copy'
 import {entityIdsOf, isSeriesKind} from '@/data/outbox/queue'
 import type {DataStore} from '@/data/store/createDataStore'
-import {getChangesKey, readStoredAccount} from '@/data/cache/accountDocument'
-import {getAccountCacheKey} from '@/data/cache/persist'
+import {getDeltaKey, readStoredAccount} from '@/data/cache/accountDocument'
+import {getAccountCacheKey} from '@/data/cache/accountCache'
 import type {OutboxItem, RecordKind, Task} from '@/data/types'
 import type {AppStateValue} from '@/platform/types'
 import type {createStoreWorld} from '../dataStore'
 import {createDeviceClock} from '../sessionDevice'
-import {type Fault, randomFor, SESSION_FAULTS} from './faults'
-import {type Ledger, nameOf, type Parents, type Values} from './ledger'
+import {type Fault, createSeededRandomFor, SESSION_FAULTS} from './faults'
+import {type ConsistencyChecker, nameOf, type Parents, type Values} from './consistencyChecker'
 import {createNetwork} from './network'
 import type {Observer} from './observer'
-import {createDeviceSession, senderOf} from './session'
+import {createDeviceSession, getRequestUserId} from './session'
 
 export type World = ReturnType<typeof createStoreWorld>
 
 interface DeviceSurroundings {
   world: World
   account: TestDevice
-  ledger: Ledger
+  ledger: ConsistencyChecker
   observer: Observer
   seed: number
   has: (fault: Fault) => boolean
@@ -49,7 +49,7 @@ const SMALL_DOCUMENT = 500
 export function createDevice(name: string, surroundings: DeviceSurroundings) {
   const {world, account, ledger, observer, seed, log} = surroundings
   const clock = createDeviceClock(world.clock)
-  const random = randomFor(seed, 3)
+  const random = createSeededRandomFor(seed, 3)
   /** Whoever is signed in. */
   let user = account
   const network = createNetwork(world.service, {
@@ -69,11 +69,11 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
   })
   function checkSender(request: ServiceRequest) {
     const call = `${request.method} ${request.path}`
-    const sender = senderOf(request)
+    const sender = getRequestUserId(request)
     if (sender ? sender !== user.userId : !request.path.startsWith('/auth/'))
       ledger.report(`R7: ${name} sent ${call} with a foreign token`)
   }
-  const app = world.addDevice(account, seed, network.reached)
+  const app = world.addDevice(account, seed, network.faultyService)
   const {apiFetch} = app.facts
   app.facts.apiFetch = (path, options = {}) => {
     const headers = options.headers as Record<string, string> | undefined
@@ -82,7 +82,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
   const session = SESSION_FAULTS.some(surroundings.has)
     ? createDeviceSession({
         service: world.service,
-        reached: network.reached,
+        reached: network.faultyService,
         clock,
         password: world.password,
         onChange(facts, userId) {
@@ -179,7 +179,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     device.isRunning = true
     const key = getAccountCacheKey(account.userId)
     const text = app.storage.values.get(key)
-    const changes = app.storage.values.get(getChangesKey(key))
+    const changes = app.storage.values.get(getDeltaKey(key))
     await openStore()
     const kept = text ? (readStoredAccount(text, changes).outbox as OutboxItem[]) : []
     const now = new Set(app.outbox.map(({id}) => id))

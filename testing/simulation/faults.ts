@@ -1,5 +1,5 @@
 import {MINUTE_MS} from '@/i18n/units'
-import {createRandom} from '../dataStore'
+import {createSeededRandom} from '../dataStore'
 
 /** What can be broken on purpose. */
 const FAULTS = {
@@ -57,22 +57,22 @@ const names = (Object.keys(FAULTS) as Fault[]).filter(name => !(name in OWN_SHAR
 export const SESSION_FAULTS: readonly Fault[] = ['expiry', 'lock', 'otherAccount']
 
 /** A random number source of its own for each place that needs one, so that one doesn't shift another. */
-export function randomFor(seed: number, ...place: number[]) {
+export function createSeededRandomFor(seed: number, ...place: number[]) {
   let mixed = seed | 0
   for (const part of place) mixed = Math.imul(mixed ^ part, 0x9e3779b1) ^ (mixed >>> 15)
-  return createRandom(mixed)
+  return createSeededRandom(mixed)
 }
 
 /** Each run goes without a random half of the faults, so that rare mixtures occur. */
 export function chooseFaults(seed: number): ReadonlySet<Fault> {
-  const random = randomFor(seed, 1)
+  const random = createSeededRandomFor(seed, 1)
   const shuffled = names
     .map(name => ({name, at: random()}))
     .toSorted((one, other) => one.at - other.at)
   const count = Math.floor(names.length / 2) + (random() < 0.5 ? 1 : 0)
   const chosen = new Set<Fault>(shuffled.slice(0, count).map(({name}) => name))
   Object.entries(OWN_SHARES).forEach(([name, share], at) => {
-    if (randomFor(seed, 9 + at)() < share) chosen.add(name as Fault)
+    if (createSeededRandomFor(seed, 9 + at)() < share) chosen.add(name as Fault)
   })
   return chosen
 }
@@ -87,7 +87,7 @@ const isWithin = (spans: readonly Span[], time: number) =>
 
 /** When something fails: once in five minutes, for up to two. */
 export function planOutages(seed: number, place: number, from: number, to: number) {
-  const random = randomFor(seed, place)
+  const random = createSeededRandomFor(seed, place)
   const outages: Span[] = []
   for (let start = from; start < to; start += 5 * MINUTE_MS) {
     const at = start + random() * 3 * MINUTE_MS

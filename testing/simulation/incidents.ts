@@ -2,19 +2,19 @@
 import {DAY_MS, HOUR_MS, MINUTE_MS} from '@/i18n/units'
 import type {TestDevice} from '../../service/testing'
 import type {Device, World} from './device'
-import type {Ledger} from './ledger'
-import {operate, renameLate} from './operations'
-import {pick, type Random, SECOND_MS} from './scene'
-import type {createNoteTogether} from './sharedNote'
+import type {ConsistencyChecker} from './consistencyChecker'
+import {runRandomOperation, renameLate} from './operations'
+import {pickRandom, type Random, SECOND_MS} from './scene'
+import type {createSharedNoteSimulation} from './sharedNote'
 
 const ZONES = ['Europe/Berlin', 'America/New_York', 'Asia/Kolkata', 'Pacific/Auckland']
 
 interface Surroundings {
   clock: World['clock']
   devices: readonly Device[]
-  ledger: Ledger
+  ledger: ConsistencyChecker
   /** The note in which both devices write, where there is one. */
-  together: ReturnType<typeof createNoteTogether> | null
+  together: ReturnType<typeof createSharedNoteSimulation> | null
   /** Who borrows a device now and then. */
   guest: TestDevice | null
   log: (line: string) => void
@@ -75,14 +75,14 @@ export function createIncidents({
   function shiftTime(device: Device, random: Random) {
     const shift = Math.round((2 * random() - 1) * DAY_MS)
     device.clock.set(clock.now() + shift)
-    process.env.TZ = pick(ZONES, random)
+    process.env.TZ = pickRandom(ZONES, random)
     log(`the clock of ${device.name} is ${shift} ms off, in ${process.env.TZ}`)
   }
 
   /** Queued changes may come along, but nobody waits for an answer as long as a flight takes. */
   async function fly(random: Random) {
     await pass(2 * HOUR_MS)
-    process.env.TZ = pick(ZONES, random)
+    process.env.TZ = pickRandom(ZONES, random)
     log(`the user is in ${process.env.TZ}`)
   }
 
@@ -133,7 +133,7 @@ export function createIncidents({
   async function changeOnFullDisk(device: Device, random: Random) {
     const heal = device.network.cut('both')
     device.isDiskFull = true
-    const done = await operate({device, random, ledger})
+    const done = await runRandomOperation({device, random, ledger})
     await pass(500)
     device.isDiskFull = false
     await pass(10 * SECOND_MS)

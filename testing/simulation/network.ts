@@ -1,8 +1,8 @@
 /** The way from one device to the service, with everything that can go wrong on it. */
-import {ConnectionLost} from '../../service/failure'
+import {ConnectionLost} from '../../service/serviceError'
 import type {Service, ServiceReply, ServiceRequest} from '../../service/types'
 import type {Clock} from '@/platform/types'
-import {type Fault, randomFor} from './faults'
+import {type Fault, createSeededRandomFor} from './faults'
 
 type Direction = 'in' | 'out' | 'both'
 
@@ -17,11 +17,11 @@ interface NetworkSurroundings {
   /** Something on the way answers in place of the service. */
   isStrange: () => boolean
   /** Lets the service carry the request out. */
-  carryOut: (request: ServiceRequest, attempt: Try) => ServiceReply
+  carryOut: (request: ServiceRequest, attempt: RequestAttempt) => ServiceReply
 }
 
 /** How a request reaches the service. */
-export interface Try {
+export interface RequestAttempt {
   /** The device may never hear how that went. */
   isHeard: boolean
   /** It says the same as then, whatever has happened since. */
@@ -60,12 +60,12 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
   const nextRandom = () => {
     countInMoment = momentOfLast === now() ? countInMoment + 1 : 0
     momentOfLast = now()
-    return randomFor(seed, momentOfLast % 2 ** 31, countInMoment)
+    return createSeededRandomFor(seed, momentOfLast % 2 ** 31, countInMoment)
   }
 
   /** News that is lost, repeated or overtaken by younger news. */
-  function tellOddly(deliver: Parameters<Service['connect']>[1]): typeof deliver {
-    const news = randomFor(seed, now() % 2 ** 31, 9)
+  function deliverUnreliably(deliver: Parameters<Service['connect']>[1]): typeof deliver {
+    const news = createSeededRandomFor(seed, now() % 2 ** 31, 9)
     return (event, payload) => {
       const fate = news()
       const later = () =>
@@ -79,7 +79,7 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
     }
   }
 
-  const reached: Service = {
+  const faultyService: Service = {
     ...service,
     handle(request) {
       const random = nextRandom()
@@ -118,7 +118,11 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
     connect(auth, deliver, onEnd = () => {}) {
       if (cuts.size > 0 || surroundings.isOutage() || surroundings.isStrange())
         throw new Error('websocket error')
-      const connection = service.connect(auth, has('oddNews') ? tellOddly(deliver) : deliver, onEnd)
+      const connection = service.connect(
+        auth,
+        has('oddNews') ? deliverUnreliably(deliver) : deliver,
+        onEnd,
+      )
       connections.add(onEnd)
       return {
         ...connection,
@@ -130,7 +134,7 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
     },
   }
   return {
-    reached,
+    faultyService,
     /** Returns what ends this cut. Others may last longer. */
     cut(direction: Direction) {
       const own = {direction}

@@ -2,9 +2,9 @@
 import type {TestDevice} from '../../service/testing'
 import type {Service, ServiceReply, ServiceRequest} from '../../service/types'
 import type {RecordKind} from '@/data/types'
-import type {Try} from './network'
-import {createSeriesWatch} from './seriesWatch'
-import {type Ledger, nameOf, type Values, writtenIn} from './ledger'
+import type {RequestAttempt} from './network'
+import {createSeriesChecker} from './seriesChecker'
+import {type ConsistencyChecker, nameOf, type Values, writtenIn} from './consistencyChecker'
 
 interface RecordEvent {
   entityType: RecordKind
@@ -24,7 +24,7 @@ const restoredBy = ({path}: ServiceRequest) => /^\/\w+\/([^/]+)\/restore$/.exec(
 export function createObserver(
   service: Service,
   account: TestDevice,
-  ledger: Ledger,
+  ledger: ConsistencyChecker,
   /** Whether the user's rights may be less than a device knows. */
   mayRefuse: () => boolean,
 ) {
@@ -70,7 +70,7 @@ export function createObserver(
     })
   })
 
-  const seriesWatch = createSeriesWatch(account, ledger)
+  const seriesWatch = createSeriesChecker(account, ledger)
   const watchSeries = (request: ServiceRequest, carryOut: () => ServiceReply) =>
     seriesWatch(request, {device, triedAt, nameOf: id => names.get(id)}, carryOut)
 
@@ -116,7 +116,11 @@ export function createObserver(
 
   return {
     /** Lets the service answer a request of that device. */
-    carryOut(from: string, request: ServiceRequest, {isHeard, firstTriedAt}: Try): ServiceReply {
+    carryOut(
+      from: string,
+      request: ServiceRequest,
+      {isHeard, firstTriedAt}: RequestAttempt,
+    ): ServiceReply {
       device = from
       triedAt = firstTriedAt
       isRestoring = restoredBy(request) !== undefined

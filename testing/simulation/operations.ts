@@ -1,23 +1,23 @@
 /** What people do with the app. */
 import type {CalendarEvent, Note, RecordKind, Task, Workspace} from '@/data/types'
 import {type Device, flatten, SHARED_PROJECT} from './device'
-import {type Ledger, nameOf, type Values} from './ledger'
+import {type ConsistencyChecker, nameOf, type Values} from './consistencyChecker'
 import {changeSeries, createSeries} from './repeating'
 import {
   addSubtask,
-  choose,
-  inAWhile,
-  isOrdinary,
+  pickWeighted,
+  createUniqueFutureTime,
+  isNonRecurring,
   type Operation,
   ordinaryEvents,
   ordinaryTasks,
   ownNotes,
   ownWorkspaces,
-  pick,
+  pickRandom,
   type Random,
-  remember,
+  rememberOpenedRecord,
   type Scene,
-  somePlace,
+  pickWorkspaceId,
 } from './scene'
 
 // Creating
@@ -25,28 +25,28 @@ import {
 const createTask: Operation = async scene => {
   const {device, ledger} = scene
   const title = ledger.newValue('task')
-  const task = (await device.data.createTask({title, workspaceId: somePlace(scene)})) as Task
+  const task = (await device.data.createTask({title, workspaceId: pickWorkspaceId(scene)})) as Task
   ledger.change(device.name, task.id, {title})
-  remember(device, 'task', task.id)
+  rememberOpenedRecord(device, 'task', task.id)
   return `creates ${title}`
 }
 
 const createSubtask: Operation = async scene => {
-  const parent = pick(ordinaryTasks(scene.device), scene.random)
+  const parent = pickRandom(ordinaryTasks(scene.device), scene.random)
   return parent ? addSubtask(scene, parent) : createTask(scene)
 }
 
 const createNote: Operation = async scene => {
   const {device, ledger, random} = scene
   const fields = {title: ledger.newValue('note'), text: ledger.newValue('text')}
-  const event = random() < 0.3 ? pick(ordinaryEvents(device), random) : undefined
+  const event = random() < 0.3 ? pickRandom(ordinaryEvents(device), random) : undefined
   const note = await device.data.createNote({
     ...fields,
-    workspaceId: somePlace(scene),
+    workspaceId: pickWorkspaceId(scene),
     ...(event && {eventId: event.id}),
   })
   ledger.change(device.name, note.id, fields)
-  remember(device, 'note', note.id)
+  rememberOpenedRecord(device, 'note', note.id)
   return `creates ${fields.title}`
 }
 
@@ -61,9 +61,9 @@ const createEvent: Operation = async scene => {
     date: new Date(ledger.now()).toISOString(),
     start: '10:00',
     end: '11:00',
-    workspaceId: somePlace(scene),
+    workspaceId: pickWorkspaceId(scene),
   })
-  remember(device, 'event', event.id)
+  rememberOpenedRecord(device, 'event', event.id)
   return `creates ${fields.title}`
 }
 
@@ -72,7 +72,7 @@ const createWorkspace: Operation = async ({device, ledger}) => {
   const goal = ledger.newValue('label')
   ledger.change(device.name, goal, fields)
   const workspace = await device.data.createWorkspace({...fields, goal})
-  remember(device, 'workspace', workspace.id)
+  rememberOpenedRecord(device, 'workspace', workspace.id)
   return `creates ${fields.name}`
 }
 
@@ -92,13 +92,13 @@ function someRecord<Item extends {id: string}>(
   kind: RecordKind,
   records: readonly Item[],
 ): [id: string, record: Item] | undefined {
-  const open = pick(
+  const open = pickRandom(
     device.opened.filter(one => one.kind === kind),
     random,
   )
   const shown = open && random() < 0.3 ? device.find(kind, open.id) : undefined
   if (shown && records.some(({id}) => id === shown.id)) return [open!.id, shown as unknown as Item]
-  const record = pick(records, random)
+  const record = pickRandom(records, random)
   return record && [record.id, record]
 }
 
@@ -109,19 +109,19 @@ const editTask: Operation = async scene => {
   const [id, task] = found
   const what = random()
   if (what < 0.15) {
-    const workspaceId = somePlace(scene, 0.7) ?? null
+    const workspaceId = pickWorkspaceId(scene, 0.7) ?? null
     await device.data.updateTask({id, workspaceId})
     return `moves ${task.title} to ${workspaceId}`
   }
   if (what < 0.2) {
-    const priority = pick(['none', 'low', 'high'] as const, random) as Task['priority']
+    const priority = pickRandom(['none', 'low', 'high'] as const, random) as Task['priority']
     await device.data.updateTask({id, priority})
     return `gives ${task.title} the priority ${priority}`
   }
   if (what < 0.25) {
     const reminders = task.reminders?.length
       ? []
-      : [{kind: 'after' as const, remindAt: inAWhile(scene)}]
+      : [{kind: 'after' as const, remindAt: createUniqueFutureTime(scene)}]
     await device.data.updateTask({id, reminders})
     return `sets ${reminders.length} reminders of ${task.title}`
   }
@@ -131,7 +131,7 @@ const editTask: Operation = async scene => {
       : what < 0.65
         ? {description: ledger.newValue('words')}
         : what < 0.75
-          ? {scheduledAt: inAWhile(scene), scheduledHasTime: true}
+          ? {scheduledAt: createUniqueFutureTime(scene), scheduledHasTime: true}
           : {completedAt: task.completedAt ? null : new Date(ledger.now()).toISOString()}
   const {scheduledHasTime: _, ...written} = change as Values
   ledger.change(device.name, nameOf('task', task as unknown as Values), written)
@@ -191,9 +191,9 @@ const EDITS = [
 const deleteSomething: Operation = async scene => {
   const {device, random} = scene
   const {data} = device
-  const kind = choose4(random)
+  const kind = chooseRecordKind(random)
   if (kind === 'task') {
-    const task = pick(ordinaryTasks(device), random)
+    const task = pickRandom(ordinaryTasks(device), random)
     if (!task) return 'finds nothing to delete'
     const below = flatten(task.subtasks ?? [], task.id)
     device.noteDelete(
@@ -211,7 +211,7 @@ const deleteSomething: Operation = async scene => {
     event: ordinaryEvents(device),
     workspace: ownWorkspaces(device).filter(({goal}) => goal !== SHARED_PROJECT),
   }
-  const record = pick(records[kind], random)
+  const record = pickRandom(records[kind], random)
   if (!record) return 'finds nothing to delete'
   const name = nameOf(kind, record as unknown as Values)
   device.noteDelete([name])
@@ -221,7 +221,7 @@ const deleteSomething: Operation = async scene => {
   return `deletes ${name}`
 }
 
-function choose4(random: Random): RecordKind {
+function chooseRecordKind(random: Random): RecordKind {
   const at = random()
   return at < 0.5 ? 'task' : at < 0.75 ? 'note' : at < 0.92 ? 'event' : 'workspace'
 }
@@ -235,12 +235,12 @@ const switchApp: Operation = async ({device, random}) => {
 }
 
 const refresh: Operation = async ({device, random}) => {
-  const what = pick(['refreshAll', 'refreshTasks', 'refreshEvents'] as const, random)!
+  const what = pickRandom(['refreshAll', 'refreshTasks', 'refreshEvents'] as const, random)!
   void device.data[what]()
   return what
 }
 
-export function keepOwnVersion(device: Device, ledger: Ledger) {
+export function keepOwnVersion(device: Device, ledger: ConsistencyChecker) {
   const {core} = device
   const {entityId} = core.get().conflict!
   ledger.chooseAgain(device.find('note', entityId)!)
@@ -248,13 +248,13 @@ export function keepOwnVersion(device: Device, ledger: Ledger) {
 }
 
 /** What this device held is given up for a version that may have been read a while ago. */
-function giveUp({name, core}: Device, ledger: Ledger) {
+function giveUp({name, core}: Device, ledger: ConsistencyChecker) {
   const {entityId, remote} = core.get().conflict!
   ledger.giveUp(name, entityId)
   ledger.chooseAgain(remote!)
 }
 
-export function takeOtherVersion(device: Device, ledger: Ledger) {
+export function takeOtherVersion(device: Device, ledger: ConsistencyChecker) {
   giveUp(device, ledger)
   device.modules.conflict.takeRemoteVersion()
 }
@@ -297,8 +297,8 @@ const answerConflict: Operation = async scene => {
 }
 
 const OPERATIONS = [
-  [30, (scene: Scene) => choose(CREATES, scene.random)(scene)],
-  [45, (scene: Scene) => choose(EDITS, scene.random)(scene)],
+  [30, (scene: Scene) => pickWeighted(CREATES, scene.random)(scene)],
+  [45, (scene: Scene) => pickWeighted(EDITS, scene.random)(scene)],
   [10, deleteSomething],
   [5, (scene: Scene) => (scene.random() < 0.4 ? createSeries : changeSeries)(scene)],
   [4, switchApp],
@@ -306,19 +306,23 @@ const OPERATIONS = [
   [3, answerConflict],
 ] as const
 
-export const operate: Operation = scene => {
+export const runRandomOperation: Operation = scene => {
   const {conflict} = scene.device.core.get()
   // The sheet with the two versions lies over everything.
   const isAsked = conflict && scene.device.find(conflict.kind, conflict.entityId)
-  return isAsked ? answerConflict(scene) : choose(OPERATIONS, scene.random)(scene)
+  return isAsked ? answerConflict(scene) : pickWeighted(OPERATIONS, scene.random)(scene)
 }
 
 // Situations that chance alone brings about too rarely
 
 /** Both devices change one note before either hears of the other. */
-export async function changeSameNote(devices: readonly Device[], random: Random, ledger: Ledger) {
+export async function changeSameNote(
+  devices: readonly Device[],
+  random: Random,
+  ledger: ConsistencyChecker,
+) {
   const [one, other] = devices
-  const note = pick(
+  const note = pickRandom(
     ownNotes(one!).filter(({id}) => ownNotes(other!).some(note => note.id === id)),
     random,
   )
@@ -332,8 +336,8 @@ export async function changeSameNote(devices: readonly Device[], random: Random,
 }
 
 /** `data` is what a screen holds that has been left. */
-export async function renameLate({name}: Device, data: Device['data'], ledger: Ledger) {
-  const task = data.tasks.find(one => isOrdinary(one) && !one.workspaceId)
+export async function renameLate({name}: Device, data: Device['data'], ledger: ConsistencyChecker) {
+  const task = data.tasks.find(one => isNonRecurring(one) && !one.workspaceId)
   if (!task) return 'finds nothing to change'
   const change = {title: ledger.newValue('task')}
   try {
@@ -345,7 +349,11 @@ export async function renameLate({name}: Device, data: Device['data'], ledger: L
   return `changes ${task.title} to ${change.title}`
 }
 
-export async function createProjectOffline(device: Device, random: Random, ledger: Ledger) {
+export async function createProjectOffline(
+  device: Device,
+  random: Random,
+  ledger: ConsistencyChecker,
+) {
   const scene = {device, random, ledger}
   await createWorkspace(scene)
   const workspaceId = device.opened.at(-1)!.id
@@ -366,8 +374,8 @@ export async function createProjectOffline(device: Device, random: Random, ledge
 }
 
 /** The queue is sent while a delete can still be undone, and then it is undone. */
-export async function changeAndDelete(device: Device, random: Random, ledger: Ledger) {
-  const note = pick(ownNotes(device), random)
+export async function changeAndDelete(device: Device, random: Random, ledger: ConsistencyChecker) {
+  const note = pickRandom(ownNotes(device), random)
   if (!note) return 'finds nothing to delete'
   const title = ledger.newValue('note')
   ledger.change(device.name, note.id, {title})
@@ -382,10 +390,15 @@ export async function changeAndDelete(device: Device, random: Random, ledger: Le
 }
 
 /** Somebody tidies up for hours where there is no connection. */
-export async function changeMuch(device: Device, random: Random, ledger: Ledger, count: number) {
+export async function changeMuch(
+  device: Device,
+  random: Random,
+  ledger: ConsistencyChecker,
+  count: number,
+) {
   const scene = {device, random, ledger}
   for (let done = 0; done < count; done += 1) {
-    await choose([...CREATES, ...EDITS], random)(scene)
+    await pickWeighted([...CREATES, ...EDITS], random)(scene)
   }
   return `makes ${count} changes in a row`
 }

@@ -2,24 +2,24 @@
 import type {Workspace, WorkspacePhase} from '@/data/types'
 import {toLocalDateInput} from '@/i18n/dates'
 import type {Device} from './device'
-import {type Ledger, nameOf, phaseFields, type Values} from './ledger'
+import {type ConsistencyChecker, nameOf, phaseFields, type Values} from './consistencyChecker'
 import {
-  choose,
-  inAWhile,
+  pickWeighted,
+  createUniqueFutureTime,
   type Operation,
   ordinaryEvents,
   ordinaryTasks,
   ownWorkspaces,
-  pick,
+  pickRandom,
   type Random,
   type Scene,
 } from './scene'
 
 const setDeadline: Operation = async scene => {
   const {device, ledger, random} = scene
-  const task = pick(ordinaryTasks(device), random)
+  const task = pickRandom(ordinaryTasks(device), random)
   if (!task) return 'finds nothing to plan'
-  const deadline = inAWhile(scene)
+  const deadline = createUniqueFutureTime(scene)
   ledger.change(device.name, task.id, {deadline})
   await device.data.updateTask({id: task.id, deadline, deadlineHasTime: true})
   return `sets the deadline of ${task.title} to ${deadline}`
@@ -27,9 +27,11 @@ const setDeadline: Operation = async scene => {
 
 const moveEvent: Operation = async scene => {
   const {device, ledger, random} = scene
-  const event = pick(ordinaryEvents(device), random)
+  const event = pickRandom(ordinaryEvents(device), random)
   if (!event) return 'finds nothing to plan'
-  const start = new Date(Date.parse(inAWhile(scene)) + 60_000 * Number(ledger.newValue('')))
+  const start = new Date(
+    Date.parse(createUniqueFutureTime(scene)) + 60_000 * Number(ledger.newValue('')),
+  )
   start.setSeconds(0, 0)
   const name = nameOf('event', event as unknown as Values)
   ledger.change(device.name, name, {start: start.toISOString()})
@@ -45,7 +47,7 @@ const moveEvent: Operation = async scene => {
 }
 
 const changePhases: Operation = async scene => {
-  const workspace = pick(ownWorkspaces(scene.device), scene.random)
+  const workspace = pickRandom(ownWorkspaces(scene.device), scene.random)
   return workspace ? changePhase(scene, workspace) : 'finds nothing to plan'
 }
 
@@ -53,7 +55,7 @@ const changePhases: Operation = async scene => {
 async function changePhase({device, ledger, random}: Scene, workspace: Workspace) {
   const title = ledger.newValue('phase')
   const known = workspace.phases ?? []
-  const renamed = random() < 0.6 ? pick(known, random) : undefined
+  const renamed = random() < 0.6 ? pickRandom(known, random) : undefined
   const phase: WorkspacePhase = {...renamed, id: renamed?.id ?? `id of ${title}`, title}
   const phases = renamed ? known.map(one => (one === renamed ? phase : one)) : [...known, phase]
   const name = nameOf('workspace', workspace as unknown as Values)
@@ -66,10 +68,10 @@ async function changePhase({device, ledger, random}: Scene, workspace: Workspace
 export async function changeSameProject(
   devices: readonly Device[],
   random: Random,
-  ledger: Ledger,
+  ledger: ConsistencyChecker,
 ) {
   const [one, other] = devices.map(ownWorkspaces)
-  const common = pick(
+  const common = pickRandom(
     one!.filter(({id}) => other!.some(workspace => workspace.id === id)),
     random,
   )
@@ -88,4 +90,4 @@ const PLANS = [
   [3, changePhases],
 ] as const
 
-export const plan: Operation = scene => choose(PLANS, scene.random)(scene)
+export const runPlanningOperation: Operation = scene => pickWeighted(PLANS, scene.random)(scene)

@@ -3,17 +3,24 @@ import {isLocalId} from '@/data/model/syncState'
 import type {CalendarEvent, RecurringRule, Task} from '@/data/types'
 import {toEventChange} from '@/editors/event/eventChange'
 import {buildEventPayload} from '@/editors/event/eventPayload'
-import {fillEventForm} from '@/editors/event/form'
-import {eventFormReducer} from '@/editors/event/formSteps'
-import {fillTaskForm} from '@/editors/task/form'
-import {taskFormReducer} from '@/editors/task/formSteps'
+import {fillEventForm} from '@/editors/event/eventForm'
+import {eventFormReducer} from '@/editors/event/eventFormReducer'
+import {fillTaskForm} from '@/editors/task/taskForm'
+import {taskFormReducer} from '@/editors/task/taskFormReducer'
 import {toTaskChange} from '@/editors/task/taskChange'
 import {buildTaskPayload} from '@/editors/task/taskPayload'
 import {toLocalDateInput} from '@/i18n/dates'
 import {DAY_MS} from '@/i18n/units'
 import type {Device} from './device'
-import {nameOf, type Values} from './ledger'
-import {choose, inAWhile, type Operation, pick, type Scene, somePlace} from './scene'
+import {nameOf, type Values} from './consistencyChecker'
+import {
+  pickWeighted,
+  createUniqueFutureTime,
+  type Operation,
+  pickRandom,
+  type Scene,
+  pickWorkspaceId,
+} from './scene'
 
 const ZONE = 'Europe/Berlin'
 const LONGEST_ANSWER_MS = 65_000
@@ -44,7 +51,7 @@ async function create(scene: Scene, rrule: string, start: number) {
   const isTask = random() < 0.5
   const title = ledger.newValue(isTask ? 'task' : 'event')
   ledger.change(device.name, description, {title})
-  const fields = {title, description, recurring, workspaceId: somePlace(scene)}
+  const fields = {title, description, recurring, workspaceId: pickWorkspaceId(scene)}
   if (isTask) await device.data.createTask({...fields, scheduledAt, scheduledHasTime: true})
   else {
     await device.data.createEvent({...fields, date: scheduledAt, start: '11:00', end: '12:00'})
@@ -58,7 +65,7 @@ export const createSeries: Operation = scene => {
 }
 
 const createWeekly: Operation = scene => {
-  const [rrule, weekday] = pick(WEEKLY, scene.random)!
+  const [rrule, weekday] = pickRandom(WEEKLY, scene.random)!
   const today = scene.ledger.now()
   const days = (weekday - new Date(today).getUTCDay() + 7) % 7
   return create(scene, rrule, today + days * DAY_MS)
@@ -90,7 +97,7 @@ export function someOccurrence(
   const occurrences: readonly Occurrence[] = isTask ? device.data.tasks : device.data.events
   const isNear = ({occurrenceAt}: Occurrence) =>
     Date.parse(occurrenceAt ?? '') < ledger.now() + NEAR
-  return pick(
+  return pickRandom(
     occurrences.filter(one => one.seriesId && isNear(one) && device.mayEdit(one)),
     random,
   )
@@ -169,7 +176,7 @@ const moveOccurrence: Operation = async scene => {
   const occurrence = someOccurrence(scene, isTask)
   if (!occurrence) return createWeekly(scene)
   const {id} = occurrence
-  const scheduledAt = inAWhile(scene)
+  const scheduledAt = createUniqueFutureTime(scene)
   if (isTask) {
     const name = nameOf('task', occurrence as unknown as Values)
     askService(scene, name, {scheduledAt}, () =>
@@ -287,4 +294,4 @@ const REPEATING = [
   [3, changeSeries],
 ] as const
 
-export const changeRepeating: Operation = scene => choose(REPEATING, scene.random)(scene)
+export const changeRepeating: Operation = scene => pickWeighted(REPEATING, scene.random)(scene)

@@ -5,7 +5,7 @@ import {availableParallelism} from 'node:os'
 import {join} from 'node:path'
 import type {Result} from '../../scripts/command'
 import type {Run} from './simulate'
-import type {Order} from './worker'
+import type {SimulationJob} from './worker'
 
 /** Long past what the slowest run takes, also on a busy machine. */
 const LIMIT_MS = 1_200_000
@@ -33,7 +33,7 @@ const broken = (seed: number, problem: string): Run => ({
   digest: '',
 })
 
-function ask(worker: ChildProcess, order: Order) {
+function ask(worker: ChildProcess, order: SimulationJob) {
   return new Promise<Run>(resolve => {
     const finish = (run: Run) => {
       clearTimeout(timer)
@@ -55,7 +55,7 @@ function createRunner() {
   }
   return {
     stop,
-    async run(order: Order): Promise<Run> {
+    async run(order: SimulationJob): Promise<Run> {
       const run = await ask((worker ??= startWorker()), order)
       if (!run.digest) stop()
       return run
@@ -103,7 +103,7 @@ export async function runKnownSeeds(cores: number): Promise<Result> {
     cores,
   )
   for (const run of failed) output.push(`Seed ${run.seed}: ${run.problems.join('; ')}`)
-  if (failed[0]) output.push(describeRun(await shorten(failed[0])))
+  if (failed[0]) output.push(describeRun(await shrinkFailingRun(failed[0])))
   return {ok: output.length === 0, output: output.join('\n')}
 }
 
@@ -111,7 +111,7 @@ export async function runKnownSeeds(cores: number): Promise<Result> {
 const kindOf = ({problems}: Run) => problems[0]?.replace(/“.*”|[\da-f-]{36}|\d+/g, '').slice(0, 30)
 
 /** Leaves out operations for as long as the same still goes wrong, and returns the shortest run. */
-export async function shorten(failed: Run): Promise<Run> {
+export async function shrinkFailingRun(failed: Run): Promise<Run> {
   const runner = createRunner()
   const numbers = failed.trace.map(line => Number(/^\S+ (\d+) /.exec(line)?.[1] ?? -1))
   const operations = Math.max(...numbers) + 2

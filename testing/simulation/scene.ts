@@ -2,7 +2,7 @@
 import type {CalendarEvent, RecordKind, Task} from '@/data/types'
 import {DAY_MS} from '@/i18n/units'
 import {type Device, flatten, SHARED_NOTE} from './device'
-import type {Ledger} from './ledger'
+import type {ConsistencyChecker} from './consistencyChecker'
 
 export const SECOND_MS = 1000
 
@@ -11,17 +11,17 @@ export type Random = () => number
 export interface Scene {
   device: Device
   random: Random
-  ledger: Ledger
+  ledger: ConsistencyChecker
 }
 
 /** Says in a few words what it was. */
 export type Operation = (scene: Scene) => Promise<string>
 
-export const pick = <Item>(items: readonly Item[], random: Random): Item | undefined =>
+export const pickRandom = <Item>(items: readonly Item[], random: Random): Item | undefined =>
   items[Math.floor(random() * items.length)]
 
 /** One of the operations, as often as its share says. */
-export function choose(shares: readonly (readonly [number, Operation])[], random: Random) {
+export function pickWeighted(shares: readonly (readonly [number, Operation])[], random: Random) {
   let left = random() * shares.reduce((sum, [share]) => sum + share, 0)
   for (const [share, operation] of shares) {
     left -= share
@@ -30,21 +30,22 @@ export function choose(shares: readonly (readonly [number, Operation])[], random
   return shares[0]![1]
 }
 
-export const isOrdinary = (record: Task | CalendarEvent) => !record.seriesId && !record.isVirtual
+export const isNonRecurring = (record: Task | CalendarEvent) =>
+  !record.seriesId && !record.isVirtual
 export const ordinaryTasks = ({data, mayEdit}: Device) =>
-  flatten(data.tasks).filter(task => isOrdinary(task) && mayEdit(task))
+  flatten(data.tasks).filter(task => isNonRecurring(task) && mayEdit(task))
 export const ordinaryEvents = ({data, mayEdit}: Device) =>
-  data.events.filter(event => isOrdinary(event) && mayEdit(event))
+  data.events.filter(event => isNonRecurring(event) && mayEdit(event))
 /** That in which all write has a page of its own. */
 export const ownNotes = ({data, mayEdit}: Device) =>
   data.notes.filter(note => note.id !== SHARED_NOTE && mayEdit(note))
 export const ownWorkspaces = ({data, mayEdit}: Device) =>
   data.workspaces.filter(({id}) => mayEdit({id, workspaceId: id}))
 
-export const somePlace = ({device, random}: Scene, share = 0.4) =>
-  random() < share ? pick(ownWorkspaces(device), random)?.id : undefined
+export const pickWorkspaceId = ({device, random}: Scene, share = 0.4) =>
+  random() < share ? pickRandom(ownWorkspaces(device), random)?.id : undefined
 
-export function remember(device: Device, kind: RecordKind, id: string) {
+export function rememberOpenedRecord(device: Device, kind: RecordKind, id: string) {
   device.opened = [...device.opened.slice(-9), {kind, id}]
 }
 
@@ -52,10 +53,10 @@ export async function addSubtask({device, ledger}: Scene, parent: Task) {
   const title = ledger.newValue('subtask')
   const task = await device.data.createSubtask(parent.id, {title})
   ledger.change(device.name, task.id, {title})
-  remember(device, 'task', task.id)
+  rememberOpenedRecord(device, 'task', task.id)
   return `creates ${title} below ${parent.title}`
 }
 
 /** A moment that nobody has used. */
-export const inAWhile = ({ledger}: Scene) =>
+export const createUniqueFutureTime = ({ledger}: Scene) =>
   new Date(ledger.now() + DAY_MS + 1000 * Number(ledger.newValue('').trim())).toISOString()

@@ -1,12 +1,12 @@
 /** Who is signed in on a simulated device: the app's own session, which ends, is locked and changes hands. */
 import type {Service, ServiceRequest} from '../../service/types'
-import {type SessionFacts, takeSessionFacts} from '@/data/store/dependencies'
+import {type StoreSession, pickStoreSession} from '@/data/store/dependencies'
 import {createSessionDevice, type createDeviceClock} from '../sessionDevice'
 
 const PIN = '2580'
 
 /** The account that a request speaks for. */
-export function senderOf({headers}: ServiceRequest): string | undefined {
+export function getRequestUserId({headers}: ServiceRequest): string | undefined {
   const claims = headers.authorization?.split('.')[1]
   if (!claims) return undefined
   return (JSON.parse(Buffer.from(claims, 'base64url').toString()) as {sub: string}).sub
@@ -19,7 +19,7 @@ interface Surroundings {
   reached: Service
   clock: ReturnType<typeof createDeviceClock>
   password: string
-  onChange: (facts: SessionFacts, userId: string | null) => void
+  onChange: (facts: StoreSession, userId: string | null) => void
   onLockedRequest: (request: ServiceRequest) => void
 }
 
@@ -46,7 +46,7 @@ export function createDeviceSession(surroundings: Surroundings) {
     requestAiConsent: async () => false,
     markAiConsentMissing: () => {},
   }
-  const facts = () => takeSessionFacts({...consent, ...session!.get()})
+  const facts = () => pickStoreSession({...consent, ...session!.get()})
 
   return {
     facts,

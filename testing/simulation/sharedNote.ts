@@ -1,15 +1,15 @@
 /** A note that is written in on all devices at once, each in a page of its own, as the editor has it. */
 import type {Note, NoteContent} from '@/data/types'
 import {toBase64} from '@/note-editor/page/base64'
-import {contentOf, seedOf, takeOver} from '@/note-editor/page/sharedDocument'
+import {contentOf, createSeedUpdate, mergeNoteIntoDocument} from '@/note-editor/page/sharedDocument'
 import {
   type CollaborationSocketEvents,
   createSharedNote,
   type SharedNote,
 } from '@/note-editor/page/sharedNote'
 import {type Device, SHARED_NOTE, type World} from './device'
-import type {Ledger} from './ledger'
-import {pick, type Random} from './scene'
+import type {ConsistencyChecker} from './consistencyChecker'
+import {pickRandom, type Random} from './scene'
 
 const noteId = SHARED_NOTE
 const TITLE = 'Вместе'
@@ -27,9 +27,9 @@ interface Line {
   mayBeLost?: boolean
 }
 
-export function createNoteTogether(world: World, ledger: Ledger) {
+export function createSharedNoteSimulation(world: World, ledger: ConsistencyChecker) {
   world.request('PUT', `/notes/${noteId}`, {title: TITLE, content: START, updatedAt: null})
-  const update = toBase64(seedOf({title: TITLE, content: START}))
+  const update = toBase64(createSeedUpdate({title: TITLE, content: START}))
   const connection = world.service.connect(world, () => {})
   connection.emit('note:seed', {noteId, update})
   connection.disconnect()
@@ -40,7 +40,7 @@ export function createNoteTogether(world: World, ledger: Ledger) {
   const kept = new Map<Device, string | null>()
 
   function openSocket({network, clock}: Device, events: CollaborationSocketEvents) {
-    let current: ReturnType<typeof network.reached.connect> | undefined
+    let current: ReturnType<typeof network.faultyService.connect> | undefined
     let isClosed = false
     const retry = () => void clock.setTimeout(connect, RETRY_MS)
     function connect() {
@@ -48,7 +48,7 @@ export function createNoteTogether(world: World, ledger: Ledger) {
       try {
         const tell = (name: string, payload: unknown) =>
           name.startsWith('note:') && events.onEvent(name as never, payload as never)
-        current = network.reached.connect(world, tell, () => {
+        current = network.faultyService.connect(world, tell, () => {
           if (!current) return
           current = undefined
           events.onDisconnect()
@@ -102,9 +102,9 @@ export function createNoteTogether(world: World, ledger: Ledger) {
       if (!note.canEdit()) return 'opens the note that all write in'
       const text = ledger.newValue('line')
       const {content} = contentOf(note.document)
-      const place = content.indexOf(pick(content, random)!) + 1
+      const place = content.indexOf(pickRandom(content, random)!) + 1
       const next = content.toSpliced(place, 0, paragraph(text))
-      takeOver(note.document, {title: TITLE, content: {type: 'doc', content: next}})
+      mergeNoteIntoDocument(note.document, {title: TITLE, content: {type: 'doc', content: next}})
       lines.push({text, at: ledger.now(), device})
       return `writes ${text} together`
     },

@@ -1,14 +1,14 @@
-import {BUGS} from './bugs'
+import {INJECTED_BUGS} from './injectedBugs'
 import {simulate} from './simulate'
 
 const SEEDS = 80
 
-test.each(BUGS)(
+test.each(INJECTED_BUGS)(
   'a store that %s is found out',
-  async (_bug, plant, problem, first = 1) => {
+  async (_bug, injectBug, problem, first = 1) => {
     const problems: string[] = []
     for (let seed = first; seed < first + SEEDS; seed += 1) {
-      problems.push(...(await simulate(seed, {plant})).problems)
+      problems.push(...(await simulate(seed, {injectBug})).problems)
       if (problems.some(one => problem.test(one))) break
     }
     expect(problems).toContainEqual(expect.stringMatching(problem))

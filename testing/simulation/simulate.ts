@@ -6,12 +6,12 @@ import {createHash} from 'node:crypto'
 import type {DataStore} from '@/data/store/createDataStore'
 import {DAY_MS, MINUTE_MS} from '@/i18n/units'
 import {createStoreWorld} from '../dataStore'
-import {takeAlong} from './along'
+import {changeLinkedRecords} from './linkedRecords'
 import {compareViews, viewOfDevice, viewOfService} from './compare'
 import {createDevice} from './device'
-import {chooseFaults, type Fault, planOutages, randomFor} from './faults'
+import {chooseFaults, type Fault, planOutages, createSeededRandomFor} from './faults'
 import {createIncidents} from './incidents'
-import {createLedger} from './ledger'
+import {createConsistencyChecker} from './consistencyChecker'
 import {LONGEST_NEWS_DELAY_MS} from './network'
 import {createObserver} from './observer'
 import {
@@ -20,13 +20,13 @@ import {
   changeSameNote,
   createProjectOffline,
   keepOwnVersion,
-  operate,
+  runRandomOperation,
   takeOtherVersion,
 } from './operations'
-import {changeSameProject, plan as planSomething} from './planning'
+import {changeSameProject, runPlanningOperation as planSomething} from './planning'
 import {changeRepeating, changeSameSeries} from './repeating'
 import {type Operation, type Random, SECOND_MS} from './scene'
-import {createNoteTogether} from './sharedNote'
+import {createSharedNoteSimulation} from './sharedNote'
 import {shareProject} from './sharedProject'
 import {restoreSomething} from './trash'
 
@@ -35,7 +35,7 @@ export interface SimulationOptions {
   /** Operations that are left out, by number; everything else stays where it is. */
   without?: ReadonlySet<number>
   /** Puts a bug into each store. */
-  plant?: (store: DataStore) => void
+  injectBug?: (store: DataStore) => void
 }
 
 export interface Run {
@@ -64,7 +64,7 @@ const SPECIAL_OPERATIONS: readonly (readonly [Fault, Operation, share: number])[
   ['repeats', changeRepeating, 0.12],
   ['plans', planSomething, 0.12],
   ['trash', restoreSomething, 0.04],
-  ['along', takeAlong, 0.15],
+  ['along', changeLinkedRecords, 0.15],
 ]
 
 const JOURNEY_MS = 1.25 * DAY_MS
@@ -75,7 +75,7 @@ const TOKEN_LIFETIME_MS = 15 * MINUTE_MS
 
 export async function simulate(
   seed: number,
-  {operations = 300, without = new Set(), plant}: SimulationOptions = {},
+  {operations = 300, without = new Set(), injectBug}: SimulationOptions = {},
 ): Promise<Run> {
   const faults = chooseFaults(seed)
   const world = createStoreWorld(
@@ -88,7 +88,7 @@ export async function simulate(
   const log = (line: string) => {
     trace.push(`${new Date(clock.now()).toISOString().slice(5, 23)} ${line}`)
   }
-  const ledger = createLedger(() => clock.now(), faults.has('badDisk'))
+  const ledger = createConsistencyChecker(() => clock.now(), faults.has('badDisk'))
   let isHealed = false
   const has = (fault: Fault) => !isHealed && faults.has(fault)
   const observer = createObserver(world.service, world, ledger, () => faults.has('viewer'))
@@ -99,7 +99,7 @@ export async function simulate(
     ledger,
     observer,
     log,
-    plant,
+    injectBug,
     has,
     isOutage: () => has('outage') && isOutageAt(clock.now()),
     isStrange: () => has('strange404') && isStrangeAt(clock.now()),
@@ -111,7 +111,7 @@ export async function simulate(
       seed: seed * 8 + number,
     })
   const devices = [join('phone', 1), join('tablet', 2)]
-  const together = faults.has('together') ? createNoteTogether(world, ledger) : null
+  const together = faults.has('together') ? createSharedNoteSimulation(world, ledger) : null
 
   const shared = faults.has('viewer') ? shareProject(world, log) : null
   const homeZone = process.env.TZ
@@ -132,10 +132,10 @@ export async function simulate(
   })
 
   /** In one of twenty runs a device is offline for more than a day. Returns how long that makes this pause. */
-  const plan = randomFor(seed, 7)
+  const plan = createSeededRandomFor(seed, 7)
   const departure = faults.has('cut') && plan() < 0.1 ? Math.floor(plan() * 280) : Infinity
   const traveller = devices[plan() < 0.5 ? 0 : 1]!
-  const rush = faults.has('longQueue') ? Math.floor(randomFor(seed, 10)() * 280) : -1
+  const rush = faults.has('longQueue') ? Math.floor(createSeededRandomFor(seed, 10)() * 280) : -1
   let arrive = () => {}
   function travel(number: number) {
     if (number === departure) {
@@ -148,7 +148,7 @@ export async function simulate(
   }
 
   async function perform(number: number) {
-    const random = randomFor(seed, 4, number)
+    const random = createSeededRandomFor(seed, 4, number)
     const device = devices[random() < 0.5 ? 0 : 1]!
     const chance = random()
     const happens = (fault: Fault, share: number) => faults.has(fault) && random() < share
@@ -178,7 +178,7 @@ export async function simulate(
         const other = devices.find(one => one !== device)!
         done = await changeSameSeries({device, random, ledger}, other, pass)
       } else {
-        const [, operation = operate] =
+        const [, operation = runRandomOperation] =
           SPECIAL_OPERATIONS.find(([fault, , share]) => happens(fault, share)) ?? []
         done = await operation({device, random, ledger}).catch((error: unknown) => {
           ledger.report(`${device.name} refuses an operation: ${String(error)}`)
@@ -192,7 +192,8 @@ export async function simulate(
         if (device.undoDelete()) log(`${device.name} takes the delete back`)
       }
       if (happens('kill', 1 / 40)) await incidents.restart(device, random)
-      if (happens('tabs', 1 / 20)) await incidents.changeTab(device, randomFor(seed, 11, number))
+      if (happens('tabs', 1 / 20))
+        await incidents.changeTab(device, createSeededRandomFor(seed, 11, number))
       if (happens('lock', 1 / 40)) await incidents.restart(device, random)
       if (happens('otherAccount', 1 / 80)) await incidents.lend(device, random)
       if (happens('clock', 1 / 30)) incidents.shiftTime(device, random)
@@ -204,7 +205,7 @@ export async function simulate(
         heal()
       }
     }
-    await pass(travel(number) ?? pauseAfter(randomFor(seed, 5, number)))
+    await pass(travel(number) ?? pauseAfter(createSeededRandomFor(seed, 5, number)))
   }
 
   async function answerAllConflicts(random: Random) {
@@ -248,7 +249,7 @@ export async function simulate(
         ledger.report(`R6: ${name} still waits to ${item.operation} ${item.localId}: ${item.error}`)
       }
     }
-    await answerAllConflicts(randomFor(seed, 6))
+    await answerAllConflicts(createSeededRandomFor(seed, 6))
     await pass(MINUTE_MS)
     ledger.checkNothingLost()
     together?.check()

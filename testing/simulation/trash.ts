@@ -1,5 +1,5 @@
 import {getTrashItems, restoreTrashItem} from '@/notifications/trash/api'
-import {type Operation, pick} from './scene'
+import {type Operation, pickRandom} from './scene'
 
 /** Somebody looks into the trash and takes something out of it, if the service lets them. */
 export const restoreSomething: Operation = async ({device, random}) => {
@@ -7,7 +7,7 @@ export const restoreSomething: Operation = async ({device, random}) => {
   const choice = random()
   void getTrashItems(apiFetch)
     .then(({items}) => {
-      const item = pick(items, () => choice)
+      const item = pickRandom(items, () => choice)
       return item && restoreTrashItem(apiFetch, item)
     })
     .catch(() => {})

@@ -1,13 +1,13 @@
 /** A process that runs one seed after the other, as runSeeds.ts asks for them. */
 import {simulate, type SimulationOptions} from './simulate'
 
-export interface Order extends Pick<SimulationOptions, 'operations'> {
+export interface SimulationJob extends Pick<SimulationOptions, 'operations'> {
   seed: number
   /** Operations that are left out, by number. */
   without?: readonly number[]
 }
 
-process.on('message', ({seed, operations, without}: Order) => {
+process.on('message', ({seed, operations, without}: SimulationJob) => {
   void simulate(seed, {operations, without: new Set(without)}).then(
     run => process.send!(run),
     (error: unknown) => {

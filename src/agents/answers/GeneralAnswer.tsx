@@ -2,11 +2,11 @@ import {StyleSheet, View} from 'react-native'
 import {useAuth} from '@/auth/AuthProvider'
 import {EventVoiceButton} from '@/editors/EventVoiceButton'
 import {voiceButtonProps} from '@/editors/voiceButtonProps'
-import {answerStyles} from '@/ui/answerStyles'
+import {aiQuestionStyles} from '@/ui/aiQuestionStyles'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
-import {GROWING_FIELD, Text} from '@/ui/Text'
+import {AUTO_GROW_INPUT_STYLE, Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {useListening} from '@/voice/useListening'
+import {useReportListening} from '@/voice/useReportListening'
 import type {AnswerFieldsProps} from './fieldProps'
 import {appendDictatedText} from './hitlAnswers'
 import {useHitlResponseVoice} from './useHitlResponseVoice'
@@ -27,14 +27,14 @@ export function GeneralAnswer({
   texts,
   testID,
 }: GeneralAnswerProps) {
-  const themed = useThemedStyles(answerStyles)
+  const themed = useThemedStyles(aiQuestionStyles)
   const {faint} = useColors()
   const {apiFetch} = useAuth()
   const voice = useHitlResponseVoice({
     apiFetch,
     onText: text => onChange(now => appendDictatedText(now, text)),
   })
-  useListening(voice, onListening)
+  useReportListening(voice, onListening)
   const button = voiceButtonProps(voice)
   const turn = () => {
     const {isRecording, startRecording, stopRecording} = voice
@@ -59,7 +59,7 @@ export function GeneralAnswer({
           editable={!disabled}
           multiline
           testID={testID && `${testID}-free-response`}
-          style={[themed.field, styles.field, GROWING_FIELD]}
+          style={[themed.field, styles.field, AUTO_GROW_INPUT_STYLE]}
         />
         <EventVoiceButton
           {...button}

@@ -1,10 +1,10 @@
 import Check from 'lucide-react-native/icons/check'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {TaskRunInputOption, TaskRunInputQuestion} from '@/data/ai/types'
-import {answerStyles} from '@/ui/answerStyles'
+import {aiQuestionStyles} from '@/ui/aiQuestionStyles'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
-import {namedGroup} from '@/ui/namedGroup'
-import {GROWING_FIELD, Text} from '@/ui/Text'
+import {labeledGroupProps} from '@/ui/labeledGroupProps'
+import {AUTO_GROW_INPUT_STYLE, Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
 import type {AnswerFieldsProps, AnswerTexts} from './fieldProps'
@@ -33,7 +33,7 @@ export function QuestionBlock({
   texts,
   testID,
 }: QuestionBlockProps) {
-  const themed = useThemedStyles(answerStyles)
+  const themed = useThemedStyles(aiQuestionStyles)
   const colors = useColors()
   const isLarge = useLargeText()
   const {id, text, options} = question
@@ -42,7 +42,7 @@ export function QuestionBlock({
   const name = (part: string) => testID && `${testID}-${part}-${id}`
   return (
     <View testID={name('question')} style={[themed.block, isSkipped && styles.skipped]}>
-      <View {...namedGroup(text)} style={[styles.heading, isLarge && styles.largeHeading]}>
+      <View {...labeledGroupProps(text)} style={[styles.heading, isLarge && styles.largeHeading]}>
         <View style={themed.badge}>
           <Text style={themed.number}>{number}</Text>
         </View>
@@ -98,7 +98,11 @@ export function QuestionBlock({
           editable={!disabled}
           multiline
           testID={name('question-text')}
-          style={[themed.field, isTaskRunQuestionTextarea(question) && styles.tall, GROWING_FIELD]}
+          style={[
+            themed.field,
+            isTaskRunQuestionTextarea(question) && styles.tall,
+            AUTO_GROW_INPUT_STYLE,
+          ]}
         />
       )}
     </View>
@@ -125,7 +129,7 @@ function OptionChip({
   testID,
   onPress,
 }: OptionChipProps) {
-  const themed = useThemedStyles(answerStyles)
+  const themed = useThemedStyles(aiQuestionStyles)
   const {amber} = useColors()
   const {label} = option
   const id = option.id?.trim() ?? ''

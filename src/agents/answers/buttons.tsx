@@ -19,7 +19,7 @@ export const FooterButton = ({icon = Send, ...rest}: FooterButtonProps) => (
 )
 
 /** What else can be done there. */
-export const QuietFooterButton = (props: FooterButtonProps) => (
+export const SecondaryFooterButton = (props: FooterButtonProps) => (
   <Button
     {...props}
     tone="plain"

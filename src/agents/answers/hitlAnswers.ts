@@ -24,7 +24,7 @@ export const EMPTY_TASK_RUN_INPUT_DRAFT: TaskRunInputDraft = {
 }
 
 /** What became of an answer that was sent. "outdated": something else is asked by now. */
-export type AnswerFate = 'taken' | 'outdated' | 'refused'
+export type AnswerOutcome = 'taken' | 'outdated' | 'refused'
 
 // Which kind of question it is
 

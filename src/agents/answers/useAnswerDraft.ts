@@ -1,11 +1,11 @@
 import {use, useEffect, useState, useSyncExternalStore} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {DataContext} from '@/data/context'
-import {findKeptWork, keepWork, useKeptWork} from '@/editors/keptWork'
-import {useUnloadQuestion} from '@/editors/useUnsavedWork'
+import {readPersistedDraft, persistDraft, useDraftPersistence} from '@/editors/draftPersistence'
+import {useBeforeUnloadPrompt} from '@/editors/useUnsavedChangesGuard'
 import {createStore} from '@/platform/createStore'
 import {useLatestCallback} from '@/ui/useLatestCallback'
-import {type AnswerFate, EMPTY_TASK_RUN_INPUT_DRAFT, type TaskRunInputDraft} from './hitlAnswers'
+import {type AnswerOutcome, EMPTY_TASK_RUN_INPUT_DRAFT, type TaskRunInputDraft} from './hitlAnswers'
 
 interface Answer {
   draft: TaskRunInputDraft
@@ -55,12 +55,12 @@ export function useAnswerDraft(runId: string | null, requestId: string | null) {
     setAsked({runId, requestId, unsentText: left || asked.unsentText})
   }
   const {draft} = answer ?? NONE
-  useUnloadQuestion(() => typedIn(draft) !== '')
+  useBeforeUnloadPrompt(() => typedIn(draft) !== '')
 
   const userId = useAuth().user?.id ?? null
   useEffect(() => {
     if (requestId === null || answers.get()[requestId]) return
-    const kept = findKeptWork<TaskRunInputDraft>(userId, requestId)
+    const kept = readPersistedDraft<TaskRunInputDraft>(userId, requestId)
     if (kept) answers.change({[requestId]: {draft: kept, isSent: false}})
   }, [answers, userId, requestId])
   // One that is on its way, too: if it doesn't arrive, the question is still there.
@@ -68,7 +68,7 @@ export function useAnswerDraft(runId: string | null, requestId: string | null) {
     const typed = (answers.get()[id] ?? NONE).draft
     return typedIn(typed) === '' ? null : typed
   }
-  useKeptWork(requestId, readTyped, {outlastsForm: true})
+  useDraftPersistence(requestId, readTyped, {keepOnUnmount: true})
   const isAsked = useLatestCallback((id: string) => id === requestId)
   const [isListening, setListening] = useState(false)
   return {
@@ -84,19 +84,19 @@ export function useAnswerDraft(runId: string | null, requestId: string | null) {
       answers.change({[requestId]: {draft: next(now), isSent}})
     },
     /** The draft leaves, but is kept until the returned function learns that it isn't needed any more. */
-    release() {
+    beginSubmit() {
       const mark = (isSent: boolean) => {
         const now = requestId !== null && answers.get()[requestId]
         if (now) answers.change({[requestId]: {...now, isSent}})
       }
       mark(true)
       setAsked(now => ({...now, unsentText: ''}))
-      return (fate: AnswerFate) => {
+      return (fate: AnswerOutcome) => {
         if (fate === 'refused') mark(false)
         else if (requestId !== null) {
           answers.change({[requestId]: undefined})
           // The form may have gone before.
-          if (userId !== null) keepWork(userId, requestId, null)
+          if (userId !== null) persistDraft(userId, requestId, null)
         }
         setAsked(now => {
           const staysInField = fate === 'refused' && now.requestId === requestId

@@ -5,7 +5,7 @@ import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {AgentAssigneeAvatar} from '@/people/AgentAvatar'
 import {BottomSheet} from '@/ui/BottomSheet'
 import {Button} from '@/ui/kit/Button'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {UnsentAnswer} from '../answers/UnsentAnswer'
@@ -21,7 +21,7 @@ import type {AgentTaskRunSheetProps} from './runSheetProps'
 import {RunStrip, RunTimeline} from './RunStages'
 import {SendAnswerFooter, TaskRunAnswerForm} from './TaskRunAnswerForm'
 import {isTaskRunCancelling} from './taskRunPresentation'
-import {readRun, useRunSheet} from './useRunSheet'
+import {deriveRunState, useRunSheet} from './useRunSheet'
 
 const SNAP_POINTS = ['80%']
 
@@ -29,14 +29,14 @@ const SNAP_POINTS = ['80%']
 export function AgentTaskRunSheet(props: AgentTaskRunSheetProps) {
   const model = useRunSheet(props)
   const {visible, task, run, onClose} = props
-  const {request} = readRun(run)
+  const {request} = deriveRunState(run)
   const {canSend, isBusy, error, send} = model
   const themed = useThemedStyles(sheetStyles)
   return (
     <BottomSheet visible={visible} title={task.title} snapPoints={SNAP_POINTS} onClose={onClose}>
-      <ShortText accessibilityRole="header" numberOfLines={2} style={themed.title}>
+      <TruncatedText accessibilityRole="header" numberOfLines={2} style={themed.title}>
         {task.title}
-      </ShortText>
+      </TruncatedText>
       <RunContent key={request?.id} {...props} model={model} />
       {request && (
         <SendAnswerFooter canSend={canSend} isBusy={isBusy} error={error} onSend={send} />
@@ -53,7 +53,7 @@ function RunContent({task, run, agent, onOpenResult, model}: RunContentProps) {
   const themed = useThemedStyles(sheetStyles)
   const {rose} = useColors()
   const {bottom} = useSafeAreaInsets()
-  const {status, isWaiting, isOver, request, isRequestMissing, ...result} = readRun(run)
+  const {status, isWaiting, isOver, request, isRequestMissing, ...result} = deriveRunState(run)
   const {isBusy} = model
   const agentName = agent?.name ?? task.assigneeAgent?.name ?? ''
   const openResult = result.hasResult && (
@@ -83,9 +83,9 @@ function RunContent({task, run, agent, onOpenResult, model}: RunContentProps) {
     >
       <View style={styles.agent}>
         <AgentAssigneeAvatar agent={agent} size={28} />
-        <ShortText numberOfLines={1} style={themed.agentName}>
+        <TruncatedText numberOfLines={1} style={themed.agentName}>
           {isOver ? agentName : taskRunCopy.agentWorking(agentName)}
-        </ShortText>
+        </TruncatedText>
       </View>
       {!isOver && unsentAnswer}
       {isWaiting ? <RunStrip run={run} /> : <RunTimeline run={run} />}

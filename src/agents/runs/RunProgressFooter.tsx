@@ -3,7 +3,7 @@ import {useEffect, useState} from 'react'
 import {Animated, Platform, Pressable, StyleSheet, View} from 'react-native'
 import type {TaskRun} from '@/data/ai/types'
 import type {Task} from '@/data/types'
-import {helpRunCopy} from '@/i18n/miscCopy/helpRun'
+import {taskHelpStatusCopy} from '@/i18n/miscCopy/helpRun'
 import {assignmentCopy} from '@/people/assignmentCopy'
 import {useReduceMotion} from '@/ui/loaders/useReduceMotion'
 import {Text} from '@/ui/Text'
@@ -15,7 +15,7 @@ import {
   getTaskHelpVisualColors,
   normalizeTaskHelpStatus,
   TASK_HELP_STAGE_COUNT,
-} from '../taskHelp/model'
+} from '../taskHelp/taskHelpStatus'
 import {RunTrack} from './RunTrack'
 import {
   getTaskRunLabel,
@@ -153,7 +153,7 @@ export function HelpExecutionFooter({task: {helpRun}, onPress}: HelpExecutionFoo
       stage={getTaskHelpStage(status)}
       stageCount={TASK_HELP_STAGE_COUNT}
       pulseKey={`${id}:${revision}`}
-      accessibilityLabel={helpRunCopy.openRun(label)}
+      accessibilityLabel={taskHelpStatusCopy.openRun(label)}
       onPress={() => onPress(id)}
     />
   )

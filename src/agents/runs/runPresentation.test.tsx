@@ -9,7 +9,7 @@ import {
   isTaskHelpPending,
   isTaskHelpTerminal,
   normalizeTaskHelpStatus,
-} from '../taskHelp/model'
+} from '../taskHelp/taskHelpStatus'
 import {AgentExecutionFooter, HelpExecutionFooter} from './RunProgressFooter'
 import {
   getTaskRunDetailStage,

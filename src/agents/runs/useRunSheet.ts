@@ -1,12 +1,12 @@
 import {useEffect, useRef, useState} from 'react'
-import {failureText} from '@/auth/api/errors'
-import {tellFailure} from '@/auth/api/tellFailure'
+import {getUserFacingMessage} from '@/auth/api/errors'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import type {TaskRun} from '@/data/ai/types'
 import {useDataSelector} from '@/data/context'
-import {isRefusal} from '@/data/outbox/send'
+import {isRefusedByService} from '@/data/outbox/send'
 import {showAlert} from '@/platform/alerts'
 import {useLatestCallback} from '@/ui/useLatestCallback'
-import {useOneAtATime} from '@/ui/useOneAtATime'
+import {useSingleFlight} from '@/ui/useSingleFlight'
 import {hasTaskRunInput, serializeTaskRunInput} from '../answers/hitlAnswers'
 import {useAnswerDraft} from '../answers/useAnswerDraft'
 import {taskRunCopy} from './copy'
@@ -16,7 +16,7 @@ const isWaiting = ({status}: TaskRun) =>
   ['NEEDS_INPUT', 'NEEDS_REVIEW'].includes(status.toUpperCase())
 
 /** What a run shows besides its progress. */
-export function readRun(run: TaskRun) {
+export function deriveRunState(run: TaskRun) {
   const status = run.status.toUpperCase()
   const {inputRequest, requiresInput, inputRequestId} = run
   const waits = isWaiting(run)
@@ -45,7 +45,7 @@ export function useRunSheet({
   onCancel,
   onRetry,
 }: AgentTaskRunSheetProps) {
-  const {request, isRequestMissing, status, isOver} = readRun(run)
+  const {request, isRequestMissing, status, isOver} = deriveRunState(run)
   const requestId = run.inputRequest?.id ?? null
   const answer = useAnswerDraft(run.id, requestId)
   const payload = request && serializeTaskRunInput(request, answer.draft)
@@ -53,7 +53,7 @@ export function useRunSheet({
 
   // Another question, or none any more, leaves nothing of the last one.
   const subject = `${run.id}:${requestId}`
-  const {isBusy, run: runAlone} = useOneAtATime(subject)
+  const {isBusy, run: runAlone} = useSingleFlight(subject)
   /** Why the answer or the new start failed; empty when there are no words for it. */
   const [failure, setFailure] = useState<{subject: string; text: string | null}>({
     subject,
@@ -105,7 +105,7 @@ export function useRunSheet({
   function send() {
     if (!payload || !canSend) return
     const {inputRequestId} = payload
-    const settle = answer.release()
+    const settle = answer.beginSubmit()
     void attempt(
       async () => {
         showError(null)
@@ -118,15 +118,15 @@ export function useRunSheet({
         }
       },
       (error, isOpen) => {
-        const tell = () => tellFailure(taskRunCopy.submitFailed, error)
-        if (isOpen) showError(failureText(error, ''))
+        const tell = () => showErrorAlert(taskRunCopy.submitFailed, error)
+        if (isOpen) showError(getUserFacingMessage(error, ''))
         else tell()
         // The answer may have arrived all the same, or somebody else's.
         void refresh().then(now => {
           const isGone = now !== null && now.inputRequest?.id !== inputRequestId
-          settle(isGone && !isRefusal(error) ? 'taken' : 'refused')
+          settle(isGone && !isRefusedByService(error) ? 'taken' : 'refused')
           // With the question goes the place that says why this answer wasn't taken.
-          if (isOpen && isGone && isRefusal(error)) tell()
+          if (isOpen && isGone && isRefusedByService(error)) tell()
         })
       },
     )
@@ -152,7 +152,7 @@ export function useRunSheet({
         await onCancel()
         return () => {}
       },
-      error => tellFailure(taskRunCopy.cancelFailed, error),
+      error => showErrorAlert(taskRunCopy.cancelFailed, error),
     )
   }
 

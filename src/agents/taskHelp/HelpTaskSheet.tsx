@@ -5,12 +5,12 @@ import type {Task} from '@/data/types'
 import {miscCopy} from '@/i18n/miscCopy'
 import {BottomSheet, type BottomSheetHandle} from '@/ui/BottomSheet'
 import {KEYBOARD_DISMISSAL} from '@/ui/kit/platformProps'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {UnsentAnswer} from '../answers/UnsentAnswer'
-import {getTaskHelpPhase, isTaskHelpPending, isTaskHelpRunActive} from './model'
+import {getTaskHelpPhase, isTaskHelpPending, isTaskHelpRunActive} from './taskHelpStatus'
 import {type TaskHelpModel, useTaskHelp} from './useTaskHelp'
 import {HelpFooter} from './views/HelpFooter'
 import {CancelledCard, CompletedCard, FailedCard} from './views/HelpOutcome'
@@ -58,14 +58,14 @@ export function HelpTaskSheet({visible, task, resumeRunId = null, onClose}: Help
       testID="task-help-sheet"
       onClose={onClose}
     >
-      <ShortText
+      <TruncatedText
         accessibilityRole="header"
         numberOfLines={1}
         testID="task-help-sheet"
         style={styles.title}
       >
         {title}
-      </ShortText>
+      </TruncatedText>
       {shown && <HelpContent task={shown} model={model} />}
       <HelpFooter model={model} onClose={close} />
     </BottomSheet>

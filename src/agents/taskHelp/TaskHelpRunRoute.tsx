@@ -1,10 +1,10 @@
 import {type Href, Redirect, useLocalSearchParams} from 'expo-router'
-import {firstValue} from '@/platform/routeParameter'
+import {firstRouteParam} from '@/platform/routeParameter'
 
 export function TaskHelpRunRoute() {
   const parameters = useLocalSearchParams()
-  const taskId = firstValue(parameters.taskId)?.trim()
-  const runId = firstValue(parameters.runId)?.trim()
+  const taskId = firstRouteParam(parameters.taskId)?.trim()
+  const runId = firstRouteParam(parameters.runId)?.trim()
   const target =
     taskId && runId
       ? `/tasks?openHelpTaskId=${encodeURIComponent(taskId)}&openHelpRunId=${encodeURIComponent(runId)}`

@@ -1,7 +1,7 @@
 import {ApiError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import type {TaskRunInputPayload} from '@/data/ai/types'
-import {fieldsOf, firstText} from '@/data/replyFields'
+import {objectOrEmpty, firstText} from '@/data/replyFields'
 import {getApiLocale} from '@/i18n/i18n'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {
@@ -86,6 +86,6 @@ export function isTransientTaskHelpError(error: unknown): boolean {
 /** The run that stood in the way of a new one. */
 export function getTaskHelpConflictRunId(error: unknown): string | null {
   if (!(error instanceof ApiError) || error.status !== TASK_HELP_ACTIVE_RUN_CONFLICT) return null
-  const payload = fieldsOf(error.payload)
-  return firstText(payload.runId, fieldsOf(payload.run).id, payload.id)
+  const payload = objectOrEmpty(error.payload)
+  return firstText(payload.runId, objectOrEmpty(payload.run).id, payload.id)
 }

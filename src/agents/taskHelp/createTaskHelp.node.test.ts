@@ -1,5 +1,5 @@
 import {createStoreWorld} from '../../../testing/dataStore'
-import {settle} from '../../../testing/virtualClock'
+import {flushPromises} from '../../../testing/virtualClock'
 import type {Task} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {miscCopy} from '@/i18n/miscCopy'
@@ -31,7 +31,7 @@ function createHelpWorld() {
           timezone: 'Europe/Berlin',
           hasNotificationChannel: true,
         }),
-        sendTaskFirst: device.data.sendTaskFirst,
+        sendTaskFirst: device.data.ensureTaskSynced,
         createSubtask: device.data.createSubtask,
       }),
       {clock: world.clock, index},
@@ -49,7 +49,7 @@ function createHelpWorld() {
       refuseConsent: () => void (isAllowed = false),
       open: async (id: string, runId?: string) => {
         void help.open(task(id), runId)
-        await settle()
+        await flushPromises()
       },
       send: (freeResponse: string) => {
         const {inputRequest, revision} = help.get().run
@@ -70,7 +70,7 @@ function createHelpWorld() {
         await world.clock.advance(1000)
         world.service.tick()
       }
-      await settle()
+      await flushPromises()
     },
     help: (runId: string) => world.request<{status: string}>('GET', `/task-help-runs/${runId}`),
   }
@@ -100,7 +100,7 @@ test('help asks, gets its answer, proposes subtasks, and those that were chosen 
 
   phone.help.toggleSubtask('check')
   await phone.help.createSelected()
-  await settle()
+  await flushPromises()
   expect(phone.see()).toMatchObject({run: {status: 'COMPLETED'}, createdCount: 2})
   const titles = phone.task(taskId).subtasks!.map(({title}) => title)
   expect(titles).toEqual(['Gather all that is known', 'Make a first version'])
@@ -196,7 +196,7 @@ describe('help that is opened again', () => {
   test('begins anew after a failure, but shows a failed one that was asked for', async () => {
     const {world, phone, taskId, runId} = await start()
     world.control.setTaskHelp({runId, status: 'failed', errorMessage: 'No luck'})
-    await settle()
+    await flushPromises()
     expect(phone.see().run).toMatchObject({status: 'FAILED', errorMessage: 'No luck'})
     await phone.open(taskId, runId)
     expect(phone.see().run).toMatchObject({status: 'FAILED', errorMessage: 'No luck'})
@@ -215,7 +215,7 @@ describe('help that is opened again', () => {
     const {world, phone, taskId, runId} = await start()
     const tablet = await world.addDevice(2)
     void tablet.help.open({id: taskId, helpRun: null})
-    await settle()
+    await flushPromises()
     expect(tablet.see()).toMatchObject({followedRunId: runId, run: {status: 'UNDERSTANDING'}})
     expect(phone.see().followedRunId).toBe(runId)
   })

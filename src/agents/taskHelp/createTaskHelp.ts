@@ -1,20 +1,20 @@
-import {failureText} from '@/auth/api/errors'
+import {getUserFacingMessage} from '@/auth/api/errors'
 import type {TaskRunInputPayload} from '@/data/ai/types'
 import {miscCopy} from '@/i18n/miscCopy'
 import type {Clock} from '@/platform/types'
-import type {AnswerFate} from '../answers/hitlAnswers'
+import type {AnswerOutcome} from '../answers/hitlAnswers'
 import {
   cancelTaskHelpRun,
   isTaskHelpRevisionConflict,
   isTransientTaskHelpError,
   submitTaskHelpInput,
 } from './api'
-import {createFollowedRun, type HelpedTask, proposalsOf} from './followedRun'
+import {createTaskHelpRunStore, type HelpedTask, proposalsOf} from './taskHelpRunStore'
 import {normalizeTaskHelpResponse} from './run'
 import type {TaskHelpRunIndex} from './runIndex'
 import {toggleTaskHelpSubtaskSelection} from './selection'
-import {createStart} from './startOrResume'
-import {createTimeout, type TaskHelpTools} from './tools'
+import {createTaskHelpStarter} from './taskHelpStarter'
+import {createTimeout, type TaskHelpDependencies} from './dependencies'
 
 /**
  * The help with one task after another, as one sheet shows it. The service does the work; this follows its
@@ -22,18 +22,18 @@ import {createTimeout, type TaskHelpTools} from './tools'
  * about.
  */
 export function createTaskHelp(
-  getTools: () => TaskHelpTools,
+  getTools: () => TaskHelpDependencies,
   {clock, index}: {clock: Clock; index: TaskHelpRunIndex},
 ) {
   const withTimeout = createTimeout(clock)
-  const followed = createFollowedRun(getTools, index)
-  const {startOrResume, giveUp} = createStart(getTools, {followed, index, withTimeout})
+  const followed = createTaskHelpRunStore(getTools, index)
+  const {startOrResume, giveUp} = createTaskHelpStarter(getTools, {followed, index, withTimeout})
   const {get, show, showRun, refetchRun} = followed
 
-  async function submitAnswer(payload: TaskRunInputPayload): Promise<AnswerFate> {
+  async function submitAnswer(payload: TaskRunInputPayload): Promise<AnswerOutcome> {
     const {followedRunId, isSending} = get()
     if (followedRunId === null || isSending) return 'refused'
-    const isSameRun = followed.remember()
+    const isSameRun = followed.createFreshnessCheck()
     const isCurrent = () => isSameRun() && get().run.inputRequest?.id === payload.inputRequestId
     show({isSending: true, inputError: null})
     try {
@@ -52,7 +52,7 @@ export function createTaskHelp(
         const {temporaryError, staleAnswer, prepareFailed} = miscCopy.helpTask
         if (isStale) show({inputError: staleAnswer})
         else if (isTransient) show({inputError: temporaryError})
-        else show({inputError: failureText(error, prepareFailed)})
+        else show({inputError: getUserFacingMessage(error, prepareFailed)})
         if (isStale || isTransient) await refetchRun()
       }
       if (isStale) return 'outdated'
@@ -66,7 +66,7 @@ export function createTaskHelp(
   async function cancelRun() {
     const {followedRunId, isCancelling} = get()
     if (followedRunId === null || isCancelling) return
-    const isCurrent = followed.remember()
+    const isCurrent = followed.createFreshnessCheck()
     show({isCancelling: true, cancelError: null})
     try {
       const reply = await withTimeout(cancelTaskHelpRun(getTools().apiFetch, followedRunId))
@@ -76,7 +76,7 @@ export function createTaskHelp(
     } catch (error) {
       if (!isCurrent()) return
       if (isTaskHelpRevisionConflict(error)) await refetchRun()
-      else show({cancelError: failureText(error, miscCopy.helpTask.cancelFailed)})
+      else show({cancelError: getUserFacingMessage(error, miscCopy.helpTask.cancelFailed)})
     } finally {
       if (isCurrent()) show({isCancelling: false})
     }
@@ -87,7 +87,7 @@ export function createTaskHelp(
     const {run, selection, isCreating} = get()
     const chosen = proposalsOf(run).filter(({id}) => selection.includes(id))
     if (!task || chosen.length === 0 || isCreating) return
-    const isCurrent = followed.remember()
+    const isCurrent = followed.createFreshnessCheck()
     const {createSubtask} = getTools()
     show({isCreating: true, createError: null})
     showRun({...run, status: 'CREATING_SUBTASKS'})
@@ -102,7 +102,7 @@ export function createTaskHelp(
       showRun({...get().run, status: 'COMPLETED', createdSubtaskCount})
     } catch (error) {
       if (!isCurrent()) return
-      show({createError: failureText(error, miscCopy.helpTask.createTasksFailed)})
+      show({createError: getUserFacingMessage(error, miscCopy.helpTask.createTasksFailed)})
       const shown = get().run
       if (shown.status === 'CREATING_SUBTASKS') showRun({...shown, status: run.status})
     } finally {
@@ -115,7 +115,7 @@ export function createTaskHelp(
     subscribe: followed.subscribe,
     /** The sheet opens, or turns to another task or run. */
     open: (task: HelpedTask, resumeRunId?: string | null) => {
-      followed.turnTo(task)
+      followed.setTask(task)
       return startOrResume(resumeRunId)
     },
     /** The sheet closes. What it did goes on, without holding up the next time. */

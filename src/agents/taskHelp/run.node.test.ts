@@ -1,4 +1,4 @@
-import {isTaskHelpRunStatusValue} from './model'
+import {isTaskHelpRunStatusValue} from './taskHelpStatus'
 import {normalizeTaskHelpCommandResult, normalizeTaskHelpResponse} from './run'
 
 const question = {id: 'q1', question: 'Which city?'}

@@ -1,7 +1,7 @@
 import {isRecord} from '@/auth/api/errors'
 import type {TaskRunInputOption, TaskRunInputQuestion, TaskRunInputRequest} from '@/data/ai/types'
-import {type Fields, fieldsOf, firstText, readEach} from '@/data/replyFields'
-import {normalizeTaskHelpStatus, type TaskHelpStatus} from './model'
+import {type Fields, objectOrEmpty, firstText, readEach} from '@/data/replyFields'
+import {normalizeTaskHelpStatus, type TaskHelpStatus} from './taskHelpStatus'
 
 /** Reads the help with a task from replies and socket events, which word it in many ways. */
 
@@ -71,13 +71,13 @@ const readTexts = (value: unknown): string[] => [
 // Questions
 
 function readOption(value: unknown): TaskRunInputOption | null {
-  const {id, label, title, name, value: ownValue} = fieldsOf(value)
+  const {id, label, title, name, value: ownValue} = objectOrEmpty(value)
   const shown = firstText(value, label, title, name, ownValue)
   return shown === null ? null : {id: firstText(id), label: shown}
 }
 
 function readQuestion(value: unknown): TaskRunInputQuestion | null {
-  const question = fieldsOf(value)
+  const question = objectOrEmpty(value)
   const id = firstText(question.id)
   const text = firstText(question.text, question.label, question.question, question.title)
   if (id === null || text === null) return null
@@ -136,7 +136,7 @@ const readDependencies = (item: Fields) =>
   readTexts(firstPresent(item.dependsOn, item.dependencies))
 
 function readStep(value: unknown, index: number): TaskHelpStep | null {
-  const item = fieldsOf(value)
+  const item = objectOrEmpty(value)
   const title = firstText(value, item.title, item.text, item.label)
   if (title === null) return null
   return {
@@ -148,7 +148,7 @@ function readStep(value: unknown, index: number): TaskHelpStep | null {
 }
 
 function readSubtask(value: unknown, index: number): ProposedSubtask | null {
-  const item = fieldsOf(value)
+  const item = objectOrEmpty(value)
   const title = firstText(value, item.title, item.text, item.label, item.description)
   if (title === null) return null
   return {
@@ -162,7 +162,7 @@ function readSubtask(value: unknown, index: number): ProposedSubtask | null {
 }
 
 function readSource(value: unknown, index: number): TaskHelpSource | null {
-  const item = fieldsOf(value)
+  const item = objectOrEmpty(value)
   const title = firstText(value, item.title, item.label, item.url)
   return title === null
     ? null
@@ -213,7 +213,7 @@ function readResult(run: Fields): TaskHelpResult | null {
 // Replies
 
 export function normalizeTaskHelpResponse(payload: unknown): TaskHelpRun {
-  const outer = fieldsOf(payload)
+  const outer = objectOrEmpty(payload)
   const envelope = isRecord(outer.data) ? outer.data : outer
   const run = [envelope.run, envelope.taskHelpRun].find(isRecord) ?? envelope
   const inputRequest = readInputRequest(run)
@@ -234,7 +234,7 @@ export function normalizeTaskHelpResponse(payload: unknown): TaskHelpRun {
 }
 
 export function normalizeTaskHelpCommandResult(payload: unknown): TaskHelpCommandResult {
-  const reply = fieldsOf(payload)
+  const reply = objectOrEmpty(payload)
   const runStatus = firstText(reply.runStatus, reply.status_run)
   return {
     accepted: [null, 'accepted', 'ok'].includes(firstText(reply.status)?.toLowerCase() ?? null),

@@ -1,5 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
-import {createTurns} from '@/platform/createTurns'
+import {createSerialQueue} from '@/platform/createSerialQueue'
 import {keyValueStore} from '@/platform/keyValue'
 import {readStored} from '@/platform/readStored'
 import type {KeyValueStore} from '@/platform/types'
@@ -37,7 +37,7 @@ async function writeIndex(store: KeyValueStore, index: Index) {
 
 export function createTaskHelpRunIndex(store: KeyValueStore) {
   // Two at once would each write what it had read before the other.
-  const inTurn = createTurns()
+  const inTurn = createSerialQueue()
   return {
     readTaskHelpRunId: (taskId: string): Promise<string | null> =>
       inTurn(async () => (await readIndex(store)).get(taskId) ?? null),

@@ -9,7 +9,7 @@ import {useLatestCallback} from '@/ui/useLatestCallback'
 import {hasTaskRunInput, serializeTaskRunInput} from '../answers/hitlAnswers'
 import {useAnswerDraft} from '../answers/useAnswerDraft'
 import {createTaskHelp} from './createTaskHelp'
-import {isTaskHelpPending, isTaskHelpRunActive} from './model'
+import {isTaskHelpPending, isTaskHelpRunActive} from './taskHelpStatus'
 import {taskHelpRunIndex} from './runIndex'
 import {getDeviceSettingsSnapshot, loadUserSettingsSnapshot} from './settingsSnapshot'
 
@@ -29,7 +29,7 @@ export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
   const {apiFetch, user} = useAuth()
   const {requestAiConsent} = useAiConsent()
   const createSubtask = useDataSelector(data => data.createSubtask)
-  const sendTaskFirst = useDataSelector(data => data.sendTaskFirst)
+  const sendTaskFirst = useDataSelector(data => data.ensureTaskSynced)
   const subscribeRealtime = useDataSelector(data => data.subscribeRealtime)
   const userId = user?.id
 
@@ -109,7 +109,7 @@ export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
     canSend,
     async send() {
       if (!payload || !canSend || help.get().isSending) return
-      const settle = answer.release()
+      const settle = answer.beginSubmit()
       settle(await help.submitAnswer(payload))
     },
   }

@@ -3,12 +3,12 @@ import {StyleSheet, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {type Block, readRichText, type Span} from './richText'
+import {type Block, parseRichText, type Span} from './richText'
 
 export function AssistantRichText({content}: {content: string}) {
   return (
     <View style={styles.blocks}>
-      {readRichText(content).map((block, place) => (
+      {parseRichText(content).map((block, place) => (
         // A line keeps its place while the answer grows.
         // oxlint-disable-next-line react/no-array-index-key
         <BlockView key={place} source={JSON.stringify(block)} />

@@ -11,7 +11,7 @@ import {useDataSelector} from '@/data/context'
 import {IconButton} from '@/ui/kit/IconButton'
 import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
 import {AIIcon} from '@/ui/marks/AIIcon'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -22,8 +22,8 @@ import {getScopeLabel, toChatScope} from './chatScope'
 import {ChatTypingIndicator} from './ChatTypingIndicator'
 import type {Conversation, ConversationState} from './conversation'
 import {useChatDictation} from './useChatDictation'
-import {useFollowTheEnd} from './useFollowTheEnd'
-import {useSpokenAnswer} from './useSpokenAnswer'
+import {useAutoScrollToEnd} from './useAutoScrollToEnd'
+import {useAnnounceAnswer} from './useAnnounceAnswer'
 
 interface ProjectManagerChatProps {
   conversation: Conversation
@@ -48,11 +48,11 @@ export function ProjectManagerChat({conversation, state}: ProjectManagerChatProp
     if (isMissing) conversation.readAgain()
   }, [conversation, isMissing])
 
-  const {list, hasNews, onScroll, onLayoutChange, showNewest, pin} = useFollowTheEnd(
+  const {list, hasNews, onScroll, onLayoutChange, showNewest, pin} = useAutoScrollToEnd(
     messages,
     sessionId,
   )
-  useSpokenAnswer(messages.at(-1), isBusy, sessionId)
+  useAnnounceAnswer(messages.at(-1), isBusy, sessionId)
   const voice = useChatDictation(state, conversation)
   return (
     <View style={styles.chat}>
@@ -104,9 +104,9 @@ function ChatHeader({conversation, state}: ProjectManagerChatProps) {
     <View style={styles.header}>
       <HeaderButton icon={ArrowLeft} label={aiScreenCopy.back} onPress={conversation.close} />
       <View style={styles.words}>
-        <ShortText accessibilityRole="header" numberOfLines={1} style={themed.title}>
+        <TruncatedText accessibilityRole="header" numberOfLines={1} style={themed.title}>
           {aiScreenCopy.chatTitle}
-        </ShortText>
+        </TruncatedText>
         <Pressable
           accessibilityRole="button"
           accessibilityLabel={aiScreenCopy.scopeLabel(scope)}
@@ -114,9 +114,9 @@ function ChatHeader({conversation, state}: ProjectManagerChatProps) {
           onPress={() => conversation.showSheet('scope')}
           style={({pressed}) => [styles.scope, pressed && styles.pressed]}
         >
-          <ShortText numberOfLines={1} style={themed.scope}>
+          <TruncatedText numberOfLines={1} style={themed.scope}>
             {scope}
-          </ShortText>
+          </TruncatedText>
           <ChevronDown size={13} color={colors.muted} />
         </Pressable>
       </View>

@@ -1,5 +1,5 @@
 /** The conversation with the assistant, apart from its messages: which one is open, and what is written. */
-import {failureText} from '@/auth/api/errors'
+import {getUserFacingMessage} from '@/auth/api/errors'
 import type {AiChatSession} from '@/data/ai/types'
 import type {DataOperations} from '@/data/context'
 import type {Workspace} from '@/data/types'
@@ -39,7 +39,7 @@ interface ConversationOptions extends Pick<
 }
 
 /** A question that is typed already may be why a new one is begun. */
-const AFRESH = {sessionId: null, error: null, sheet: null, isOpen: true}
+const NEW_CONVERSATION_STATE = {sessionId: null, error: null, sheet: null, isOpen: true}
 
 export function createConversation(firstOptions: ConversationOptions, draft = '') {
   let options = firstOptions
@@ -62,7 +62,7 @@ export function createConversation(firstOptions: ConversationOptions, draft = ''
       await options.loadAiChatMessages(sessionId)
     } catch (error) {
       if (state.get().sessionId !== sessionId) return
-      state.change({error: failureText(error, aiScreenCopy.errors.openChat)})
+      state.change({error: getUserFacingMessage(error, aiScreenCopy.errors.openChat)})
     }
   }
 
@@ -103,10 +103,13 @@ export function createConversation(firstOptions: ConversationOptions, draft = ''
     showSheet: (sheet: ConversationState['sheet']) => state.change({sheet}),
     close: () => state.change({isOpen: false}),
     openSession,
-    startNew: () => state.change(AFRESH),
+    startNew: () => state.change(NEW_CONVERSATION_STATE),
     discussProject(workspaceId: string) {
       const isListed = options.workspaces.some(({id}) => id === workspaceId)
-      state.change({...AFRESH, scopeId: isListed ? scopeIdOfWorkspace(workspaceId) : ALL_WORK})
+      state.change({
+        ...NEW_CONVERSATION_STATE,
+        scopeId: isListed ? scopeIdOfWorkspace(workspaceId) : ALL_WORK,
+      })
     },
     reopen: () => {
       const {sessionId} = state.get()
@@ -128,7 +131,7 @@ export function createConversation(firstOptions: ConversationOptions, draft = ''
       try {
         await deleteSession(sessionId)
       } catch (error) {
-        state.change({error: failureText(error, aiScreenCopy.errors.deleteChat)})
+        state.change({error: getUserFacingMessage(error, aiScreenCopy.errors.deleteChat)})
       }
     },
     pickScope: (scopeId: ScopeId) => state.change({scopeId, sheet: null}),
@@ -152,7 +155,7 @@ export function createConversation(firstOptions: ConversationOptions, draft = ''
           ...(reply.sessionId && {sessionId: reply.sessionId}),
         })
       } catch (error) {
-        state.change({error: failureText(error, aiScreenCopy.errors.sendMessage)})
+        state.change({error: getUserFacingMessage(error, aiScreenCopy.errors.sendMessage)})
       } finally {
         state.change({isSending: false})
       }

@@ -1,4 +1,4 @@
-import {type Block, readRichText} from './richText'
+import {type Block, parseRichText} from './richText'
 
 /** "#Title", "•Row" and "1.Row", with bold words between "[" and "]". */
 const shown = (block: Block) =>
@@ -25,5 +25,5 @@ test.each([
   ['nothing but marks', '**\n****', ['[]', '[]']],
   ['nothing', ' \n\n', []],
 ])('%s', (_situation, content, expected) => {
-  expect(readRichText(content).map(shown)).toEqual(expected)
+  expect(parseRichText(content).map(shown)).toEqual(expected)
 })

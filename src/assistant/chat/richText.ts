@@ -32,7 +32,7 @@ function readLine(line: string): Block {
 }
 
 /** Each line is a block; blank lines are none. */
-export const readRichText = (content: string): Block[] =>
+export const parseRichText = (content: string): Block[] =>
   content
     .split(/\n+/)
     .map(line => line.trim())

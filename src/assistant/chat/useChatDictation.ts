@@ -1,8 +1,8 @@
 import {useIsFocused} from 'expo-router'
 import {useEffect, useEffectEvent} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
-import {useVoiceTurn} from '@/editors/useVoiceTurn'
-import {useWhenHeard} from '@/editors/useWhenHeard'
+import {useRecordingToggle} from '@/editors/useRecordingToggle'
+import {useFlushSpeech} from '@/editors/useFlushSpeech'
 import {voiceButtonProps} from '@/editors/voiceButtonProps'
 import {useDictatedField} from '@/voice/useDictatedField'
 import {aiScreenCopy} from '../copy'
@@ -17,19 +17,19 @@ export function useChatDictation(
   const {apiFetch} = useAuth()
   const field = useDictatedField(draft, conversation.setDraft, () => conversation.get().draft)
   const voice = useAssistantPromptVoice({apiFetch, onText: field.onText})
-  const turn = useVoiceTurn(voice, aiScreenCopy)
+  const turn = useRecordingToggle(voice, aiScreenCopy)
 
   // The tab stays there when another one is opened, but nobody expects it to listen on.
   const isFocused = useIsFocused()
   const endUnseen = useEffectEvent(() => {
-    void voice.hearOut()
+    void voice.flushSpeech()
     if (voice.state === 'connecting') void voice.cancelRecording()
   })
   useEffect(() => {
     if (!isFocused) endUnseen()
   }, [isFocused])
 
-  const {isWaiting, whenHeard} = useWhenHeard(sessionId, voice.hearOut, () => {
+  const {isWaiting, runAfterSpeech} = useFlushSpeech(sessionId, voice.flushSpeech, () => {
     void conversation.sendChat()
   })
 
@@ -37,7 +37,7 @@ export function useChatDictation(
   return {
     /** The question waits for its last words. */
     isSending: isWaiting,
-    send: whenHeard,
+    send: runAfterSpeech,
     status,
     bars,
     disabled,

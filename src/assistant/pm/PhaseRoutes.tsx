@@ -2,12 +2,12 @@ import Check from 'lucide-react-native/icons/check'
 import {StyleSheet, View} from 'react-native'
 import Svg, {Path} from 'react-native-svg'
 import type {WorkspacePhase} from '@/data/types'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {pmCopy} from './copy'
-import {routePath} from './routePath'
+import {getPhaseCurvePath} from './getPhaseCurvePath'
 
 interface RouteProps {
   phases: readonly WorkspacePhase[]
@@ -30,7 +30,7 @@ export function Route({phases, currentIndex}: RouteProps) {
         <View style={styles.way}>
           <Svg width="100%" height={52} viewBox="0 0 100 52" preserveAspectRatio="none">
             <Path
-              d={routePath(phases.length)}
+              d={getPhaseCurvePath(phases.length)}
               stroke="#DDD5C9"
               strokeWidth={1.2}
               strokeLinecap="round"
@@ -46,9 +46,12 @@ export function Route({phases, currentIndex}: RouteProps) {
           <View key={id ?? index} accessible style={styles.stop}>
             <View style={styles.above}>{state === 'current' && <NowPill />}</View>
             <Marker state={state} />
-            <ShortText numberOfLines={2} style={[themed.title, styles.stopTitle, themed[state]]}>
+            <TruncatedText
+              numberOfLines={2}
+              style={[themed.title, styles.stopTitle, themed[state]]}
+            >
               {title}
-            </ShortText>
+            </TruncatedText>
             {state !== 'upcoming' && (
               <Text style={[themed.status, state === 'done' && themed.doneStatus]}>
                 {state === 'done' ? pmCopy.done : pmCopy.current}

@@ -8,7 +8,7 @@ import {StateMessage} from '@/ui/kit/StateMessage'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {orderProjects} from './assessment'
+import {sortProjectsByUrgency} from './assessment'
 import {pmCopy} from './copy'
 import {ProjectCard} from './ProjectCard'
 import {SummaryCard} from './SummaryCard'
@@ -62,7 +62,7 @@ function Projects({
 }: PmProjectDashboardProps) {
   const themed = useThemedStyles(dashboardStyles)
   const {status, projects, error} = portfolioState
-  const cards = useMemo(() => orderProjects(workspaces, projects), [workspaces, projects])
+  const cards = useMemo(() => sortProjectsByUrgency(workspaces, projects), [workspaces, projects])
   if (isWorkspacesLoading || (status === 'loading' && projects.length === 0)) return <Skeletons />
   if (workspaces.length === 0) {
     const hasFailed = status === 'failed'

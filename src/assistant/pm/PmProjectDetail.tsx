@@ -10,12 +10,12 @@ import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {StateMessage} from '@/ui/kit/StateMessage'
 import {TandeoOrbLoader} from '@/ui/loaders/TandeoOrbLoader'
 import {AIIcon} from '@/ui/marks/AIIcon'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {hexToRgb} from '@/ui/theme/hexColors'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {
-  checkRows,
+  getOutcomeCheckRows,
   factRows,
   recommendationRows,
   type ReportRow,
@@ -23,7 +23,7 @@ import {
   type ShownAssessment,
 } from './assessment'
 import {pmCopy} from './copy'
-import {OpinionCard} from './OpinionCard'
+import {AssessmentCard} from './AssessmentCard'
 import {PhaseCard} from './PhaseCard'
 import {ReportSection} from './ReportSection'
 
@@ -54,7 +54,7 @@ export function PmProjectDetail({
       <ProjectCard workspace={workspace} />
       {assessment ? (
         <>
-          <OpinionCard
+          <AssessmentCard
             assessment={assessment}
             isRefreshing={isBusy}
             error={error}
@@ -124,22 +124,22 @@ function ProjectCard({workspace}: {workspace: Workspace}) {
         hexToRgb(borderColor) !== null && {borderColor},
       ]}
     >
-      <ShortText
+      <TruncatedText
         accessibilityRole="header"
         numberOfLines={2}
         style={[themed.name, hasOwnColor && styles.darkName]}
       >
         {name}
-      </ShortText>
-      <ShortText numberOfLines={3} style={[themed.goal, hasOwnColor && styles.darkGoal]}>
+      </TruncatedText>
+      <TruncatedText numberOfLines={3} style={[themed.goal, hasOwnColor && styles.darkGoal]}>
         {goal || pmCopy.noGoal}
-      </ShortText>
+      </TruncatedText>
     </View>
   )
 }
 
 function Report({assessment, workspace}: {assessment: ShownAssessment; workspace: Workspace}) {
-  const checks = checkRows(assessment)
+  const checks = getOutcomeCheckRows(assessment)
   const facts = factRows(assessment)
   return (
     <>

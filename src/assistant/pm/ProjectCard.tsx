@@ -1,12 +1,12 @@
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {PmPortfolioProject} from '@/data/ai/types'
 import type {Workspace} from '@/data/types'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {radii} from '@/ui/theme/palettes'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
-import {useOneAtATime} from '@/ui/useOneAtATime'
+import {useSingleFlight} from '@/ui/useSingleFlight'
 import {getPhaseLine, knownStatus, STATUS_TONES} from './assessment'
 import {getPmWorkspaceCardTone, type PmCardTone} from './cardTone'
 import {pmCopy} from './copy'
@@ -39,13 +39,13 @@ export function ProjectCard({
         style={({pressed}) => [styles.press, pressed && styles.pressed]}
       />
       <View style={styles.words}>
-        <ShortText numberOfLines={2} style={[styles.name, {color: tone.text}]}>
+        <TruncatedText numberOfLines={2} style={[styles.name, {color: tone.text}]}>
           {name}
-        </ShortText>
+        </TruncatedText>
         {Boolean(goal) && (
-          <ShortText numberOfLines={2} style={[styles.goal, {color: tone.muted}]}>
+          <TruncatedText numberOfLines={2} style={[styles.goal, {color: tone.muted}]}>
             {goal}
-          </ShortText>
+          </TruncatedText>
         )}
       </View>
       <View style={[styles.divider, {backgroundColor: tone.divider}]} />
@@ -74,12 +74,12 @@ function ProjectInfo({entry, hasFailed, workspace, tone, onAutoPmChange}: Projec
           {backgroundColor: status ? colors[STATUS_TONES[status]] : colors.border},
         ]}
       />
-      <ShortText
+      <TruncatedText
         numberOfLines={1}
         style={[styles.phase, isLarge && styles.largePhase, {color: tone.muted}]}
       >
         {hasFailed ? pmCopy.failedTitle : getPhaseLine(entry?.assessment)}
-      </ShortText>
+      </TruncatedText>
       <AutoPmSwitch workspace={workspace} tone={tone} onChange={onAutoPmChange} />
     </View>
   )
@@ -95,7 +95,7 @@ interface AutoPmSwitchProps {
 const ON_COLOR = '#C47A11'
 
 function AutoPmSwitch({workspace, tone, onChange}: AutoPmSwitchProps) {
-  const {isBusy, run} = useOneAtATime()
+  const {isBusy, run} = useSingleFlight()
   const isOn = workspace.autoMode ?? false
   return (
     <Pressable

@@ -4,7 +4,7 @@ import type {PmPortfolioState} from '@/data/ai/types'
 import {formatDate} from '@/i18n/dates'
 import {Button} from '@/ui/kit/Button'
 import {AIIcon} from '@/ui/marks/AIIcon'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -50,15 +50,15 @@ export function SummaryCard({state, projectCount, onRefresh}: SummaryCardProps) 
     <View style={[themed.card, styles.row, isLarge && styles.largeRow]}>
       <AIIcon size={36} />
       <View style={[styles.words, isLarge && styles.largeWords]}>
-        <ShortText accessibilityRole="header" numberOfLines={1} style={themed.title}>
+        <TruncatedText accessibilityRole="header" numberOfLines={1} style={themed.title}>
           {pmCopy.bigPicture}
-        </ShortText>
+        </TruncatedText>
         {projectCount === 0 || state.summaryEmptyState === 'no_assessments' ? (
           <Text style={themed.text}>{pmCopy.notEnoughText}</Text>
         ) : (
-          <ShortText numberOfLines={2} style={themed.text}>
+          <TruncatedText numberOfLines={2} style={themed.text}>
             {isRefreshing || projectCount === null ? searchingSignals : willReviewAll(projectCount)}
-          </ShortText>
+          </TruncatedText>
         )}
         {error}
       </View>

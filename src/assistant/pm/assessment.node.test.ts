@@ -6,12 +6,12 @@ import {
   currentPhaseIndex,
   getPhaseLine,
   getPhaseProgress,
-  orderProjects,
+  sortProjectsByUrgency,
   riskRows,
   type ShownAssessment,
 } from './assessment'
 import {getPmWorkspaceCardTone} from './cardTone'
-import {routePath} from './routePath'
+import {getPhaseCurvePath} from './getPhaseCurvePath'
 
 beforeAll(() => i18n.setLanguage('en'))
 
@@ -28,7 +28,7 @@ test('what needs the user comes first, and the rest keeps its order', () => {
     entry('d', 'blocked'),
     entry('gone', 'blocked'),
   ]
-  expect(orderProjects(workspaces, entries).map(({workspace}) => workspace.id)).toEqual([
+  expect(sortProjectsByUrgency(workspaces, entries).map(({workspace}) => workspace.id)).toEqual([
     'b',
     'd',
     'c',
@@ -99,8 +99,10 @@ test.each([
 })
 
 test('the way between two stops bows upwards', () => {
-  expect(routePath(2).replaceAll(/(\.\d\d)\d+/g, '$1')).toBe('M 25 42 C 41.66 35 58.33 35 75 42')
-  expect(routePath(1)).toBe('M 50 42')
+  expect(getPhaseCurvePath(2).replaceAll(/(\.\d\d)\d+/g, '$1')).toBe(
+    'M 25 42 C 41.66 35 58.33 35 75 42',
+  )
+  expect(getPhaseCurvePath(1)).toBe('M 50 42')
 })
 
 test('whatever the service puts in a place of its opinion, there is something to show', () => {
@@ -123,7 +125,7 @@ test('whatever the service puts in a place of its opinion, there is something to
     const entries = [odd, ...opinions.map(opinion => ({...entry, assessment: opinion}))]
     for (const one of entries) {
       const {projects} = normalizePmPortfolioResult({projects: [one]})
-      const [card] = orderProjects([home], projects)
+      const [card] = sortProjectsByUrgency([home], projects)
       expect(getPhaseLine(card!.entry?.assessment)).not.toContain('object')
       const {headline, explanation, ...rest} = (card!.entry?.assessment ?? {}) as ShownAssessment
       const shown = [headline, explanation, ...riskRows(rest).map(({title}) => title)]

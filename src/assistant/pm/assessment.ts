@@ -53,7 +53,7 @@ interface ProjectCard {
 }
 
 /** What needs the user most comes first; equal ones keep their order. */
-export function orderProjects(
+export function sortProjectsByUrgency(
   workspaces: readonly Workspace[],
   projects: readonly PmPortfolioProject[],
 ): ProjectCard[] {
@@ -141,7 +141,7 @@ export const riskRows = ({risks}: ShownAssessment) =>
 export const recommendationRows = ({recommendations}: ShownAssessment) =>
   rowsOf(recommendations, ({action, text}) => firstWritten(action, text), pmCopy.noAction)
 
-export const checkRows = ({outcomeChecks}: ShownAssessment) =>
+export const getOutcomeCheckRows = ({outcomeChecks}: ShownAssessment) =>
   rowsOf(outcomeChecks, ({text}) => text)
 
 export const factRows = ({periodFacts}: ShownAssessment): ReportRow[] =>

@@ -1,8 +1,8 @@
 import {useEffect, useEffectEvent, useRef, useState} from 'react'
-import {tellFailure} from '@/auth/api/tellFailure'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {useDataSelector} from '@/data/context'
 import type {Workspace} from '@/data/types'
-import {useTicking} from '@/onboarding/useTicking'
+import {useSaveWithTutorialAction} from '@/onboarding/useCompleteTutorialAction'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {aiScreenCopy} from '../copy'
 
@@ -14,7 +14,7 @@ export function useProjectManager(selectedId: string | null) {
   const loadPmPortfolioState = useDataSelector(data => data.loadPmPortfolioState)
   const loadPmProjectState = useDataSelector(data => data.loadPmProjectState)
   const startPmPortfolioSummary = useDataSelector(data => data.startPmPortfolioSummary)
-  const startPmProjectAssessment = useTicking(
+  const startPmProjectAssessment = useSaveWithTutorialAction(
     'projectReview',
     useDataSelector(data => data.startPmProjectAssessment),
   )
@@ -53,7 +53,7 @@ export function useProjectManager(selectedId: string | null) {
         await updateWorkspace({id, autoMode})
       } catch (error) {
         await updateWorkspace({id, autoMode: before}).catch(() => {})
-        tellFailure(aiScreenCopy.errors.pmSettings, error)
+        showErrorAlert(aiScreenCopy.errors.pmSettings, error)
       }
     },
   }

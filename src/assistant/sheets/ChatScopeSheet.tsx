@@ -3,7 +3,7 @@ import Briefcase from 'lucide-react-native/icons/briefcase'
 import Check from 'lucide-react-native/icons/check'
 import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -132,9 +132,9 @@ function ChatScopeRow({
           <View style={[styles.dot, {backgroundColor: accent}]} />
         )}
       </View>
-      <ShortText numberOfLines={1} style={[themed.label, selected && {color: accent}]}>
+      <TruncatedText numberOfLines={1} style={[themed.label, selected && {color: accent}]}>
         {label}
-      </ShortText>
+      </TruncatedText>
       <View style={[themed.circle, selected && {borderColor: accent, backgroundColor: accent}]}>
         {selected && <Check size={13} strokeWidth={2.6} color={colors.selectedInk} />}
       </View>

@@ -10,7 +10,7 @@ import Animated, {
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {scheduleOnRN} from 'react-native-worklets'
 import {ModalWindow} from '@/ui/ModalWindow'
-import {besideSheet} from '@/ui/sheetWidth'
+import {horizontalInsetPadding} from '@/ui/sheetWidth'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useKeyboardLift} from '@/ui/useKeyboardLift'
@@ -88,7 +88,7 @@ export function DragSheet({
       animationType="fade"
       onRequestClose={onClose}
     >
-      <GestureHandlerRootView style={[styles.window, besideSheet(insets)]}>
+      <GestureHandlerRootView style={[styles.window, horizontalInsetPadding(insets)]}>
         <WindowBackdrop tint="rgba(17,17,17,0.28)" onPress={onClose} />
         <Animated.View
           style={[

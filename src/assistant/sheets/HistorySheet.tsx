@@ -11,8 +11,8 @@ import {ACTIVITY_DAY_KEYS, relativeDayLabel} from '@/i18n/dates'
 import {IconButton} from '@/ui/kit/IconButton'
 import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
 import {AIIcon} from '@/ui/marks/AIIcon'
-import {namedGroup} from '@/ui/namedGroup'
-import {ShortText} from '@/ui/ShortText'
+import {labeledGroupProps} from '@/ui/labeledGroupProps'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text, TextInput} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -148,7 +148,7 @@ function HistoryRow({session, date, isLast, onPress, onDelete}: HistoryRowProps)
   const colors = useColors()
   const title = session.title || aiScreenCopy.untitledConversation
   return (
-    <View {...namedGroup(title)} style={[styles.row, !isLast && themed.divided]}>
+    <View {...labeledGroupProps(title)} style={[styles.row, !isLast && themed.divided]}>
       {/* Beneath all of the row but the button that deletes. */}
       <Pressable
         accessibilityRole="button"
@@ -159,9 +159,9 @@ function HistoryRow({session, date, isLast, onPress, onDelete}: HistoryRowProps)
       <View aria-hidden style={styles.session}>
         <AIIcon size={30} />
         <View style={styles.words}>
-          <ShortText numberOfLines={1} style={themed.title}>
+          <TruncatedText numberOfLines={1} style={themed.title}>
             {title}
-          </ShortText>
+          </TruncatedText>
           {date !== '' && <Text style={themed.date}>{date}</Text>}
         </View>
       </View>

@@ -1,12 +1,12 @@
 import {useEffect, useRef, useState} from 'react'
-import {failureText} from '@/auth/api/errors'
+import {getUserFacingMessage} from '@/auth/api/errors'
 import type {AiChatSession} from '@/data/ai/types'
 import {useDataSelector} from '@/data/context'
 import {aiScreenCopy} from '../copy'
 
 const PAGE_SIZE = 20
 /** Nobody is answered to every single letter. */
-const TYPING_MS = 250
+const SEARCH_DEBOUNCE_MS = 250
 
 /** Past conversations, page by page, as far as the query goes. */
 export function useChatHistory(visible: boolean) {
@@ -31,7 +31,7 @@ export function useChatHistory(visible: boolean) {
       setLoading(true)
       let error: string | null = null
       const page = await loadAiChatSessions({limit: PAGE_SIZE, query}).catch((reason: unknown) => {
-        error = failureText(reason, aiScreenCopy.errors.loadHistory)
+        error = getUserFacingMessage(reason, aiScreenCopy.errors.loadHistory)
       })
       if (own !== run.current) return
       setFailure(error)
@@ -39,7 +39,7 @@ export function useChatHistory(visible: boolean) {
       setEnd({query, nextCursor: page?.nextCursor})
       setLoading(false)
     }
-    const timer = setTimeout(() => void load(), query === '' ? 0 : TYPING_MS)
+    const timer = setTimeout(() => void load(), query === '' ? 0 : SEARCH_DEBOUNCE_MS)
     return () => {
       clearTimeout(timer)
       run.current += 1

@@ -5,11 +5,11 @@ import {createSessionDevice} from '../../../testing/sessionDevice'
 import {buildClientContextHeaders} from './clientHeaders'
 import {
   ApiError,
-  failureText,
+  getUserFacingMessage,
   getApiErrorCode,
   normalizeApiUrl,
   parseApiResponse,
-  WordedError,
+  UserFacingError,
 } from './errors'
 import {getDevServerHost, resolveNativeDevApiUrl, validateNativeApiUrl} from './origin'
 import {combineAbortSignals} from './request'
@@ -52,7 +52,7 @@ describe('reading a reply', () => {
 })
 
 test.each([
-  ['our own words', new WordedError('Нет места'), 'Нет места'],
+  ['our own words', new UserFacingError('Нет места'), 'Нет места'],
   ['the service’s', new ApiError(409, '', {message: 'Проект уже закрыт'}), 'Проект уже закрыт'],
   ['words in another language', new ApiError(409, '', {message: 'The project is closed'}), null],
   ['a status by its name', new ApiError(403, '', {message: 'Forbidden'}), null],
@@ -67,12 +67,13 @@ test.each([
   ['an exception', new TypeError('Не удалось прочитать undefined'), null],
 ])('what a Russian reads of a failure: %s', (_situation, error, text) => {
   i18n.setLanguage('ru')
-  expect(failureText(error, 'Попробуйте ещё раз')).toBe(text ?? 'Попробуйте ещё раз')
+  expect(getUserFacingMessage(error, 'Попробуйте ещё раз')).toBe(text ?? 'Попробуйте ещё раз')
 })
 
 test('the name of a status says nothing in English, either', () => {
   i18n.setLanguage('en')
-  const textOf = (message: string) => failureText(new ApiError(429, '', {message}), 'Try again')
+  const textOf = (message: string) =>
+    getUserFacingMessage(new ApiError(429, '', {message}), 'Try again')
   expect(textOf('Too Many Requests')).toBe('Try again')
   expect(textOf('Too many requests for today')).toBe('Too many requests for today')
 })

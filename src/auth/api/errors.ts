@@ -15,11 +15,11 @@ export class ApiError extends Error {
 }
 
 /** Of the service's reply; any other failure has none. */
-export const statusOf = (error: unknown): number | undefined =>
+export const getHttpStatus = (error: unknown): number | undefined =>
   error instanceof ApiError ? error.status : undefined
 
 /** A failure that says in words for the user what is wrong. Any other exception is for the log. */
-export class WordedError extends Error {}
+export class UserFacingError extends Error {}
 
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
@@ -95,19 +95,19 @@ const isReadable = (text: string) =>
   /\s/.test(text) && !STATUS_NAME.test(text) && LETTERS[getCopyLanguage()].test(text)
 
 /** Why a provider's page refused, where it says so in words; nothing for a code such as "access_denied". */
-export const refusalWords = (reason: string): string => (isReadable(reason) ? reason : '')
+export const readableReasonOrEmpty = (reason: string): string => (isReadable(reason) ? reason : '')
 
 /**
  * What the user reads about a failure: our own words, or what the service says about the request. Codes,
  * exceptions, a proxy's page and a service that is out of order say nothing to anybody.
  */
-export function failureText(error: unknown, otherwise: string): string {
-  if (error instanceof WordedError && error.message.trim()) return error.message.trim()
+export function getUserFacingMessage(error: unknown, fallback: string): string {
+  if (error instanceof UserFacingError && error.message.trim()) return error.message.trim()
   // A service that has broken down says so in English; one that refuses for a while gives a code, too.
   const isOutOfOrder =
     error instanceof ApiError && error.status >= 500 && getApiErrorCode(error) === null
   const text = isOutOfOrder ? null : getServiceMessage(error)
-  return text !== null && isReadable(text) ? text : otherwise
+  return text !== null && isReadable(text) ? text : fallback
 }
 
 /** The service's own code of a failure, such as "VIDEO_HAS_NO_AUDIO". */

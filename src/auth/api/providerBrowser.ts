@@ -7,7 +7,7 @@ import {isNativeRelease} from './settings'
  * A service on this machine also stands in for others, whose own pages know nothing of it: its `page` in
  * place of the address. Null where a real service is asked.
  */
-export function getStandInPage(page: string, address: string): string | null {
+export function getExternalPageStubUrl(page: string, address: string): string | null {
   const apiUrl = getConfiguredApiUrl()
   const isLocal = !isNativeRelease && isPrivateOrLocalHost(parseUrl(apiUrl)?.hostname ?? '')
   return isLocal ? `${apiUrl}/${page}?url=${encodeURIComponent(address)}` : null
@@ -17,7 +17,7 @@ export function getStandInPage(page: string, address: string): string | null {
 export const providerBrowser: AuthBrowser = {
   openAuthSession: (address, redirectUrl) =>
     authBrowser.openAuthSession(
-      getStandInPage('provider-sign-in', address) ?? address,
+      getExternalPageStubUrl('provider-sign-in', address) ?? address,
       redirectUrl,
     ),
   completePendingSession: () => authBrowser.completePendingSession(),

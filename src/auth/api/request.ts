@@ -19,7 +19,7 @@ export const request: RequestFunction = (input, init) => {
 }
 
 /** Returns how to take the guard out again, unless another has taken its place. */
-export function installRequestGuard(next: RequestFunction): () => void {
+export function installRequestInterceptor(next: RequestFunction): () => void {
   guard = next
   return () => {
     if (guard === next) guard = null

@@ -1,8 +1,8 @@
 import {use, useEffect} from 'react'
-import {whenNeeded} from '@/ui/whenNeeded'
+import {lazyComponent} from '@/ui/lazyComponent'
 import {AiConsentPromptContext, type AiConsentPromptContextValue} from './promptContext'
 
-const ConsentSheet = whenNeeded(() => import('./ConsentSheet'), 'ConsentSheet', {prompt: null})
+const ConsentSheet = lazyComponent(() => import('./ConsentSheet'), 'ConsentSheet', {prompt: null})
 
 type Target = 'root' | 'settings'
 

@@ -1,9 +1,9 @@
 import {type ReactNode, useLayoutEffect, useState, useSyncExternalStore} from 'react'
 import {systemClock} from '@/platform/clock'
 import {keyValueStore} from '@/platform/keyValue'
-import {AppCoveredContext} from '@/ui/coveredApp'
-import {whenNeeded} from '@/ui/whenNeeded'
-import {WindowNotice} from '@/ui/WindowNotice'
+import {AppLockedContext} from '@/ui/appLockedContext'
+import {lazyComponent} from '@/ui/lazyComponent'
+import {TopmostWindowPortal} from '@/ui/TopmostWindowPortal'
 import {useAuth} from '../AuthProvider'
 import {isUnlockRequired} from '../lock/isUnlockRequired'
 import {createAiConsent, readConsent} from './aiConsent'
@@ -11,7 +11,7 @@ import {AiConsentPromptHost} from './AiConsentPromptHost'
 import {AiConsentContext} from './context'
 import {AiConsentPromptContext} from './promptContext'
 
-const VoiceDeclinedToast = whenNeeded(
+const VoiceDeclinedToast = lazyComponent(
   () => import('./VoiceDeclinedToast'),
   'VoiceDeclinedToast',
   {},
@@ -38,15 +38,15 @@ export function AiConsentProvider({children}: {children: ReactNode}) {
       >
         {children}
         {/* It stands outside the lock's gate. */}
-        <AppCoveredContext value={isUnlockRequired(auth)}>
+        <AppLockedContext value={isUnlockRequired(auth)}>
           <AiConsentPromptHost target="root" />
-        </AppCoveredContext>
+        </AppLockedContext>
       </AiConsentPromptContext>
       {/* Once the question has gone; whoever asked it may be a sheet, which would hide this. */}
       {voiceDeclinedAt !== null && prompt === null && (
-        <WindowNotice>
+        <TopmostWindowPortal>
           <VoiceDeclinedToast key={voiceDeclinedAt} onHide={consent.hideVoiceDeclined} />
-        </WindowNotice>
+        </TopmostWindowPortal>
       )}
     </AiConsentContext>
   )

@@ -7,7 +7,7 @@ import {systemClock} from '@/platform/clock'
 import {Text} from '@/ui/Text'
 import {type CardShadow, radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {useToastEntry} from '@/ui/useToastEntry'
+import {useToastEnterStyle} from '@/ui/useToastEnterStyle'
 import {aiVoiceConsentCopyFor} from './voiceConsentCopy'
 
 const LIFETIME_MS = 5_000
@@ -17,7 +17,7 @@ export function VoiceDeclinedToast({onHide}: {onHide: () => void}) {
   const {language} = useTranslation()
   const styles = useThemedStyles(toastStyles)
   const insets = useSafeAreaInsets()
-  const rising = useToastEntry()
+  const rising = useToastEnterStyle()
   const hide = useEffectEvent(onHide)
 
   useEffect(() => {

@@ -1,6 +1,6 @@
 import {createTestService} from '../../../service/testing'
 import {createMemoryStore, createSessionDevice} from '../../../testing/sessionDevice'
-import {settle} from '../../../testing/virtualClock'
+import {flushPromises} from '../../../testing/virtualClock'
 import {createAiConsent, readConsent, voiceConsentStorageKey} from './aiConsent'
 
 const CHOICE = {method: 'PATCH', path: '/users/me'}
@@ -10,14 +10,14 @@ async function signedIn() {
   const device = createSessionDevice(world.service)
   const session = await device.start()
   await session.get().loginWithEmail(world.email, world.password)
-  await settle()
+  await flushPromises()
 
   /** The app's part of it, started afresh with what is on the device and who is signed in. */
   const start = async () => {
     const consent = createAiConsent({keyValueStore: device.plain, clock: device.clock})
     consent.setAccount(session.get())
     session.subscribe(() => consent.setAccount(session.get()))
-    await settle()
+    await flushPromises()
     return {
       ...consent,
       held: () => readConsent(consent.get(), session.get()),
@@ -71,11 +71,11 @@ test('features that ask at once share one prompt and go on when its sheet has go
   const {prompt} = get()
   await promptOperations.allowPendingPrompt()
   ask('late', operations.requestAiConsent())
-  await settle()
+  await flushPromises()
   expect(held()).toMatchObject({hasAiConsent: true, hasVoiceConsent: false})
   expect(answers).toEqual([])
   closeSheet()
-  await settle()
+  await flushPromises()
   expect(answers).toEqual([
     ['plan', true],
     ['voice', true],
@@ -85,7 +85,7 @@ test('features that ask at once share one prompt and go on when its sheet has go
   expect(choices()).toEqual([{aiProcessingEnabled: true}])
 
   ask('next', operations.requestAiConsent())
-  await settle()
+  await flushPromises()
   expect(answers.at(-1)).toEqual(['next', true])
   expect(get().prompt).toBeNull()
 })
@@ -103,7 +103,7 @@ test('a choice that could not be saved leaves the prompt open and says why', asy
   expect(get()).toMatchObject({prompt: {decision: null}, saveError: 'Out of order'})
   await promptOperations.allowPendingPrompt()
   closeSheet()
-  await settle()
+  await flushPromises()
   expect(answers).toEqual([['plan', true]])
 })
 
@@ -136,7 +136,7 @@ test('declining sends nothing, and is explained for voice alone', async () => {
     ask('feature', request())
     promptOperations.declinePendingPrompt()
     closeSheet()
-    await settle()
+    await flushPromises()
   }
   expect(get().voiceDeclinedAt).not.toBeNull()
   expect(answers).toEqual([
@@ -183,7 +183,7 @@ test('withdrawing, here or by the service’s refusal, ends the voice consent to
       hasVoiceConsent: false,
       isAwaitingAiConsent: false,
     })
-    await settle()
+    await flushPromises()
     expect(device.plain.values.has(key)).toBe(false)
   }
 })
@@ -198,7 +198,7 @@ test.each([
     const {device, start, setConsent} = await signedIn()
     await setConsent(!isGiven)
     await (await start()).operations[choose](isGiven)
-    await settle()
+    await flushPromises()
     device.network.setOnline(false)
     const again = await device.start()
     const consent = createAiConsent({keyValueStore: device.plain, clock: device.clock})
@@ -221,7 +221,7 @@ test('another account answers for itself', async () => {
   const boris = signIn('boris@example.com')
   boris.request('PATCH', '/users/me', {aiProcessingEnabled: false})
   await session.get().loginWithEmail(boris.email, password)
-  await settle()
+  await flushPromises()
   expect(answers).toEqual([['anna', false]])
   await device.clock.advance(1000)
   await allowing
@@ -238,9 +238,9 @@ test('a place that disappears with the prompt lets nobody wait', async () => {
   const {answers, ask} = listen()
   ask('settings', consent.operations.requestAiConsent({promptTarget: 'settings'}))
   consent.promptOperations.abandonPrompt('root')
-  await settle()
+  await flushPromises()
   expect(answers).toEqual([])
   consent.promptOperations.abandonPrompt('settings')
-  await settle()
+  await flushPromises()
   expect(answers).toEqual([['settings', false]])
 })

@@ -1,12 +1,12 @@
 import {i18n} from '@/i18n/i18n'
 import {createStore} from '@/platform/createStore'
 import type {Clock, KeyValueStore} from '@/platform/types'
-import {failureText} from '../api/errors'
-import {unlessDone} from '../api/lostAnswer'
+import {getUserFacingMessage} from '../api/errors'
+import {writeAndVerifyOnFailure} from '../api/writeAndVerifyOnFailure'
 import {withTimeout} from '../api/timeout'
 import type {AuthContextValue} from '../types'
 import type {AiConsentContextValue, AiConsentRequest} from './context'
-import {SAVE_FAILED} from './saveFailed'
+import {CONSENT_SAVE_FAILED} from './consentSaveFailed'
 
 /** The wording that a voice consent was given to. A new one asks everybody again. */
 export const AI_VOICE_CONSENT_VERSION = '2026-09-voice-1'
@@ -72,7 +72,7 @@ const isVoiceConsentRecord = (text: string | null): boolean =>
 export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Clock}) {
   const {keyValueStore, clock} = device
   let account: ConsentAccount | null = null
-  let answers: ((isAllowed: boolean) => void)[] = []
+  let pendingResolvers: ((isAllowed: boolean) => void)[] = []
   const state = createStore<ConsentState>({
     choice: null,
     voice: null,
@@ -83,13 +83,13 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
   })
 
   const userId = () => account && userIdOf(account)
-  const holds = () =>
+  const getConsent = () =>
     account ? readConsent(state.get(), account) : {hasAiConsent: false, hasVoiceConsent: false}
 
   /** Every request waiting for the prompt, in the order in which they came. */
   function answerAll(isAllowed: boolean) {
-    const waiting = answers
-    answers = []
+    const waiting = pendingResolvers
+    pendingResolvers = []
     waiting.forEach(answer => answer(isAllowed))
   }
 
@@ -111,7 +111,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
         const reply = await withTimeout(apiFetch)('/users/me', {method: 'PATCH', body})
         stored = (reply as StoredConsent)?.aiProcessingEnabled
       }
-      await unlessDone(
+      await writeAndVerifyOnFailure(
         apiFetch,
         send,
         async look => ((await look('/users/me')) as StoredConsent)?.aiProcessingEnabled === isGiven,
@@ -119,7 +119,9 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
       if (userId() === owner) setChoice(typeof stored === 'boolean' ? stored : isGiven)
     } catch (error) {
       if (userId() === owner)
-        state.change({saveError: failureText(error, SAVE_FAILED[i18n.resolvedLanguage])})
+        state.change({
+          saveError: getUserFacingMessage(error, CONSENT_SAVE_FAILED[i18n.resolvedLanguage]),
+        })
       throw error
     }
   }
@@ -170,7 +172,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
 
   function openConsentPrompt(request: AiConsentRequest): Promise<boolean> {
     return new Promise(resolve => {
-      answers.push(resolve)
+      pendingResolvers.push(resolve)
       if (!state.get().prompt) state.change({prompt: {request, decision: null}, saveError: null})
     })
   }
@@ -190,12 +192,12 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
 
   const operations = {
     requestAiConsent: (request: AiConsentRequest = {}): Promise<boolean> =>
-      !state.get().prompt && holds().hasAiConsent
+      !state.get().prompt && getConsent().hasAiConsent
         ? Promise.resolve(true)
         : openConsentPrompt(request),
 
     requestVoiceConsent: (request: AiConsentRequest = {}): Promise<boolean> =>
-      !state.get().prompt && holds().hasVoiceConsent
+      !state.get().prompt && getConsent().hasVoiceConsent
         ? Promise.resolve(true)
         : openConsentPrompt({
             ...request,
@@ -224,7 +226,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
       const {prompt} = state.get()
       const owner = userId()
       if (!prompt) return
-      if (!holds().hasAiConsent) {
+      if (!getConsent().hasAiConsent) {
         try {
           await saveAiConsent(true)
         } catch {

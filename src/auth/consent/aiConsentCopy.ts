@@ -1,6 +1,6 @@
 import type {CopyShape} from '@/i18n/localizedCopy'
 import {resolveAppLocale} from '@/i18n/locale'
-import {SAVE_FAILED} from './saveFailed'
+import {CONSENT_SAVE_FAILED} from './consentSaveFailed'
 
 interface DataPhrases {
   /** {data} stands for what the feature sends. */
@@ -51,7 +51,7 @@ const ru = {
       'задачи и ответов на уточнения': 'задачу и ваши ответы на уточнения',
     },
   }),
-  saveFailed: SAVE_FAILED.ru,
+  saveFailed: CONSENT_SAVE_FAILED.ru,
 }
 
 export type AiConsentCopy = CopyShape<typeof ru>
@@ -91,7 +91,7 @@ const en: AiConsentCopy = {
       'задачи и ответов на уточнения': 'the task and your answers to its questions',
     },
   }),
-  saveFailed: SAVE_FAILED.en,
+  saveFailed: CONSENT_SAVE_FAILED.en,
 }
 
 const es: AiConsentCopy = {
@@ -129,7 +129,7 @@ const es: AiConsentCopy = {
       'задачи и ответов на уточнения': 'la tarea y tus respuestas a las preguntas',
     },
   }),
-  saveFailed: SAVE_FAILED.es,
+  saveFailed: CONSENT_SAVE_FAILED.es,
 }
 
 const tables = {ru, en, es}

@@ -4,7 +4,7 @@ import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {AIEmptyIcon} from '@/ui/marks/AIEmptyIcon'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
-import {useBorrowedFocus} from '@/ui/useBorrowedFocus'
+import {useModalFocus} from '@/ui/useModalFocus'
 
 interface LockScreenProps {
   title: string
@@ -28,7 +28,7 @@ export function LockScreen({title, colors, hasPicture, children}: LockScreenProp
   const [heightWithOrb, setHeightWithOrb] = useState(0)
   // On a low screen it would be cut in two.
   const hasOrb = heightWithOrb <= room
-  const window = useBorrowedFocus()
+  const window = useModalFocus()
   const page = useRef<ComponentRef<typeof ScrollView>>(null)
   const hasBrand = room >= BRAND_ROOM
   return (

@@ -3,7 +3,7 @@ import {Modal, ScrollView, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {useBorrowedFocus} from '@/ui/useBorrowedFocus'
+import {useModalFocus} from '@/ui/useModalFocus'
 import {WindowBackdrop} from '@/ui/WindowBackdrop'
 
 interface LockSheetProps {
@@ -31,7 +31,7 @@ export function LockSheet({
 }: LockSheetProps) {
   const themed = useThemedStyles(sheetStyles)
   const insets = useSafeAreaInsets()
-  const window = useBorrowedFocus()
+  const window = useModalFocus()
   return (
     <Modal
       aria-label={title}

@@ -1,7 +1,7 @@
 import {StyleSheet, View} from 'react-native'
 import {LOCK_ACCENT} from '../PillButton'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {MAX_LENGTH} from './pinEntry'
+import {MAX_PIN_LENGTH} from './pinEntry'
 
 /** How many digits are there already; which ones, nobody sees. */
 export function PinDots({count, lockVariant = false}: {count: number; lockVariant?: boolean}) {
@@ -11,11 +11,11 @@ export function PinDots({count, lockVariant = false}: {count: number; lockVarian
       role="progressbar"
       aria-label="PIN"
       aria-valuemin={0}
-      aria-valuemax={MAX_LENGTH}
+      aria-valuemax={MAX_PIN_LENGTH}
       aria-valuenow={count}
       style={styles.row}
     >
-      {Array.from({length: MAX_LENGTH}, (_, at) => (
+      {Array.from({length: MAX_PIN_LENGTH}, (_, at) => (
         <View
           key={at}
           style={[

@@ -1,10 +1,10 @@
-import {whenNeeded} from '@/ui/whenNeeded'
+import {lazyComponent} from '@/ui/lazyComponent'
 import type {PinSetupMode} from '../types'
 import {PinLockScreen, type PinLockScreenProps} from './PinLockScreen'
 import type {PinSetupFormProps} from './PinSetupForm'
 
 // The lock itself stands in the first script: it may be the first thing to show.
-const PinSetupSheet = whenNeeded(() => import('./PinSetupSheet'), 'PinSetupSheet')
+const PinSetupSheet = lazyComponent(() => import('./PinSetupSheet'), 'PinSetupSheet')
 
 interface PinGateProps extends Omit<PinLockScreenProps, 'visible'> {
   setupVisible: boolean

@@ -4,7 +4,7 @@ import {useTheme} from '@/ui/theme/ThemeProvider'
 import {LockScreen} from '../lock/LockScreen'
 import type {PinUnlockError} from '../types'
 import {pinCopy} from './pinCopy'
-import {PinPad} from './PinPad'
+import {PinEntryPanel} from './PinEntryPanel'
 import {usePinUnlock} from './usePinUnlock'
 
 interface UnlockProps {
@@ -49,7 +49,7 @@ function Unlock({unlockError, loading, onUnlock, onLogout, ...props}: UnlockProp
   )
   return (
     <LockScreen title={pinCopy.lockedTitle} colors={colors} hasPicture={mode === 'light'}>
-      <PinPad
+      <PinEntryPanel
         onLock
         title={pinCopy.lockedTitle}
         body={pinCopy.lockedBody}

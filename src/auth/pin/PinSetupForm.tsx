@@ -4,8 +4,8 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import type {PinSetupMode} from '../types'
 import {pinCopy} from './pinCopy'
-import {needsCurrentPin, offersSignIn, pinFormStep} from './pinEntry'
-import {PinPad} from './PinPad'
+import {needsCurrentPin, canReauthenticate, getPinFormHeading} from './pinEntry'
+import {PinEntryPanel} from './PinEntryPanel'
 import {usePinForm} from './usePinForm'
 
 export interface PinSetupFormProps {
@@ -34,10 +34,10 @@ export function PinSetupForm({
     confirm: [pinCopy.confirmTitle, pinCopy.confirmBody],
     setup: [pinCopy.setupTitle, pinCopy.setupBody],
   } as const
-  const [title, body] = texts[pinFormStep(form)]
+  const [title, body] = texts[getPinFormHeading(form)]
   return (
     <View testID="pin-setup-form" style={[styles.form, !embedded && styles.inSheet]}>
-      <PinPad
+      <PinEntryPanel
         title={title}
         body={body}
         bodyLines={embedded ? 2 : 3}
@@ -48,7 +48,7 @@ export function PinSetupForm({
         onBackspace={() => send({type: 'delete'})}
         onSubmit={() => send({type: 'submit'})}
       />
-      {onReauthenticate && offersSignIn(form) ? (
+      {onReauthenticate && canReauthenticate(form) ? (
         <Pressable role="button" disabled={busy} onPress={onReauthenticate} style={styles.button}>
           <Text style={themed.link}>
             {needsCurrentPin(form) && !form.error ? pinCopy.forgot : pinCopy.reauthenticate}

@@ -1,16 +1,16 @@
 import type {PinSetupMode} from '../types'
-import {pinFormStep, startPinForm, stepPinForm, type PinForm} from './pinEntry'
+import {getPinFormHeading, startPinForm, pinFormReducer, type PinForm} from './pinEntry'
 
 /** Digits are typed; "<" deletes, "+" submits, "-" dismisses, "ok" and "!CODE" are the session's answers. */
 function play(mode: PinSetupMode, keys: string): PinForm {
   const events = keys.match(/\d|<|\+|-|ok|![A-Z_]+/g) ?? []
   return events.reduce((form, key) => {
-    if (/\d/.test(key)) return stepPinForm(form, {type: 'digit', digit: key})
-    if (key === '<') return stepPinForm(form, {type: 'delete'})
-    if (key === '+') return stepPinForm(form, {type: 'submit'})
-    if (key === '-') return stepPinForm(form, {type: 'dismiss'})
-    if (key === 'ok') return stepPinForm(form, {type: 'done'})
-    return stepPinForm(form, {type: 'failed', message: key.slice(1)})
+    if (/\d/.test(key)) return pinFormReducer(form, {type: 'digit', digit: key})
+    if (key === '<') return pinFormReducer(form, {type: 'delete'})
+    if (key === '+') return pinFormReducer(form, {type: 'submit'})
+    if (key === '-') return pinFormReducer(form, {type: 'dismiss'})
+    if (key === 'ok') return pinFormReducer(form, {type: 'done'})
+    return pinFormReducer(form, {type: 'failed', message: key.slice(1)})
   }, startPinForm(mode))
 }
 
@@ -50,5 +50,5 @@ test.each<[string, PinSetupMode, string, string, Partial<PinForm>]>([
 ])('%s', (_situation, mode, keys, step, expected) => {
   const form = play(mode, keys)
   expect(form).toMatchObject(expected)
-  expect(pinFormStep(form)).toBe(step)
+  expect(getPinFormHeading(form)).toBe(step)
 })

@@ -1,11 +1,11 @@
 import type {PinSetupMode} from '../types'
 
 const MIN_LENGTH = 4
-export const MAX_LENGTH = 6
+export const MAX_PIN_LENGTH = 6
 
 /** An entry shorter than the longest PIN waits for the submit key. */
 export const canSubmitEntry = (entry: string): boolean =>
-  entry.length >= MIN_LENGTH && entry.length < MAX_LENGTH
+  entry.length >= MIN_LENGTH && entry.length < MAX_PIN_LENGTH
 
 type PinFormError =
   | 'mismatch'
@@ -61,7 +61,7 @@ export const needsCurrentPin = ({mode, currentPin}: PinForm): boolean =>
   (mode === 'change' || mode === 'disable') && currentPin === ''
 
 /** Gives the same object back when the event changes nothing. */
-export function stepPinForm(form: PinForm, event: PinFormEvent): PinForm {
+export function pinFormReducer(form: PinForm, event: PinFormEvent): PinForm {
   if (event.type === 'done') return startPinForm(form.mode)
   if (event.type === 'failed') {
     if (form.request === 'dismissal') return {...form, request: null, error: 'unlockFailed'}
@@ -70,9 +70,9 @@ export function stepPinForm(form: PinForm, event: PinFormEvent): PinForm {
   if (form.request) return form
   switch (event.type) {
     case 'digit': {
-      if (form.entry.length >= MAX_LENGTH) return form
+      if (form.entry.length >= MAX_PIN_LENGTH) return form
       const typed = {...form, entry: form.entry + event.digit, error: null}
-      return typed.entry.length === MAX_LENGTH ? submit(typed) : typed
+      return typed.entry.length === MAX_PIN_LENGTH ? submit(typed) : typed
     }
     case 'delete':
       return form.entry === '' ? form : {...form, entry: form.entry.slice(0, -1)}
@@ -93,11 +93,11 @@ function submit(form: PinForm): PinForm {
 }
 
 /** Which texts head the present step. */
-export function pinFormStep(form: PinForm): 'disable' | 'current' | 'confirm' | 'setup' {
+export function getPinFormHeading(form: PinForm): 'disable' | 'current' | 'confirm' | 'setup' {
   if (needsCurrentPin(form)) return form.mode === 'disable' ? 'disable' : 'current'
   return form.newPin === '' ? 'setup' : 'confirm'
 }
 
 /** Signing in again leads past a PIN that is unknown, or that can't be changed otherwise. */
-export const offersSignIn = (form: PinForm): boolean =>
+export const canReauthenticate = (form: PinForm): boolean =>
   needsCurrentPin(form) || form.error === 'reauthRequired' || form.error === 'deviceNotTrusted'

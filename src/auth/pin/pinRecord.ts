@@ -39,7 +39,7 @@ const toHex = (bytes: Uint8Array) =>
 export const isValidPin = (pin: string): boolean => /^\d{4,6}$/.test(pin)
 
 /** Looks at every position whatever it finds, so that the time taken tells nothing. */
-export function isSameSecret(a: ArrayLike<number>, b: ArrayLike<number>): boolean {
+export function timingSafeEqual(a: ArrayLike<number>, b: ArrayLike<number>): boolean {
   let difference = a.length ^ b.length
   for (let i = 0; i < Math.max(a.length, b.length); i++) difference |= (a[i] ?? 0) ^ (b[i] ?? 0)
   return difference === 0
@@ -120,7 +120,7 @@ export async function verifyLocalPin(
 ): Promise<{valid: boolean; record: LocalPinRecord}> {
   assertPinAttemptAllowed(record, userId, now)
   const expected = (record.verifier.match(/../g) ?? []).map(byte => parseInt(byte, 16))
-  const valid = isValidPin(pin) && isSameSecret(derivePinVerifier(pin, record.salt), expected)
+  const valid = isValidPin(pin) && timingSafeEqual(derivePinVerifier(pin, record.salt), expected)
   return {valid, record: {...record, ...nextPinFailure(valid ? 0 : record.failures + 1, now)}}
 }
 

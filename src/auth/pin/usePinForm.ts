@@ -1,6 +1,6 @@
 import {useRef, useState} from 'react'
 import type {PinSetupMode} from '../types'
-import {type PinFormEvent, type PinFormRequest, startPinForm, stepPinForm} from './pinEntry'
+import {type PinFormEvent, type PinFormRequest, startPinForm, pinFormReducer} from './pinEntry'
 import {playPinHaptic} from './playPinHaptic'
 
 interface PinFormOperations {
@@ -16,7 +16,7 @@ export function usePinForm({mode, onSetPin, onDismiss}: PinFormOperations) {
 
   function send(event: PinFormEvent) {
     const before = latest.current
-    const form = stepPinForm(before, event)
+    const form = pinFormReducer(before, event)
     if (form === before) return
     latest.current = form
     setForm(form)

@@ -1,5 +1,5 @@
 import {useRef, useState} from 'react'
-import {canSubmitEntry, MAX_LENGTH} from './pinEntry'
+import {canSubmitEntry, MAX_PIN_LENGTH} from './pinEntry'
 import {playPinHaptic} from './playPinHaptic'
 
 /** The digits on the lock screen, and the one operation that may run from there at a time. */
@@ -37,9 +37,9 @@ export function usePinUnlock(loading: boolean, onUnlock: (pin: string) => Promis
 
   function pressDigit(digit: string) {
     const {entry} = latest.current
-    if (isBusy() || entry.length >= MAX_LENGTH) return
+    if (isBusy() || entry.length >= MAX_PIN_LENGTH) return
     type(entry + digit)
-    if (entry.length + 1 === MAX_LENGTH) void unlock()
+    if (entry.length + 1 === MAX_PIN_LENGTH) void unlock()
   }
 
   function pressDelete() {

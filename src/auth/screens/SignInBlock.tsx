@@ -3,7 +3,7 @@ import EyeOff from 'lucide-react-native/icons/eye-off'
 import RefreshCw from 'lucide-react-native/icons/refresh-cw'
 import {type ComponentProps, type ComponentRef, type ReactNode, useRef, useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text, TextInput} from '@/ui/Text'
 import {palettes} from '@/ui/theme/palettes'
 import {ViewSwitch} from '@/ui/ViewSwitch'
@@ -182,9 +182,9 @@ function VerifyView({form}: {form: SignInForm}) {
       <Text style={styles.subtitle}>{isUnverified ? authCopy.verifyFirst : authCopy.linkSent}</Text>
       {form.email ? (
         <View style={styles.address}>
-          <ShortText numberOfLines={1} style={styles.addressText}>
+          <TruncatedText numberOfLines={1} style={styles.addressText}>
             {form.email}
-          </ShortText>
+          </TruncatedText>
         </View>
       ) : null}
       <Message

@@ -2,13 +2,13 @@ import {useLocalSearchParams, useRouter} from 'expo-router'
 import {useEffect, useState} from 'react'
 import {ActivityIndicator, Image, Pressable, StyleSheet, View} from 'react-native'
 import {systemCopy} from '@/i18n/systemCopy'
-import {firstValue} from '@/platform/routeParameter'
+import {firstRouteParam} from '@/platform/routeParameter'
 import {Button} from '@/ui/kit/Button'
 import {Text} from '@/ui/Text'
 import {palettes} from '@/ui/theme/palettes'
-import {failureText} from '../api/errors'
+import {getUserFacingMessage} from '../api/errors'
 import {useAuth} from '../AuthProvider'
-import {confirmationFailure, type ConfirmationStatus} from './confirmation'
+import {getConfirmationErrorStatus, type ConfirmationStatus} from './confirmation'
 
 const colors = palettes.light
 /** Long enough to read that it worked. */
@@ -16,7 +16,7 @@ const SUCCESS_MS = 1400
 
 /** Opened by the link in the confirmation mail. */
 export function VerifyEmailScreen() {
-  const token = firstValue(useLocalSearchParams().token)
+  const token = firstRouteParam(useLocalSearchParams().token)
   const {confirmEmail} = useAuth()
   const router = useRouter()
   const [status, setStatus] = useState<ConfirmationStatus>('loading')
@@ -38,8 +38,8 @@ export function VerifyEmailScreen() {
       },
       (error: unknown) => {
         if (!isCurrent) return
-        setStatus(confirmationFailure(error))
-        setReason(failureText(error, ''))
+        setStatus(getConfirmationErrorStatus(error))
+        setReason(getUserFacingMessage(error, ''))
       },
     )
     return () => {

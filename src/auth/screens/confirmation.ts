@@ -5,7 +5,7 @@ export type ConfirmationStatus = 'loading' | 'success' | 'invalid' | 'already' |
 const REFUSED = [400, 401, 404]
 
 /** What a failed confirmation of an address means for the person who opened the link. */
-export function confirmationFailure(error: unknown): ConfirmationStatus {
+export function getConfirmationErrorStatus(error: unknown): ConfirmationStatus {
   // Somebody else has it already.
   if (getApiErrorCode(error) === 'ADDRESS_TAKEN') return 'error'
   if (error instanceof Error && error.message.toLowerCase().includes('already')) return 'already'

@@ -1,6 +1,10 @@
 import {ApiError} from '../api/errors'
-import {confirmationFailure} from './confirmation'
-import {getSignInFault, getRegistrationFailureReason, isUnverifiedEmailError} from './signInForm'
+import {getConfirmationErrorStatus} from './confirmation'
+import {
+  getSignInErrorCode,
+  getRegistrationFailureReason,
+  isUnverifiedEmailError,
+} from './signInForm'
 
 test.each([
   ['an unconfirmed address, in whatever letters', new ApiError(401, 'Email Not VERIFIED'), true],
@@ -26,7 +30,7 @@ test.each([
   ['the service is down', new ApiError(500, 'Oops'), 'error'],
   ['no connection', new TypeError('Failed to fetch'), 'error'],
 ])('confirmation: %s', (_situation, error, status) => {
-  expect(confirmationFailure(error)).toBe(status)
+  expect(getConfirmationErrorStatus(error)).toBe(status)
 })
 
 test.each([
@@ -44,5 +48,5 @@ test.each([
   ['a device that can store nothing', new Error('The session could not be stored'), 'notStored'],
   ['a service that is out of order', new ApiError(500, '', {message: 'Oops'}), 'outOfOrder'],
 ])('the form blames the password only when it is wrong: %s', (_situation, error, fault) => {
-  expect(getSignInFault(error)).toBe(fault)
+  expect(getSignInErrorCode(error)).toBe(fault)
 })

@@ -1,6 +1,6 @@
 import {authCopy} from './copy'
 
-export type PasswordFault = 'too_short' | 'missing_letter' | 'missing_digit'
+export type PasswordErrorCode = 'too_short' | 'missing_letter' | 'missing_digit'
 
 const MIN_LENGTH = 8
 const GENERATED_LENGTH = 16
@@ -13,7 +13,7 @@ const CHARACTER_CLASSES = [
   '!@#$%&*?',
 ]
 
-export function getPasswordValidationReason(password: string): PasswordFault | null {
+export function getPasswordValidationReason(password: string): PasswordErrorCode | null {
   if (password.length < MIN_LENGTH) return 'too_short'
   if (!/[a-zа-яё]/i.test(password)) return 'missing_letter'
   if (!/[0-9]/.test(password)) return 'missing_digit'

@@ -1,4 +1,4 @@
-import {ApiError, WordedError} from '../api/errors'
+import {ApiError, UserFacingError} from '../api/errors'
 
 export type AuthMode = 'options' | 'login' | 'register' | 'verifyEmail' | 'unverifiedEmail'
 
@@ -9,12 +9,17 @@ export const getRegistrationFailureReason = (error: unknown) =>
       ? 'server_error'
       : 'request_rejected'
 
-export type SignInFault = 'loginFailed' | 'noAnswer' | 'notStored' | 'outOfOrder' | 'tooManyTries'
+export type SignInErrorCode =
+  | 'loginFailed'
+  | 'noAnswer'
+  | 'notStored'
+  | 'outOfOrder'
+  | 'tooManyTries'
 
 /** Only the service itself can have found the address or the password wrong. */
-export function getSignInFault(error: unknown): SignInFault {
+export function getSignInErrorCode(error: unknown): SignInErrorCode {
   // A line that fails throws a TypeError, and a reply without a token is somebody else's page.
-  if (error instanceof TypeError || error instanceof WordedError) return 'noAnswer'
+  if (error instanceof TypeError || error instanceof UserFacingError) return 'noAnswer'
   if (!(error instanceof ApiError)) return 'notStored'
   if (error.status >= 500) return 'outOfOrder'
   return error.status === 429 ? 'tooManyTries' : 'loginFailed'

@@ -1,14 +1,14 @@
 import {useState} from 'react'
 import {analytics} from '@/platform/analytics/analytics'
 import {deviceCrypto} from '@/platform/crypto'
-import {useOneAtATime} from '@/ui/useOneAtATime'
+import {useSingleFlight} from '@/ui/useSingleFlight'
 import {useAuth} from '../AuthProvider'
 import type {OAuthProvider} from '../types'
-import {generatePassword, getPasswordValidationReason, type PasswordFault} from './password'
+import {generatePassword, getPasswordValidationReason, type PasswordErrorCode} from './password'
 import {
   type AuthMode,
-  type SignInFault,
-  getSignInFault,
+  type SignInErrorCode,
+  getSignInErrorCode,
   getRegistrationFailureReason,
   isUnverifiedEmailError,
 } from './signInForm'
@@ -17,8 +17,8 @@ export type SignInError =
   | 'loginFailed'
   | 'registerFailed'
   | 'emailSendFailed'
-  | SignInFault
-  | PasswordFault
+  | SignInErrorCode
+  | PasswordErrorCode
 
 /** What the sign-in screen holds while it is open; nothing of it is stored. */
 export function useSignInForm() {
@@ -28,8 +28,8 @@ export function useSignInForm() {
   const [password, setPassword] = useState('')
   const [name, setName] = useState('')
   const [isPasswordShown, setPasswordShown] = useState(false)
-  const signingIn = useOneAtATime()
-  const resending = useOneAtATime()
+  const signingIn = useSingleFlight()
+  const resending = useSingleFlight()
   const [activeProvider, setActiveProvider] = useState<OAuthProvider | null>(null)
   const [error, setError] = useState<SignInError | null>(null)
   const [isEmailSent, setEmailSent] = useState(false)
@@ -75,7 +75,7 @@ export function useSignInForm() {
     } catch (failure) {
       analytics.capture('authentication failed', {method: 'email'})
       if (isUnverifiedEmailError(failure)) setMode('unverifiedEmail')
-      else setError(getSignInFault(failure))
+      else setError(getSignInErrorCode(failure))
     }
   }
 

@@ -1,6 +1,6 @@
 import {applyNativeClientContextHeaders} from '../api/clientHeaders'
 import {confirmRefusals} from '../api/confirmRefusal'
-import {ApiError, parseApiResponse, statusOf} from '../api/errors'
+import {ApiError, parseApiResponse, getHttpStatus} from '../api/errors'
 import {isApiRequestUrl} from '../api/origin'
 import {
   type RequestFunction,
@@ -14,20 +14,20 @@ import {enforceTimeout} from '../api/timeout'
 import {TELEGRAM_SIGN_IN_START_PATH} from '../oauth'
 import type {ApiFetch, AuthSession} from '../types'
 import type {SessionCore} from './core'
-import type {Ending} from './ending'
+import type {SessionTermination} from './sessionTermination'
 import {
   canRetryWithRotatedAccessToken,
   getBearerAuthorization,
   isCurrentAuthSession,
   userIdOf,
 } from './record'
-import type {Renewal} from './renewal'
-import {inBackground} from './service'
+import type {SessionRefresher} from './sessionRefresher'
+import {fireAndForget} from './service'
 
 /** Every request of the app passes here, whoever makes it. */
 export function createGuardedFetch(
   core: SessionCore,
-  {refreshSession}: Pick<Renewal, 'refreshSession'>,
+  {refreshSession}: Pick<SessionRefresher, 'refreshSession'>,
 ): RequestFunction {
   const {platform} = core
   return async (input, init) => {
@@ -53,7 +53,7 @@ export function createGuardedFetch(
       isCurrentAuthSession(before, core.session())
     ) {
       core.isSessionConfirmed = false
-      inBackground(refreshSession())
+      fireAndForget(refreshSession())
     }
     return response
   }
@@ -66,7 +66,9 @@ const toRequestUrl = (path: string, apiUrl: string) =>
 const hasDotSegment = (url: string) => /\/(\.|%2e){1,2}(\/|$)/i.test(url.split(/[?#]/)[0]!)
 
 interface ApiFetchNeeds
-  extends Pick<Renewal, 'refreshSession'>, Pick<Ending, 'invalidateAuthSession'> {
+  extends
+    Pick<SessionRefresher, 'refreshSession'>,
+    Pick<SessionTermination, 'invalidateAuthSession'> {
   guardedFetch: RequestFunction
 }
 
@@ -111,7 +113,7 @@ export function createApiFetch(
     if (userId !== null && userId !== startUserId)
       throw abortError('Auth session was replaced before the request was sent')
     const state = core.state()
-    const isGoodbye = userId === null && state.isSayingGoodbye
+    const isGoodbye = userId === null && state.isSigningOut
     const isClosed = isUnlockRequired(state) || (state.isPinReauthPending && !isSignInStart)
     if (isClosed && !isGoodbye) throw new Error('LOCAL_UNLOCK_REQUIRED')
 
@@ -148,7 +150,8 @@ export function createApiFetch(
       try {
         return await send()
       } catch (error) {
-        const mayRepeat = statusOf(error) === 401 && hasSession && !preserveSessionOnUnauthorized
+        const mayRepeat =
+          getHttpStatus(error) === 401 && hasSession && !preserveSessionOnUnauthorized
         const next = mayRepeat ? await sessionAfterRefusal(sent, startUserId) : null
         if (!next) throw error
         sent = next
@@ -156,7 +159,7 @@ export function createApiFetch(
       }
     } catch (error) {
       const endsSession =
-        statusOf(error) === 401 &&
+        getHttpStatus(error) === 401 &&
         hasSession &&
         !preserveSessionOnUnauthorized &&
         // Signed out, there is no session that could have expired.

@@ -6,13 +6,13 @@ import {
   type SessionState,
   isAuthenticated,
   isBootstrapping,
-  isClosed,
+  isSessionLocked,
 } from './core'
 import type {LockState} from './lockState'
 import {isSameSession, userIdOf} from './record'
-import {inBackground} from './service'
-import {KEYS} from './storage'
-import {bindLockToAccount, liftLocks, singleFlight} from './unlocking'
+import {fireAndForget} from './service'
+import {SESSION_STORAGE_KEYS} from './storage'
+import {bindLockToAccount, unlockSession, singleFlight} from './unlocking'
 
 const ROUTES_WITHOUT_OFFER = /^\/auth(\/|$)|^\/auth-callback$/
 
@@ -86,7 +86,9 @@ export function createBiometricLock(core: SessionCore) {
   /** Counts for this run even where the device can't keep it: an offer must always let go. */
   function answerBiometricOffer() {
     core.set({biometricPromptDismissed: true})
-    return keyValueStore.setItem(KEYS.biometricPromptDismissed, 'true').catch(() => undefined)
+    return keyValueStore
+      .setItem(SESSION_STORAGE_KEYS.biometricPromptDismissed, 'true')
+      .catch(() => undefined)
   }
 
   const enableBiometricUnlock = singleFlight(
@@ -114,8 +116,8 @@ export function createBiometricLock(core: SessionCore) {
       // The session may have ended behind the system's prompt: the next one must not find a lock.
       if (userIdOf(core.session()) !== userId) return false
       // Only what has been stored is shown as switched on.
-      if (userId) await keyValueStore.setItem(KEYS.biometricUserId, userId)
-      await keyValueStore.setItem(KEYS.biometricEnabled, 'true')
+      if (userId) await keyValueStore.setItem(SESSION_STORAGE_KEYS.biometricUserId, userId)
+      await keyValueStore.setItem(SESSION_STORAGE_KEYS.biometricEnabled, 'true')
       core.set({
         biometricEnabled: true,
         biometricUnlockRequired: false,
@@ -130,9 +132,9 @@ export function createBiometricLock(core: SessionCore) {
 
   async function disableBiometricUnlock(): Promise<void> {
     // Switching the lock off is no way past it.
-    if (isClosed(core.state())) throw new Error('LOCAL_UNLOCK_REQUIRED')
-    await keyValueStore.removeItem(KEYS.biometricEnabled)
-    await keyValueStore.removeItem(KEYS.biometricUserId)
+    if (isSessionLocked(core.state())) throw new Error('LOCAL_UNLOCK_REQUIRED')
+    await keyValueStore.removeItem(SESSION_STORAGE_KEYS.biometricEnabled)
+    await keyValueStore.removeItem(SESSION_STORAGE_KEYS.biometricUserId)
     core.set({
       biometricEnabled: false,
       biometricUnlockRequired: false,
@@ -156,7 +158,7 @@ export function createBiometricLock(core: SessionCore) {
         systemCopy.auth.cancel,
       )
       if (!isSameSession(before, core.session())) return false
-      if (success) liftLocks(core)
+      if (success) unlockSession(core)
       else core.set({biometricUnlockError: mapBiometricUnlockError(error)})
       return success
     } catch (error) {
@@ -179,7 +181,7 @@ export function createBiometricLock(core: SessionCore) {
       !state.isBiometricAuthenticating
     ) {
       hasPrompted = true
-      inBackground(unlockWithBiometrics())
+      fireAndForget(unlockWithBiometrics())
     }
   }
   core.watch(
@@ -219,7 +221,7 @@ export function createBiometricLock(core: SessionCore) {
   )
 
   bindLockToAccount(core, 'biometricEnabled', 'biometricUserId', () =>
-    inBackground(disableBiometricUnlock()),
+    fireAndForget(disableBiometricUnlock()),
   )
 
   return {
@@ -227,7 +229,7 @@ export function createBiometricLock(core: SessionCore) {
     /** Whoever comes back may have set up a finger in the system's settings. */
     watchForeground: () =>
       platform.appState.subscribe(appState => {
-        if (appState === 'active') inBackground(checkInForeground())
+        if (appState === 'active') fireAndForget(checkInForeground())
       }),
     enableBiometricUnlock,
     disableBiometricUnlock,

@@ -63,7 +63,7 @@ export interface SessionState extends LockState {
   /** Meanwhile the service has refused the session, which only went with the account. */
   isAccountGone: boolean
   /** The service is being told that the session ends, which it has to hear from behind a lock, too. */
-  isSayingGoodbye: boolean
+  isSigningOut: boolean
   /** Fresh sign-ins under way; the session check waits for them. */
   signInsRunning: number
   /** The route shown, without its query; null until there is one. */
@@ -74,7 +74,7 @@ export const hasToken = ({session}: Pick<SessionState, 'session'>): boolean =>
   Boolean(session.accessToken || session.deviceSessionToken)
 
 /** Locked, or waiting for the sign-in that "Forgot PIN" asked for: nothing of the account goes out. */
-export const isClosed = (state: SessionState): boolean =>
+export const isSessionLocked = (state: SessionState): boolean =>
   isUnlockRequired(state) || state.isPinReauthPending
 
 export const isBootstrapping = (state: SessionState): boolean =>
@@ -115,7 +115,7 @@ export function createSessionCore(platform: SessionPlatform) {
     sessionCheckDone: false,
     isDeletingAccount: false,
     isAccountGone: false,
-    isSayingGoodbye: false,
+    isSigningOut: false,
     signInsRunning: 0,
     path: null,
   }

@@ -1,11 +1,11 @@
 import fc from 'fast-check'
 import {createTestService} from '../../../service/testing'
 import {createSessionDevice} from '../../../testing/sessionDevice'
-import {settle} from '../../../testing/virtualClock'
+import {flushPromises} from '../../../testing/virtualClock'
 import type {AppStateValue, BiometricKind} from '@/platform/types'
 import {LOCAL_PIN_KEY} from '../pin/pinRecord'
 import {rememberPostAuthRedirect} from '../postAuthRedirect'
-import {KEYS} from './storage'
+import {SESSION_STORAGE_KEYS} from './storage'
 
 const PIN = '2580'
 const WRONG = '1111'
@@ -18,14 +18,14 @@ async function signedIn() {
   device.biometricResult = {success: false, error: 'user_cancel'}
   const session = await device.start()
   await session.get().loginWithEmail(world.email, world.password)
-  await settle()
+  await flushPromises()
   return {...world, device, session}
 }
 
 async function withPin() {
   const world = await signedIn()
   await world.session.get().setPin(PIN)
-  await settle()
+  await flushPromises()
   return world
 }
 
@@ -41,7 +41,7 @@ test('whoever unlocks the app to see an invitation is led back to it', async () 
   expect(session.get().pinUnlockRequired).toBe(true)
   await rememberPostAuthRedirect('/invite/token', device.plain)
   await session.get().unlockWithPin(PIN)
-  await settle()
+  await flushPromises()
   expect(device.routes.at(-1)).toBe('/invite/token')
 })
 
@@ -107,7 +107,7 @@ describe('tries at the PIN', () => {
             return codes[await failureOf(auth.setPin(PIN, pin))]
           }
           const isOpen = await auth.unlockWithPin(pin)
-          await settle()
+          await flushPromises()
           return isOpen ? 'open' : session.get().pinUnlockError
         }
 
@@ -142,7 +142,7 @@ describe('tries at the PIN', () => {
       return new Promise(() => {})
     })
     void session.get().unlockWithPin(WRONG)
-    await settle()
+    await flushPromises()
     write.mockRestore()
     await device.start()
     expect(JSON.parse(device.secure.values.get(LOCAL_PIN_KEY)!)).toMatchObject({failures: 1})
@@ -150,21 +150,21 @@ describe('tries at the PIN', () => {
 
   test('a PIN of an older build opens once more, and from then on as one of this build', async () => {
     const {device} = await signedIn()
-    device.plain.values.set(KEYS.pinEnabled, 'true')
-    device.secure.values.set(KEYS.legacyPin, PIN)
+    device.plain.values.set(SESSION_STORAGE_KEYS.pinEnabled, 'true')
+    device.secure.values.set(SESSION_STORAGE_KEYS.legacyPin, PIN)
     let session = await device.start()
     expect(await session.get().unlockWithPin(WRONG)).toBe(false)
     expect(session.get().pinUnlockError).toBe('invalid')
     expect(await session.get().unlockWithPin(PIN)).toBe(true)
-    expect(device.secure.values.has(KEYS.legacyPin)).toBe(false)
+    expect(device.secure.values.has(SESSION_STORAGE_KEYS.legacyPin)).toBe(false)
     session = await device.start()
     expect(await session.get().unlockWithPin(PIN)).toBe(true)
   })
 
   test('tries at an older PIN run out just the same', async () => {
     const {device} = await signedIn()
-    device.plain.values.set(KEYS.pinEnabled, 'true')
-    device.secure.values.set(KEYS.legacyPin, PIN)
+    device.plain.values.set(SESSION_STORAGE_KEYS.pinEnabled, 'true')
+    device.secure.values.set(SESSION_STORAGE_KEYS.legacyPin, PIN)
     const errors: string[] = []
     for (let count = 0; count < 10; count += 1) {
       const session = await device.start()
@@ -179,7 +179,7 @@ describe('tries at the PIN', () => {
 
   test('a PIN that the device cannot check leads to signing in again', async () => {
     const {device} = await signedIn()
-    device.plain.values.set(KEYS.pinServerEnabled, 'true')
+    device.plain.values.set(SESSION_STORAGE_KEYS.pinServerEnabled, 'true')
     const session = await device.start()
     expect(session.get()).toMatchObject({
       pinUnlockRequired: true,
@@ -265,7 +265,7 @@ describe('changing the PIN', () => {
   test('the new one counts as soon as it is written, whatever else could not be', async () => {
     const {device, session} = await withPin()
     session.get().showPinSetupPrompt()
-    device.plain.failing.add(KEYS.pinUserId)
+    device.plain.failing.add(SESSION_STORAGE_KEYS.pinUserId)
     await session.get().setPin('9999', PIN)
     device.plain.failing.clear()
     expect(await (await device.start()).get().unlockWithPin('9999')).toBe(true)
@@ -336,7 +336,7 @@ describe('biometrics', () => {
       return {success: true}
     }
     expect(await session.get().enableBiometricUnlock()).toBe(false)
-    expect(device.plain.values.has(KEYS.biometricEnabled)).toBe(false)
+    expect(device.plain.values.has(SESSION_STORAGE_KEYS.biometricEnabled)).toBe(false)
   })
 
   test('it prompts only while the app is in front', async () => {
@@ -347,7 +347,7 @@ describe('biometrics', () => {
     expect(session.get().isAuthenticated).toBe(false)
     appState = 'active'
     device.setAppState(appState)
-    await settle()
+    await flushPromises()
     expect(session.get().isAuthenticated).toBe(true)
   })
 
@@ -359,7 +359,7 @@ describe('biometrics', () => {
     expect(session.get().biometricUnlockError).toBe('notEnrolled')
     isEnrolled.mockRestore()
     device.setAppState('active')
-    await settle()
+    await flushPromises()
     expect(session.get().isAuthenticated).toBe(true)
   })
 
@@ -378,19 +378,21 @@ describe('biometrics', () => {
     expect(await session.get().enableBiometricUnlock({showResultPrompt: false})).toBe(false)
     expect(session.get().biometricSetupPromptVisible).toBe(false)
     session.setPath('/tasks')
-    await settle()
+    await flushPromises()
     expect(session.get().biometricSetupPromptVisible).toBe(false)
     expect((await device.start()).get().biometricSetupPromptVisible).toBe(false)
   })
 
   test('what is sent away goes, even where the device cannot keep that', async () => {
     const {device, session} = await signedIn()
-    device.plain.failing.add(KEYS.biometricPromptDismissed).add(KEYS.pinPromptDismissed)
+    device.plain.failing
+      .add(SESSION_STORAGE_KEYS.biometricPromptDismissed)
+      .add(SESSION_STORAGE_KEYS.pinPromptDismissed)
     session.get().showPinSetupPrompt()
     await session.get().dismissPinSetupPrompt()
     await session.get().dismissBiometricSetupPrompt()
     session.setPath('/tasks')
-    await settle()
+    await flushPromises()
     expect(session.get()).toMatchObject({
       pinSetupPromptVisible: false,
       biometricSetupPromptVisible: false,
@@ -416,7 +418,7 @@ describe('locked', () => {
       device.openUrl(url)
     session.setPath('/activity')
     device.setAppState('active')
-    await settle()
+    await flushPromises()
     const auth = session.get()
     expect(auth).toMatchObject({isBootstrapping: true, isAuthenticated: false, accessToken: null})
     expect(await failureOf(auth.apiFetch('/users/me'))).toBe('LOCAL_UNLOCK_REQUIRED')
@@ -456,7 +458,7 @@ describe('locked', () => {
         for (const name of names) {
           const result = await Promise.resolve(actions[name]!(session, device)).catch(() => null)
           if (name === 'restart') session = result as Session
-          await settle()
+          await flushPromises()
           expect(session.get()).toMatchObject({isAuthenticated: false, accessToken: null})
         }
         const sent = control.requests().map(({path, headers}) => [path, headers.authorization])
@@ -499,14 +501,14 @@ describe('locked', () => {
     let session = await device.start()
     await session.get().unlockWithPin(PIN)
     await session.get().enableBiometricUnlock()
-    await settle()
+    await flushPromises()
     device.biometricResult = {success: false, error: 'user_cancel'}
     session = await device.start()
     expect(session.get()).toMatchObject({pinUnlockRequired: true, biometricUnlockRequired: true})
     session.get().reauthenticateForPin()
     const boris = signIn('boris@example.com')
     await session.get().loginWithEmail(boris.email, password)
-    await settle()
+    await flushPromises()
     expect(session.get()).toMatchObject({
       isAuthenticated: true,
       pinEnabled: false,
@@ -522,7 +524,7 @@ describe('locked', () => {
     let session = await device.start()
     session.get().reauthenticateForPin()
     await session.get().loginWithEmail(email, password)
-    await settle()
+    await flushPromises()
     expect(session.get()).toMatchObject({pinSetupMode: 'reset', pinSetupPromptVisible: true})
     await session.get().setPin('9999')
     session = await device.start()

@@ -1,8 +1,8 @@
 import fc from 'fast-check'
 import {createTestService} from '../../../service/testing'
 import {createSessionDevice} from '../../../testing/sessionDevice'
-import {settle} from '../../../testing/virtualClock'
-import {KEYS} from './storage'
+import {flushPromises} from '../../../testing/virtualClock'
+import {SESSION_STORAGE_KEYS} from './storage'
 
 /** Whatever any reader of links knows, put together by somebody who wants in. */
 const linksWith = (secrets: readonly string[]) =>
@@ -45,7 +45,7 @@ test.each([
   if (isSignedIn) await session.get().loginWithEmail(email, password)
   if (isSignedIn || minutesAgo > 0) await session.get().startOAuthLogin('google')
   device.clock.set(device.clock.now() + minutesAgo * 60_000)
-  await settle()
+  await flushPromises()
 
   const allowed = isSignedIn ? ['/auth/session/refresh', '/users/me', '/user-settings'] : []
   const property = fc.asyncProperty(linksWith(secrets), fc.boolean(), async (link, opensApp) => {
@@ -53,7 +53,7 @@ test.each([
     device.launchUrl = opensApp ? link : null
     if (opensApp) session = await device.start()
     else device.openUrl(link)
-    await settle()
+    await flushPromises()
     const {user, isAuthenticated, lastAuthError} = session.get()
     expect([isAuthenticated, user?.email]).toEqual([isSignedIn, isSignedIn ? email : undefined])
     expect(lastAuthError ?? '').not.toMatch(/555/)
@@ -63,7 +63,9 @@ test.each([
     expect(secrets.filter(secret => told.includes(secret))).toEqual([])
   })
   await fc.assert(property, {numRuns: 300})
-  expect(device.plain.values.has(KEYS.providerSignInStarted)).toBe(isSignedIn || minutesAgo > 0)
+  expect(device.plain.values.has(SESSION_STORAGE_KEYS.providerSignInStarted)).toBe(
+    isSignedIn || minutesAgo > 0,
+  )
 })
 
 test('an id out of a link leads to no endpoint but its own', async () => {

@@ -12,7 +12,7 @@ export interface LockState extends DeviceLockState {
 }
 
 /** The lock after the session has ended. What the device can do and the answered offer stay. */
-export const LOCK_OFF = {
+export const DISABLED_LOCK_STATE = {
   biometricEnabled: false,
   biometricUserId: null,
   biometricSetupPromptVisible: false,
@@ -31,7 +31,7 @@ export const LOCK_OFF = {
 } satisfies Partial<LockState>
 
 export const INITIAL_LOCK_STATE: LockState = {
-  ...LOCK_OFF,
+  ...DISABLED_LOCK_STATE,
   biometricAvailability: 'checking',
   biometricUnavailableReason: null,
   biometricPromptDismissed: false,

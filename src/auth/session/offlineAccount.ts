@@ -19,7 +19,7 @@ export function readOfflineAccount(text: string | null, tokens: Tokens): UserPro
 }
 
 /** The user as last seen, so that the app can open without a connection. */
-export function createOfflineAccount(keyValueStore: KeyValueStore) {
+export function createOfflineAccountStorage(keyValueStore: KeyValueStore) {
   async function write(user: UserProfile | null, tokens: Tokens): Promise<void> {
     const binding = bindingOf(tokens)
     if (user?.id && binding)

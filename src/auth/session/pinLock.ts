@@ -1,17 +1,17 @@
 import {
   MAX_PIN_FAILURES,
   assertPinAttemptAllowed,
-  isSameSecret,
+  timingSafeEqual,
   isValidPin,
   nextPinFailure,
   verifyLocalPin,
 } from '../pin/pinRecord'
 import type {AuthSession, PinUnlockError} from '../types'
-import {type SessionCore, isClosed} from './core'
+import {type SessionCore, isSessionLocked} from './core'
 import {isSameSession, userIdOf} from './record'
-import {inBackground} from './service'
-import {KEYS} from './storage'
-import {bindLockToAccount, liftLocks, singleFlight} from './unlocking'
+import {fireAndForget} from './service'
+import {SESSION_STORAGE_KEYS} from './storage'
+import {bindLockToAccount, unlockSession, singleFlight} from './unlocking'
 
 const PIN_UNLOCK_ERRORS: Record<string, PinUnlockError> = {
   LOCAL_PIN_INVALID: 'invalid',
@@ -27,7 +27,7 @@ export function createPinLock(core: SessionCore) {
 
   /** The tries at a PIN of an older build. The right one is kept in the way of this build from now on. */
   async function checkLegacyPin(pin: string, userId: string, assertSameSession: () => void) {
-    const legacyPin = await storage.getSecret(KEYS.legacyPin)
+    const legacyPin = await storage.getSecret(SESSION_STORAGE_KEYS.legacyPin)
     if (!legacyPin) throw new Error('LOCAL_PIN_REAUTH_REQUIRED')
     const attempts = await storage.pin.getLegacyPinAttempts(userId)
     const now = platform.clock.now()
@@ -35,7 +35,7 @@ export function createPinLock(core: SessionCore) {
     const counted = {userId, ...nextPinFailure(attempts.failures + 1, now)}
     await storage.pin.saveLegacyPinAttempts(counted)
     const codes = (text: string) => Array.from(text, character => character.charCodeAt(0))
-    if (!isSameSecret(codes(pin), codes(legacyPin))) throw wrongPin(counted.failures)
+    if (!timingSafeEqual(codes(pin), codes(legacyPin))) throw wrongPin(counted.failures)
     assertSameSession()
     await storage.pin.enrollLocalPin(pin, userId)
     await forgetLegacyPin()
@@ -45,8 +45,8 @@ export function createPinLock(core: SessionCore) {
     new Error(failures >= MAX_PIN_FAILURES ? 'LOCAL_PIN_REAUTH_REQUIRED' : 'LOCAL_PIN_INVALID')
 
   async function forgetLegacyPin() {
-    await storage.deleteSecret(KEYS.legacyPin)
-    await keyValueStore.removeItem(KEYS.legacyPinSalt)
+    await storage.deleteSecret(SESSION_STORAGE_KEYS.legacyPin)
+    await keyValueStore.removeItem(SESSION_STORAGE_KEYS.legacyPinSalt)
   }
 
   /**
@@ -89,7 +89,7 @@ export function createPinLock(core: SessionCore) {
       try {
         await checkPin(pin, before)
         if (!isSameSession(before, core.session())) return false
-        liftLocks(core)
+        unlockSession(core)
         return true
       } catch (error) {
         if (isSameSession(before, core.session()))
@@ -104,16 +104,16 @@ export function createPinLock(core: SessionCore) {
     if (pin) await storage.pin.enrollLocalPin(pin, userId)
     else await storage.pin.removeLocalPin()
     await Promise.allSettled([
-      keyValueStore.setItem(KEYS.pinEnabled, String(pin !== null)),
-      keyValueStore.setItem(KEYS.pinPromptDismissed, 'true'),
-      keyValueStore.removeItem(KEYS.pinServerEnabled),
-      keyValueStore.setItem(KEYS.pinUserId, userId),
+      keyValueStore.setItem(SESSION_STORAGE_KEYS.pinEnabled, String(pin !== null)),
+      keyValueStore.setItem(SESSION_STORAGE_KEYS.pinPromptDismissed, 'true'),
+      keyValueStore.removeItem(SESSION_STORAGE_KEYS.pinServerEnabled),
+      keyValueStore.setItem(SESSION_STORAGE_KEYS.pinUserId, userId),
       forgetLegacyPin(),
     ])
   }
 
   /** The service's record of the first steps follows with the flow that owns it. */
-  function markFirstStep(pin: 'enabled' | 'disabled') {
+  function setOnboardingPinStatus(pin: 'enabled' | 'disabled') {
     const firstEntry = core.session().user?.firstEntryOnboarding
     if (firstEntry)
       core.mergeUser({firstEntryOnboarding: {...firstEntry, device: {...firstEntry.device, pin}}})
@@ -127,7 +127,7 @@ export function createPinLock(core: SessionCore) {
     if (mode === 'change' && !isValidPin(currentPin ?? '')) throw new Error('LOCAL_PIN_INVALID')
     const before = core.session()
     const userId = userIdOf(before)
-    if (!userId || isClosed(state)) throw new Error('LOCAL_PIN_REAUTH_REQUIRED')
+    if (!userId || isSessionLocked(state)) throw new Error('LOCAL_PIN_REAUTH_REQUIRED')
 
     await whileAuthenticatingPin(async () => {
       if (mode === 'change' || mode === 'disable') await checkPin(currentPin ?? pin, before)
@@ -145,7 +145,7 @@ export function createPinLock(core: SessionCore) {
         pinUnlockError: 'none',
         pinSetupMode: 'setup',
       })
-      markFirstStep(isEnabled ? 'enabled' : 'disabled')
+      setOnboardingPinStatus(isEnabled ? 'enabled' : 'disabled')
     })
   }
 
@@ -161,13 +161,15 @@ export function createPinLock(core: SessionCore) {
     const removal = storage.enqueueStorageWrite(async () => {
       await storage.pin.removeLocalPin()
       await Promise.all(
-        [KEYS.pinEnabled, KEYS.pinUserId, KEYS.pinServerEnabled].map(key =>
-          keyValueStore.removeItem(key),
-        ),
+        [
+          SESSION_STORAGE_KEYS.pinEnabled,
+          SESSION_STORAGE_KEYS.pinUserId,
+          SESSION_STORAGE_KEYS.pinServerEnabled,
+        ].map(key => keyValueStore.removeItem(key)),
       )
       await forgetLegacyPin()
     })
-    inBackground(removal)
+    fireAndForget(removal)
   }
   bindLockToAccount(core, 'pinEnabled', 'pinUserId', dropPin)
 
@@ -187,7 +189,9 @@ export function createPinLock(core: SessionCore) {
     async dismissPinSetupPrompt() {
       core.set({pinPromptDismissed: true, pinSetupPromptVisible: false, pinSetupMode: 'setup'})
       // Where the device can't keep it, the sheet goes all the same.
-      await keyValueStore.setItem(KEYS.pinPromptDismissed, 'true').catch(() => undefined)
+      await keyValueStore
+        .setItem(SESSION_STORAGE_KEYS.pinPromptDismissed, 'true')
+        .catch(() => undefined)
     },
 
     reauthenticateForPin() {

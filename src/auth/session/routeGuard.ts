@@ -1,6 +1,6 @@
 import {consumePostAuthRedirect, isAuthRoute, isPublicRoute} from '../postAuthRedirect'
 import {type SessionCore, isAuthenticated, isBootstrapping} from './core'
-import {inBackground} from './service'
+import {fireAndForget} from './service'
 
 /** Keeps the user on routes that fit the session. */
 export function createRouteGuard(core: SessionCore): void {
@@ -22,7 +22,7 @@ export function createRouteGuard(core: SessionCore): void {
     if (isAuthenticated(state) && isAuthRoute(path)) {
       if (isRedirectTaken) return
       isRedirectTaken = true
-      inBackground(leaveAuthRoute())
+      fireAndForget(leaveAuthRoute())
       return
     }
     isRedirectTaken = false

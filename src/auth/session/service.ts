@@ -1,11 +1,11 @@
-import {failureText, isRecord} from '../api/errors'
+import {getUserFacingMessage, isRecord} from '../api/errors'
 import type {RequestFunction} from '../api/request'
 import type {AuthSession} from '../types'
 import type {SessionCore} from './core'
 import {getBearerAuthorization, readUserProfile} from './record'
 
 /** How long the session waits for a reply that somebody is waiting for. */
-export const REQUEST_LIMIT_MS = 10_000
+export const REQUEST_TIMEOUT_MS = 10_000
 
 interface ServiceCall {
   method?: 'GET' | 'POST' | 'PATCH'
@@ -53,14 +53,19 @@ export function readSessionReply(reply: unknown): Omit<AuthSession, 'version'> {
 }
 
 /** What a failure says in words for the user, the service's or our own; '' where it has none. */
-export const messageOf = (error: unknown): string => failureText(error, '')
+export const getUserFacingMessageOrEmpty = (error: unknown): string =>
+  getUserFacingMessage(error, '')
 
 /** The words for a failure. One that has none for the user goes to the log. */
-export function wordsFor(core: SessionCore, error: unknown, otherwise: string): string {
-  const message = messageOf(error)
+export function getUserFacingMessageOrLog(
+  core: SessionCore,
+  error: unknown,
+  fallback: string,
+): string {
+  const message = getUserFacingMessageOrEmpty(error)
   if (!message) core.platform.warn('[auth] failure', {error: String(error).slice(0, 200)})
-  return message || otherwise
+  return message || fallback
 }
 
 /** For work that nobody waits for and whose failures its own steps have already told. */
-export const inBackground = (work: Promise<unknown>): void => void work.catch(() => undefined)
+export const fireAndForget = (work: Promise<unknown>): void => void work.catch(() => undefined)

@@ -1,8 +1,8 @@
 import {type TestDevice, createTestService} from '../../../service/testing'
 import {API_URL, type SessionDevice, createSessionDevice} from '../../../testing/sessionDevice'
-import {settle} from '../../../testing/virtualClock'
+import {flushPromises} from '../../../testing/virtualClock'
 import {OFFLINE_ACCOUNT_KEY} from '../pin/pinRecord'
-import {KEYS} from './storage'
+import {SESSION_STORAGE_KEYS} from './storage'
 
 const REFRESH = '/auth/session/refresh'
 const EXPIRED = 'Your session expired. Sign in again.'
@@ -18,7 +18,7 @@ async function signedIn() {
   const world = setUp()
   const session = await world.device.start()
   await session.get().loginWithEmail(world.email, world.password)
-  await settle()
+  await flushPromises()
   world.control.forgetRequests()
   world.device.routes.length = 0
   return {...world, session}
@@ -50,7 +50,7 @@ describe('signing in', () => {
     control.forgetRequests()
     // The new user mounts the screen anew, and with it the question.
     await Promise.all([session.get().confirmEmail(token), session.get().confirmEmail(token)])
-    await settle()
+    await flushPromises()
     expect(count('/auth/confirm/email')).toBe(1)
     expect(session.get()).toMatchObject({isAuthenticated: true, user: {email}})
     expect(device.routes.at(-1)).toBe('/')
@@ -71,7 +71,7 @@ describe('signing in', () => {
     const session = await device.start()
     control.intercept({path: '/auth/login/email', omits: ['accessToken', 'user']})
     await session.get().loginWithEmail(email, password)
-    await settle()
+    await flushPromises()
     expect(session.get()).toMatchObject({isAuthenticated: true, user: {email}})
     expect(count(REFRESH)).toBe(0)
   })
@@ -79,9 +79,9 @@ describe('signing in', () => {
   test('a sign-in whose tokens cannot be stored leaves nobody signed in', async () => {
     const {device, email, password} = setUp()
     const session = await device.start()
-    device.secure.failing.add(KEYS.deviceSessionToken)
+    device.secure.failing.add(SESSION_STORAGE_KEYS.deviceSessionToken)
     await expect(session.get().loginWithEmail(email, password)).rejects.toThrow()
-    await settle()
+    await flushPromises()
     expect(session.get()).toMatchObject({isAuthenticated: false, isBootstrapping: false})
     device.secure.failing.clear()
     expect((await device.start()).get().user).toBeNull()
@@ -113,7 +113,7 @@ describe('staying in', () => {
     control.intercept({...refusal, delayMs: 1000})
     const {apiFetch} = session.get()
     const calls = Promise.all(Array.from({length: 100}, () => apiFetch('/user-settings')))
-    await settle()
+    await flushPromises()
     await device.clock.advance(1000)
     const replies = await calls
     expect(replies.every(reply => (reply as {lang: string}).lang === 'en')).toBe(true)
@@ -137,11 +137,11 @@ describe('staying in', () => {
     await expect(session.get().apiFetch('/user-settings')).rejects.toThrow(
       'SERVER_SESSION_UNAVAILABLE',
     )
-    await settle()
+    await flushPromises()
     expect(session.get()).toMatchObject({isAuthenticated: false, lastAuthError: EXPIRED})
     expect(device.routes).toContain('/auth')
     expect(device.warnings).toHaveLength(1)
-    expect([...device.secure.values.keys()]).toEqual([KEYS.fingerprint])
+    expect([...device.secure.values.keys()]).toEqual([SESSION_STORAGE_KEYS.fingerprint])
   })
 
   test('a 404 from something on the way to the service ends no session', async () => {
@@ -225,7 +225,7 @@ describe('staying in', () => {
 
   test('a start whose storage fails is signed out with a reason, and the next one tries again', async () => {
     const {device, email} = await signedIn()
-    device.plain.failing.add(KEYS.pinEnabled)
+    device.plain.failing.add(SESSION_STORAGE_KEYS.pinEnabled)
     const session = await device.start()
     expect(session.get()).toMatchObject({
       isAuthenticated: false,
@@ -252,11 +252,11 @@ describe('staying in', () => {
     const {device, count} = await signedIn()
     device.clock.set(Date.now())
     device.setAppState('active')
-    await settle()
+    await flushPromises()
     expect(count(REFRESH)).toBe(0)
     device.clock.set(Date.now() + 24 * 60 * 60_000)
     device.setAppState('active')
-    await settle()
+    await flushPromises()
     expect(count(REFRESH)).toBe(1)
   })
 
@@ -267,7 +267,7 @@ describe('staying in', () => {
     control.intercept({path: '/users/me', method: 'GET', delayMs: 1000})
     const underWay = apiFetch('/users/me')
     const outcome = expect(underWay).rejects.toMatchObject({name: 'AbortError'})
-    await settle()
+    await flushPromises()
     await session.get().loginWithEmail(boris.email, password)
     await outcome
     await expect(apiFetch('/users/me')).rejects.toMatchObject({name: 'AbortError'})
@@ -303,7 +303,7 @@ describe('staying in', () => {
     const {control, device, session} = await signedIn()
     control.intercept({path: '/users/me', method: 'GET', delayMs: 1000})
     const loading = session.get().refreshUser()
-    await settle()
+    await flushPromises()
     const aiProcessingEnabled = {aiProcessingEnabled: false}
     await session.get().apiFetch('/users/me', {
       method: 'PATCH',
@@ -335,7 +335,7 @@ describe('leaving', () => {
     tokens.forEach((value, key) => device.secure.values.set(key, value))
     const again = await device.start()
     expect(again.get()).toMatchObject({isAuthenticated: false, user: null, accessToken: null})
-    expect([...device.secure.values.keys()]).toEqual([KEYS.fingerprint])
+    expect([...device.secure.values.keys()]).toEqual([SESSION_STORAGE_KEYS.fingerprint])
   })
 
   test('signing out waits no longer than ten seconds for a service that is silent', async () => {
@@ -354,9 +354,9 @@ describe('leaving', () => {
     const {control, device, session} = await signedIn()
     control.intercept({path: '/auth/logout', delayMs: 3000})
     const isOut = session.get().logout()
-    await settle()
+    await flushPromises()
     await expect(session.get().apiFetch('/users/me')).rejects.toThrow()
-    await settle()
+    await flushPromises()
     expect(session.get().lastAuthError).toBeNull()
     expect(device.routes).toEqual([])
     await device.clock.advance(3000)
@@ -367,16 +367,16 @@ describe('leaving', () => {
 
   test('a token write that was cut off makes the next start a signed-out one', async () => {
     const {device} = await signedIn()
-    device.plain.values.set(KEYS.sessionWritePending, '1')
+    device.plain.values.set(SESSION_STORAGE_KEYS.sessionWritePending, '1')
     expect((await device.start()).get().isAuthenticated).toBe(false)
-    expect(device.plain.values.has(KEYS.sessionWritePending)).toBe(false)
-    expect(device.plain.values.has(KEYS.loggedOut)).toBe(false)
+    expect(device.plain.values.has(SESSION_STORAGE_KEYS.sessionWritePending)).toBe(false)
+    expect(device.plain.values.has(SESSION_STORAGE_KEYS.loggedOut)).toBe(false)
   })
 
   test('a deletion of the account pauses the session, and takes it or gives it back', async () => {
     const {device, session} = await signedIn()
     session.get().beginAccountDeletion()
-    await settle()
+    await flushPromises()
     expect(session.get().isAuthenticated).toBe(false)
     expect(device.routes).toEqual([])
     expect(await session.get().apiFetch('/users/me')).toBeTruthy()
@@ -397,7 +397,7 @@ describe('addresses that open the app', () => {
   test('a sign-in started here signs in, also when the app was ended meanwhile', async () => {
     const {device, signIn} = setUp()
     const boris = signIn('boris@example.com', 'fingerprint')
-    device.secure.values.set(KEYS.fingerprint, 'fingerprint')
+    device.secure.values.set(SESSION_STORAGE_KEYS.fingerprint, 'fingerprint')
     let session = await device.start()
     await session.get().startOAuthLogin('google')
     device.launchUrl = callback(tokensOf(boris))
@@ -441,7 +441,7 @@ describe('addresses that open the app', () => {
     }
     control.forgetRequests()
     device.openUrl(address(tokensOf(stranger)))
-    await settle()
+    await flushPromises()
     expect(session.get()).toMatchObject({isAuthenticated: false, user: null})
     expect(control.requests()).toEqual([])
   })
@@ -449,9 +449,12 @@ describe('addresses that open the app', () => {
   test('no address takes the place of a signed-in session', async () => {
     const {device, session, signIn, control, email} = await signedIn()
     const stranger = signIn('stranger@example.com')
-    await device.plain.setItem(KEYS.providerSignInStarted, String(device.clock.now()))
+    await device.plain.setItem(
+      SESSION_STORAGE_KEYS.providerSignInStarted,
+      String(device.clock.now()),
+    )
     device.openUrl(callback(tokensOf(stranger)))
-    await settle()
+    await flushPromises()
     expect(session.get().user).toMatchObject({email})
 
     await session.get().registerWithEmail({email: 'other@example.com', password: 'long enough'})
@@ -465,15 +468,15 @@ describe('addresses that open the app', () => {
     const session = await device.start()
     const linked = 'tandeomobile://settings?telegramLink=callback&error=Call+555'
     device.openUrl(linked)
-    await settle()
+    await flushPromises()
     expect(session.get().lastAuthError).toBeNull()
     await session.get().startOAuthLogin('google')
     device.openUrl(callback('error=Call+555'))
-    await settle()
+    await flushPromises()
     expect(session.get().lastAuthError).toBe('Could not complete sign-in')
     await session.get().loginWithEmail(email, password)
     device.openUrl(linked)
-    await settle()
+    await flushPromises()
     expect(session.get().lastAuthError).toMatch(/^Telegram: [^5]+$/)
   })
 
@@ -514,7 +517,7 @@ test('a sign-in with a provider gives up where nothing answers', async () => {
   const session = await device.start()
   control.intercept({path: '/auth/login/telegram/oidc/start', loses: 'request', delayMs: 1e9})
   const starting = session.get().startOAuthLogin('telegram')
-  await settle()
+  await flushPromises()
   await device.clock.advance(60_000)
   await starting
   expect(session.get().lastAuthError).toBe('Telegram: could not get the sign-in URL')
@@ -565,13 +568,13 @@ describe('where the user is', () => {
     const {device, session, control, email, password} = await signedIn()
     session.get().reauthenticateForPin()
     session.setPath('/activity')
-    await settle()
+    await flushPromises()
     expect(device.routes).toEqual(['/auth', '/auth'])
     await expect(session.get().apiFetch('/users/me')).rejects.toThrow('LOCAL_UNLOCK_REQUIRED')
     expect(await session.get().getRealtimeAccessToken()).toBeNull()
     expect(session.get().accessToken).toBeNull()
     device.setAppState('active')
-    await settle()
+    await flushPromises()
     expect(control.requests()).toEqual([])
 
     await session.get().startOAuthLogin('telegram')
@@ -580,7 +583,7 @@ describe('where the user is', () => {
     ])
 
     await session.get().loginWithEmail(email, password)
-    await settle()
+    await flushPromises()
     expect(session.get()).toMatchObject({
       isAuthenticated: true,
       pinSetupMode: 'reset',
@@ -605,7 +608,7 @@ test('no token and no PIN reaches the plain store or the log, whatever happens',
   const again = await device.start()
   await again.get().unlockWithPin(pins[0]!)
   await again.get().unlockWithPin(pins[1]!)
-  await settle()
+  await flushPromises()
   remember()
   await again.get().logout()
   await again
@@ -621,7 +624,7 @@ test('no token and no PIN reaches the plain store or the log, whatever happens',
   expect((await device.start()).get().lastAuthError).toBe(EXPIRED)
   remember()
 
-  const fingerprint = device.secure.values.get(KEYS.fingerprint)
+  const fingerprint = device.secure.values.get(SESSION_STORAGE_KEYS.fingerprint)
   const secrets = [...seen, ...pins, password].filter(secret => secret !== fingerprint)
   expect(secrets).toEqual(expect.arrayContaining([accessToken, deviceSessionToken]))
   // The device's keystore holds how to recognise a PIN, never the digits.

@@ -1,22 +1,22 @@
 import {normalizeApiUrl} from '../api/errors'
 import type {ApiFetch, AuthContextValue, AuthSession} from '../types'
 import {createApiFetch, createGuardedFetch} from './apiFetch'
-import {createCallbacks} from './callbacks'
+import {createOAuthSignIn} from './oauthSignIn'
 import {
   type SessionPlatform,
   createSessionCore,
   isAuthenticated,
   isBootstrapping,
-  isClosed,
+  isSessionLocked,
 } from './core'
 import {createDeviceLock} from './deviceLock'
-import {createEnding} from './ending'
-import {createRenewal} from './renewal'
+import {createSessionTermination} from './sessionTermination'
+import {createSessionRefresher} from './sessionRefresher'
 import {createRouteGuard} from './routeGuard'
 import {createSignIn} from './signIn'
-import {createCallService, inBackground} from './service'
-import {createStartup} from './startup'
-import {KEYS} from './storage'
+import {createCallService, fireAndForget} from './service'
+import {createSessionRestorer} from './sessionRestorer'
+import {SESSION_STORAGE_KEYS} from './storage'
 
 /** Who is signed in on this device. One plain object, readable at any moment. */
 export function createSession(platform: SessionPlatform) {
@@ -33,17 +33,17 @@ export function createSession(platform: SessionPlatform) {
   const createApiFetchFor = (userId: string | null) =>
     createApiFetch(core, {guardedFetch, refreshSession, invalidateAuthSession}, userId)
   const apiFetch = createApiFetchFor(null)
-  const ending = createEnding(core, {callService, apiFetch})
+  const ending = createSessionTermination(core, {callService, apiFetch})
   const signIn = createSignIn(core, {callService, ending})
-  const renewal = createRenewal(core, {callService, apiFetch, signIn, ending})
-  const startup = createStartup(core, {renewal})
+  const renewal = createSessionRefresher(core, {callService, apiFetch, signIn, ending})
+  const startup = createSessionRestorer(core, {renewal})
   const {checkBiometricAvailability, watchForeground, ...lockOperations} = createDeviceLock(core)
-  const callbacks = createCallbacks(core, {signIn, renewal, apiFetch})
+  const callbacks = createOAuthSignIn(core, {signIn, renewal, apiFetch})
   createRouteGuard(core)
 
   async function setAuthOrigin(origin?: string) {
     const authOrigin = normalizeApiUrl(origin || platform.authOrigin)
-    await platform.keyValueStore.setItem(KEYS.authOrigin, authOrigin)
+    await platform.keyValueStore.setItem(SESSION_STORAGE_KEYS.authOrigin, authOrigin)
     core.set({authOrigin})
   }
 
@@ -73,7 +73,7 @@ export function createSession(platform: SessionPlatform) {
       isAuthenticated: isAuthenticated(state),
       authSessionVersion: state.session.version,
       // Whoever opens a connection of their own gets no key to it while the session is closed.
-      accessToken: isClosed(state) ? null : state.session.accessToken,
+      accessToken: isSessionLocked(state) ? null : state.session.accessToken,
       apiUrl: platform.apiUrl,
       authOrigin: state.authOrigin,
       fingerprint: state.fingerprint,
@@ -124,7 +124,7 @@ export function createSession(platform: SessionPlatform) {
         restoring = null
       }
       restoring = {ended: startup.hydrate(() => isWanted), giveUp}
-      inBackground(checkBiometricAvailability())
+      fireAndForget(checkBiometricAvailability())
     }
     return restoring.ended
   }
@@ -141,7 +141,7 @@ export function createSession(platform: SessionPlatform) {
     start(): () => void {
       core.startWatching()
       const stopWatching = [startup.watchForeground(), watchForeground()]
-      inBackground(restore())
+      fireAndForget(restore())
       stopWatching.push(callbacks.watchLinks())
       return () => {
         restoring?.giveUp()

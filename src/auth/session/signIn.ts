@@ -1,15 +1,15 @@
 import {systemCopy} from '@/i18n/systemCopy'
-import {ApiError, parseApiResponse, WordedError} from '../api/errors'
+import {ApiError, parseApiResponse, UserFacingError} from '../api/errors'
 import type {AuthContextValue, AuthSession, UserProfile} from '../types'
 import {type SessionCore, hasToken, isBootstrapping} from './core'
-import type {Ending} from './ending'
-import {LOCK_OFF, lockAfterFreshSignIn} from './lockState'
+import type {SessionTermination} from './sessionTermination'
+import {DISABLED_LOCK_STATE, lockAfterFreshSignIn} from './lockState'
 import {canApplyTrustedDeviceRefresh, isCurrentAuthSession, readUserProfile} from './record'
-import {type CallService, REQUEST_LIMIT_MS, readSessionReply} from './service'
-import {KEYS} from './storage'
+import {type CallService, REQUEST_TIMEOUT_MS, readSessionReply} from './service'
+import {SESSION_STORAGE_KEYS} from './storage'
 
 /** The form waits for the reply: a silent service must not keep its buttons shut for good. */
-export const SIGN_IN_LIMIT_MS = 60_000
+export const SIGN_IN_TIMEOUT_MS = 60_000
 
 const BEARER_TRANSPORT = {'x-auth-transport': 'bearer'}
 
@@ -30,7 +30,7 @@ export function safeDecodeURIComponent(text: string): string {
 /** Every way of signing in ends here: stored first, then live. */
 export function createSignIn(
   core: SessionCore,
-  {callService, ending}: {callService: CallService; ending: Ending},
+  {callService, ending}: {callService: CallService; ending: SessionTermination},
 ) {
   const {platform, storage} = core
 
@@ -46,12 +46,12 @@ export function createSignIn(
    * changed, so that a choice made in the settings stands, also one made on another device.
    */
   async function syncUserSettings(accessToken: string, isFresh: boolean): Promise<void> {
-    const limit = core.startAbortTimeout(REQUEST_LIMIT_MS)
+    const limit = core.startAbortTimeout(REQUEST_TIMEOUT_MS)
     const {keyValueStore} = storage
     try {
       const device = {lang: platform.getDeviceLanguage(), timezone: platform.getTimeZone()}
-      if (isFresh) await keyValueStore.removeItem(KEYS.sentDeviceSettings)
-      const stored = await keyValueStore.getItem(KEYS.sentDeviceSettings)
+      if (isFresh) await keyValueStore.removeItem(SESSION_STORAGE_KEYS.sentDeviceSettings)
+      const stored = await keyValueStore.getItem(SESSION_STORAGE_KEYS.sentDeviceSettings)
       const sent = (stored ? JSON.parse(stored) : {}) as Partial<typeof device>
       const body = {
         ...(sent.lang !== device.lang && {lang: platform.getLanguage()}),
@@ -66,7 +66,7 @@ export function createSignIn(
           signal: limit.signal,
         }),
       )
-      await keyValueStore.setItem(KEYS.sentDeviceSettings, JSON.stringify(device))
+      await keyValueStore.setItem(SESSION_STORAGE_KEYS.sentDeviceSettings, JSON.stringify(device))
     } catch {
       // Sent again with the next load of the user.
     } finally {
@@ -81,7 +81,7 @@ export function createSignIn(
     core.set({sessionCheckDone: false, isUserLoading: true, lastAuthError: null})
     try {
       await storage.enqueueStorageWrite(async () => {
-        await storage.keepFingerprint(core.state().fingerprint)
+        await storage.persistFingerprint(core.state().fingerprint)
         await storage.persistBearerSessionPair(tokens.accessToken, tokens.deviceSessionToken, true)
       })
     } catch (error) {
@@ -103,7 +103,9 @@ export function createSignIn(
       lastAuthError: null,
     })
     // The sign-in that was started here has been used up: its address can't sign in again.
-    storage.keyValueStore.removeItem(KEYS.providerSignInStarted).catch(() => undefined)
+    storage.keyValueStore
+      .removeItem(SESSION_STORAGE_KEYS.providerSignInStarted)
+      .catch(() => undefined)
     return committed
   }
 
@@ -141,7 +143,7 @@ export function createSignIn(
   function applySignIn(tokens: Tokens, user: UserProfile | null): Promise<AuthSession | null> {
     return holdSessionCheck(async () => {
       // The one behind the forgotten PIN, whose tokens go now.
-      if (core.state().isPinReauthPending) await ending.sayGoodbye()
+      if (core.state().isPinReauthPending) await ending.signOutFromService()
       const pending = await beginFreshSession(tokens)
       const isReplaced = !isCurrentAuthSession(pending, core.session())
       return isReplaced ? null : finishFreshSession(tokens, user)
@@ -156,7 +158,7 @@ export function createSignIn(
     if (base && !canApplyTrustedDeviceRefresh(base, core.session())) return false
     const {accessToken: bodyToken, deviceSessionToken, user} = readSessionReply(reply)
     const accessToken = bodyToken ?? headerToken?.trim()
-    if (!accessToken) throw new WordedError(systemCopy.auth.noAccessToken)
+    if (!accessToken) throw new UserFacingError(systemCopy.auth.noAccessToken)
     if (base && !deviceSessionToken) throw new Error('AUTH_REFRESH_INVALID_RESPONSE')
 
     const tokens = {accessToken, deviceSessionToken}
@@ -178,18 +180,18 @@ export function createSignIn(
     deviceToken: string | null,
   ): Promise<boolean> {
     const accessToken = safeDecodeURIComponent(token).trim()
-    if (!accessToken) throw new WordedError(systemCopy.auth.noAccessToken)
+    if (!accessToken) throw new UserFacingError(systemCopy.auth.noAccessToken)
     const deviceSessionToken = safeDecodeURIComponent(deviceToken ?? '').trim() || null
     const tokens = {accessToken, deviceSessionToken}
     if (isSignedIn()) return false
     return holdSessionCheck(async () => {
       const pending = await beginFreshSession(tokens)
       const isPending = () => isCurrentAuthSession(pending, core.session())
-      const limit = core.startAbortTimeout(SIGN_IN_LIMIT_MS)
+      const limit = core.startAbortTimeout(SIGN_IN_TIMEOUT_MS)
       try {
         const response = await callService('/users/me', {accessToken, signal: limit.signal})
         const user = readUserProfile(await parseApiResponse(response))
-        if (!user) throw new WordedError(systemCopy.auth.userLoadFailed)
+        if (!user) throw new UserFacingError(systemCopy.auth.userLoadFailed)
         if (!isPending()) return false
         await syncUserSettings(accessToken, true)
         if (!isPending()) return false
@@ -211,7 +213,7 @@ export function createSignIn(
   /** Sends a sign-in request and returns how to sign in with its reply. */
   async function post(path: string, body: Record<string, unknown>, headers = {}) {
     await core.whenHydrated()
-    const limit = core.startAbortTimeout(SIGN_IN_LIMIT_MS)
+    const limit = core.startAbortTimeout(SIGN_IN_TIMEOUT_MS)
     try {
       const {signal} = limit
       const response = await callService(path, {method: 'POST', body, headers, signal})
@@ -283,7 +285,7 @@ export function createSignIn(
         })
       }
       core.commitAuthSession({accessToken: null, deviceSessionToken: null, user: null})
-      core.set({sessionCheckDone: true, isUserLoading: false, ...LOCK_OFF})
+      core.set({sessionCheckDone: true, isUserLoading: false, ...DISABLED_LOCK_STATE})
       return storage.enqueueStorageWrite(storage.removeCredentials)
     },
   }

@@ -1,10 +1,10 @@
-import {createTurns} from '@/platform/createTurns'
+import {createSerialQueue} from '@/platform/createSerialQueue'
 import type {Clock, DeviceCrypto, KeyValueStore, SecureStore, Tabs} from '@/platform/types'
 import {createPinStorage} from '../pin/pinRecord'
-import {createOfflineAccount} from './offlineAccount'
+import {createOfflineAccountStorage} from './offlineAccount'
 import {type SessionValues, type Tokens, readTokens} from './record'
 
-export const KEYS = {
+export const SESSION_STORAGE_KEYS = {
   accessToken: 'tandeo.mobile.access_token.v2',
   oldAccessToken: 'tandeo.mobile.access_token',
   deviceSessionToken: 'tandeo.mobile.device_session_token',
@@ -48,12 +48,12 @@ export function createSessionStorage(platform: {
 }) {
   const {secureStore, keyValueStore, crypto, clock, tabs} = platform
   const pin = createPinStorage(secureStore, crypto, clock)
-  const offlineAccount = createOfflineAccount(keyValueStore)
-  const inTurn = createTurns()
+  const offlineAccount = createOfflineAccountStorage(keyValueStore)
+  const inTurn = createSerialQueue()
 
   /** Runs the task after every earlier one, whether those succeeded or failed. */
   const enqueueStorageWrite = <Result>(task: () => Promise<Result>): Promise<Result> =>
-    inTurn(() => tabs.takeTurn('tandeo-session-storage', task))
+    inTurn(() => tabs.runExclusive('tandeo-session-storage', task))
 
   // The fingerprint is no secret: a device without a working keystore still needs one. An old PIN may
   // have been left in the plain store by the build that wrote it there.
@@ -61,10 +61,11 @@ export function createSessionStorage(platform: {
     try {
       return await secureStore.getItem(key)
     } catch (error) {
-      const mayBePlain = key === KEYS.fingerprint || key === KEYS.legacyPin
+      const mayBePlain =
+        key === SESSION_STORAGE_KEYS.fingerprint || key === SESSION_STORAGE_KEYS.legacyPin
       const plain = mayBePlain ? await keyValueStore.getItem(key) : null
       // A new one in place of one that can't be read just now would end the session with the service.
-      if (!plain && key === KEYS.fingerprint) throw error
+      if (!plain && key === SESSION_STORAGE_KEYS.fingerprint) throw error
       return plain
     }
   }
@@ -73,7 +74,7 @@ export function createSessionStorage(platform: {
     try {
       await secureStore.setItem(key, value)
     } catch (error) {
-      if (key !== KEYS.fingerprint) throw error
+      if (key !== SESSION_STORAGE_KEYS.fingerprint) throw error
       await keyValueStore.setItem(key, value)
     }
   }
@@ -85,21 +86,21 @@ export function createSessionStorage(platform: {
 
   const removePlainAccessTokens = () =>
     settleAll([
-      keyValueStore.removeItem(KEYS.accessToken),
-      keyValueStore.removeItem(KEYS.oldAccessToken),
+      keyValueStore.removeItem(SESSION_STORAGE_KEYS.accessToken),
+      keyValueStore.removeItem(SESSION_STORAGE_KEYS.oldAccessToken),
     ])
 
   async function setAccessTokenSecret(token: string): Promise<void> {
-    await secureStore.setItem(KEYS.accessToken, token)
+    await secureStore.setItem(SESSION_STORAGE_KEYS.accessToken, token)
     await removePlainAccessTokens()
   }
 
   async function getAccessTokenSecret(): Promise<string | null> {
-    const stored = await secureStore.getItem(KEYS.accessToken)
+    const stored = await secureStore.getItem(SESSION_STORAGE_KEYS.accessToken)
     if (stored) return stored
     const plain =
-      (await keyValueStore.getItem(KEYS.accessToken)) ||
-      (await keyValueStore.getItem(KEYS.oldAccessToken))
+      (await keyValueStore.getItem(SESSION_STORAGE_KEYS.accessToken)) ||
+      (await keyValueStore.getItem(SESSION_STORAGE_KEYS.oldAccessToken))
     if (!plain) return null
     try {
       await setAccessTokenSecret(plain)
@@ -111,19 +112,25 @@ export function createSessionStorage(platform: {
 
   const deleteAccessTokenSecret = () =>
     settleAll(
-      [KEYS.accessToken, KEYS.oldAccessToken, KEYS.renewedTokens].map(key => deleteSecret(key)),
+      [
+        SESSION_STORAGE_KEYS.accessToken,
+        SESSION_STORAGE_KEYS.oldAccessToken,
+        SESSION_STORAGE_KEYS.renewedTokens,
+      ].map(key => deleteSecret(key)),
     )
 
-  const getDeviceSessionTokenSecret = () => secureStore.getItem(KEYS.deviceSessionToken)
-  const setDeviceSessionTokenSecret = (token: string) => setSecret(KEYS.deviceSessionToken, token)
-  const deleteDeviceSessionTokenSecret = () => deleteSecret(KEYS.deviceSessionToken)
+  const getDeviceSessionTokenSecret = () =>
+    secureStore.getItem(SESSION_STORAGE_KEYS.deviceSessionToken)
+  const setDeviceSessionTokenSecret = (token: string) =>
+    setSecret(SESSION_STORAGE_KEYS.deviceSessionToken, token)
+  const deleteDeviceSessionTokenSecret = () => deleteSecret(SESSION_STORAGE_KEYS.deviceSessionToken)
 
   const writeMarker = (key: string) => keyValueStore.setItem(key, String(clock.now()))
 
   /** Both are back with the next fresh sign-in only. */
   async function removeSignOutMarkers(): Promise<void> {
-    await keyValueStore.removeItem(KEYS.loggedOut)
-    await keyValueStore.removeItem(KEYS.sessionInvalidated)
+    await keyValueStore.removeItem(SESSION_STORAGE_KEYS.loggedOut)
+    await keyValueStore.removeItem(SESSION_STORAGE_KEYS.sessionInvalidated)
   }
 
   async function setTokens({accessToken, deviceSessionToken}: Tokens): Promise<void> {
@@ -133,29 +140,31 @@ export function createSessionStorage(platform: {
   }
 
   const getStoredTokens = async (): Promise<Tokens> => ({
-    accessToken: await secureStore.getItem(KEYS.accessToken),
+    accessToken: await secureStore.getItem(SESSION_STORAGE_KEYS.accessToken),
     deviceSessionToken: await getDeviceSessionTokenSecret(),
   })
 
   async function getSession(): Promise<SessionValues & {isSignedOut: boolean}> {
     const tokens = await getStoredTokens()
     const user = await offlineAccount.read(tokens)
-    const markers = [KEYS.loggedOut, KEYS.sessionInvalidated].map(key => keyValueStore.getItem(key))
+    const markers = [SESSION_STORAGE_KEYS.loggedOut, SESSION_STORAGE_KEYS.sessionInvalidated].map(
+      key => keyValueStore.getItem(key),
+    )
     return {...tokens, user, isSignedOut: (await Promise.all(markers)).some(Boolean)}
   }
 
   /** A device whose storage failed at the start signs in with one that stands nowhere yet. */
-  async function keepFingerprint(fingerprint: string): Promise<void> {
-    const stored = await getSecret(KEYS.fingerprint).catch(() => null)
-    if (stored !== fingerprint) await setSecret(KEYS.fingerprint, fingerprint)
+  async function persistFingerprint(fingerprint: string): Promise<void> {
+    const stored = await getSecret(SESSION_STORAGE_KEYS.fingerprint).catch(() => null)
+    if (stored !== fingerprint) await setSecret(SESSION_STORAGE_KEYS.fingerprint, fingerprint)
   }
 
   /** Puts each token of a renewal in its place; when that is cut off, the next start does it again. */
   async function finishRenewal(tokens: Tokens): Promise<void> {
     await offlineAccount.move(await getStoredTokens(), tokens)
     await setTokens(tokens)
-    await keyValueStore.removeItem(KEYS.sessionWritePending)
-    await secureStore.removeItem(KEYS.renewedTokens).catch(() => undefined)
+    await keyValueStore.removeItem(SESSION_STORAGE_KEYS.sessionWritePending)
+    await secureStore.removeItem(SESSION_STORAGE_KEYS.renewedTokens).catch(() => undefined)
   }
 
   /**
@@ -169,27 +178,27 @@ export function createSessionStorage(platform: {
     isFreshLogin: boolean,
   ): Promise<void> {
     const tokens = {accessToken, deviceSessionToken}
-    if (isFreshLogin) await secureStore.removeItem(KEYS.renewedTokens)
-    else await secureStore.setItem(KEYS.renewedTokens, JSON.stringify(tokens))
-    await writeMarker(KEYS.sessionWritePending)
+    if (isFreshLogin) await secureStore.removeItem(SESSION_STORAGE_KEYS.renewedTokens)
+    else await secureStore.setItem(SESSION_STORAGE_KEYS.renewedTokens, JSON.stringify(tokens))
+    await writeMarker(SESSION_STORAGE_KEYS.sessionWritePending)
     if (!isFreshLogin) return finishRenewal(tokens)
     await setTokens(tokens)
     await removeSignOutMarkers()
-    await keyValueStore.removeItem(KEYS.sessionWritePending)
+    await keyValueStore.removeItem(SESSION_STORAGE_KEYS.sessionWritePending)
   }
 
   /** The lock's settings and a PIN of an older build; the PIN record itself stays. */
   const removeLockSettings = () =>
     settleAll([
       ...[
-        KEYS.biometricEnabled,
-        KEYS.biometricUserId,
-        KEYS.pinEnabled,
-        KEYS.pinPromptDismissed,
-        KEYS.pinUserId,
-        KEYS.legacyPinSalt,
+        SESSION_STORAGE_KEYS.biometricEnabled,
+        SESSION_STORAGE_KEYS.biometricUserId,
+        SESSION_STORAGE_KEYS.pinEnabled,
+        SESSION_STORAGE_KEYS.pinPromptDismissed,
+        SESSION_STORAGE_KEYS.pinUserId,
+        SESSION_STORAGE_KEYS.legacyPinSalt,
       ].map(key => keyValueStore.removeItem(key)),
-      deleteSecret(KEYS.legacyPin),
+      deleteSecret(SESSION_STORAGE_KEYS.legacyPin),
     ])
 
   return {
@@ -207,10 +216,11 @@ export function createSessionStorage(platform: {
     deleteDeviceSessionTokenSecret,
     persistBearerSessionPair,
     finishRenewal,
-    getRenewedTokens: async () => readTokens(await secureStore.getItem(KEYS.renewedTokens)),
+    getRenewedTokens: async () =>
+      readTokens(await secureStore.getItem(SESSION_STORAGE_KEYS.renewedTokens)),
     offlineAccount,
     getSession,
-    keepFingerprint,
+    persistFingerprint,
     createFingerprint: () => crypto.randomUUID(),
     writeMarker,
     removeSignOutMarkers,
@@ -222,7 +232,7 @@ export function createSessionStorage(platform: {
         pin.removeLocalPin(),
         deleteAccessTokenSecret(),
         deleteDeviceSessionTokenSecret(),
-        keyValueStore.removeItem(KEYS.pinServerEnabled),
+        keyValueStore.removeItem(SESSION_STORAGE_KEYS.pinServerEnabled),
         removeLockSettings(),
       ]),
   }

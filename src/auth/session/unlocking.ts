@@ -1,11 +1,11 @@
 import {consumePostAuthRedirect} from '../postAuthRedirect'
 import {type SessionCore, isAuthenticated} from './core'
 import {userIdOf} from './record'
-import {inBackground} from './service'
-import {KEYS} from './storage'
+import {fireAndForget} from './service'
+import {SESSION_STORAGE_KEYS} from './storage'
 
 /** One proof of either kind lifts both locks; the session check that waited for it runs now. */
-export function liftLocks(core: SessionCore) {
+export function unlockSession(core: SessionCore) {
   core.set({
     biometricUnlockRequired: false,
     biometricUnlockError: 'none',
@@ -14,11 +14,11 @@ export function liftLocks(core: SessionCore) {
     isUserLoading: core.session().user === null,
     sessionCheckDone: false,
   })
-  inBackground(openRememberedPage(core))
+  fireAndForget(openPostAuthRedirect(core))
 }
 
 /** An invitation lies open in every state of the session, and sent its reader here to unlock. */
-async function openRememberedPage(core: SessionCore) {
+async function openPostAuthRedirect(core: SessionCore) {
   const path = await consumePostAuthRedirect(core.storage.keyValueStore)
   if (path !== null) core.replaceRoute(path, 'dismissTo')
 }
@@ -36,7 +36,7 @@ export function bindLockToAccount(
     if (!isAuthenticated(state) || !userId || !state[enabled]) return
     if (state[owner] === null) {
       core.set({[owner]: userId})
-      inBackground(core.storage.keyValueStore.setItem(KEYS[owner], userId))
+      fireAndForget(core.storage.keyValueStore.setItem(SESSION_STORAGE_KEYS[owner], userId))
     } else if (state[owner] !== userId) drop()
   }
   core.watch(

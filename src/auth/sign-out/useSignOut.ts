@@ -1,5 +1,5 @@
 import {useState} from 'react'
-import {useOneAtATime} from '@/ui/useOneAtATime'
+import {useSingleFlight} from '@/ui/useSingleFlight'
 import {useAuth} from '../AuthProvider'
 
 /**
@@ -9,7 +9,7 @@ import {useAuth} from '../AuthProvider'
 export function useSignOut(onBeforeSessionExit?: () => Promise<void>) {
   const {logout} = useAuth()
   const [isAsking, setAsking] = useState(false)
-  const {isBusy, run} = useOneAtATime()
+  const {isBusy, run} = useSingleFlight()
 
   const signOut = () =>
     run(async () => {

@@ -14,7 +14,7 @@ import {
   getCardActions,
   getCardDensity,
   getCardSurface,
-} from './eventCardLook'
+} from './eventCardAppearance'
 import {EventCardContent} from './EventCardContent'
 import {EventSwipeableRow} from './EventSwipeableRow'
 import {useCardWidth} from './useCardWidth'

@@ -11,15 +11,15 @@ import {useTaskCardNow} from '@/i18n/minuteClock'
 import {getTaskRecurrenceLabel, getTaskReminderCardLabel} from '@/tasks/cardLabels'
 import {TASK_CARD_PRIORITY_COLORS} from '@/tasks/constants'
 import {CompletionBurst} from '@/ui/CompletionBurst'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
 import {TASK_COMPLETION_COLORS as COMPLETION} from '@/ui/theme/taskCompletion'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
-import {useTickBurst} from '@/ui/useTickBurst'
-import {getCompletedDayLabel, getDurationLabel, getTaskDateFacts} from './taskCardFacts'
+import {useTaskCompletionAnimation} from '@/ui/useTaskCompletionAnimation'
+import {getCompletedDayLabel, getDurationLabel, getTaskDateLabels} from './taskCardLabels'
 import {useCardWidth} from './useCardWidth'
 
 interface CalendarTaskTimelineCardProps {
@@ -48,7 +48,7 @@ export function CalendarTaskTimelineCard({
   const isLarge = useLargeText()
   const task = item.raw
   const {completed} = item
-  const {isBursting, press, end} = useTickBurst(completed, () => onToggleTask(task))
+  const {isBursting, press, end} = useTaskCompletionAnimation(completed, () => onToggleTask(task))
   const {isNarrow, isTight, onLayout} = useCardWidth()
   /** Followed closely by another card, it has room for one line. */
   const isSlim = !isLarge && height !== null && height < FULL_HEIGHT
@@ -73,12 +73,12 @@ export function CalendarTaskTimelineCard({
     >
       <Circle task={task} isCompleted={completed} isCompleting={isBursting} onEnd={end} />
       <View style={[styles.main, isLarge && styles.largeMain]}>
-        <ShortText
+        <TruncatedText
           numberOfLines={isSlim ? 1 : meta.length > 0 || isNarrow ? 2 : 3}
           style={[themed.title, completed && styles.completedTitle]}
         >
           {item.title}
-        </ShortText>
+        </TruncatedText>
         {meta.length > 0 && (
           <View style={styles.meta}>
             {meta.map(({icon, text}) => (
@@ -102,7 +102,7 @@ export function CalendarTaskTimelineCard({
 /** The label takes the place of the texts inside. */
 function getSpoken(item: CalendarTaskItem, now: Date): string {
   if (item.completed) return `${item.title}, ${getCompletedDayLabel(item.raw, now)}`
-  const {day, time} = getTaskDateFacts(item, now)
+  const {day, time} = getTaskDateLabels(item, now)
   return [item.title, day, time, item.workspace?.name].filter(Boolean).join(', ')
 }
 
@@ -167,9 +167,9 @@ function WorkspacePill({workspace, isColored}: {workspace: Workspace; isColored:
   return (
     <View style={[styles.pill, {backgroundColor: bgColor}]}>
       <View style={[styles.pillDot, {backgroundColor: color}]} />
-      <ShortText numberOfLines={1} style={[styles.pillText, {color}]}>
+      <TruncatedText numberOfLines={1} style={[styles.pillText, {color}]}>
         {workspace.name}
-      </ShortText>
+      </TruncatedText>
     </View>
   )
 }
@@ -194,7 +194,7 @@ function DatePill({item, now, isShort}: DatePillProps) {
       </View>
     )
   }
-  const {day, time, isOverdue} = getTaskDateFacts(item, now)
+  const {day, time, isOverdue} = getTaskDateLabels(item, now)
   const ink = isOverdue ? colors.rose : colors.text
   return (
     <View

@@ -6,12 +6,12 @@ import type {CalendarEventItem, CalendarItemSource} from '@/data/calendar/items'
 import {CalendarEventProvider} from '@/data/types'
 import {SyncStatusBadge} from '@/tasks/SyncStatusBadge'
 import {BrandMark} from '@/ui/marks/BrandMark'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
-import type {CardDensity} from './eventCardLook'
+import type {CardDensity} from './eventCardAppearance'
 
 /** Narrower cards leave these out where everything stands in one line. */
 const MIN_WIDTH_FOR_PLACE = 280
@@ -47,16 +47,16 @@ export function EventCardContent({
   const title = (
     <View style={[styles.titleLine, density !== 'expanded' && styles.fillLine]}>
       <View style={[styles.dot, titleLines > 1 && styles.firstLine, {backgroundColor: color}]} />
-      <ShortText numberOfLines={titleLines} style={[themed.title, isPast && themed.pastTitle]}>
+      <TruncatedText numberOfLines={titleLines} style={[themed.title, isPast && themed.pastTitle]}>
         {item.title}
-      </ShortText>
+      </TruncatedText>
       <SyncStatusBadge compact sync={sync} onPress={onOpenConflict} />
     </View>
   )
   const time = (text: string) => (
-    <ShortText numberOfLines={1} style={themed.time}>
+    <TruncatedText numberOfLines={1} style={themed.time}>
       {text}
-    </ShortText>
+    </TruncatedText>
   )
   // The name comes before the time, which the card's place tells, too.
   if (isNarrow && density !== 'expanded' && !isLarge)
@@ -136,9 +136,9 @@ function Place({name, compact = false, maxWidth}: PlaceProps) {
   if (!name) return null
   return (
     <View style={[styles.fact, compact && styles.yielding, maxWidth !== undefined && {maxWidth}]}>
-      <ShortText numberOfLines={1} style={themed.fact}>
+      <TruncatedText numberOfLines={1} style={themed.fact}>
         {name}
-      </ShortText>
+      </TruncatedText>
       <MapPin size={compact ? 12 : 13} color={muted} style={styles.icon} />
     </View>
   )

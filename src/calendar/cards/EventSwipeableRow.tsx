@@ -12,7 +12,7 @@ import {
   SwipeReveal,
 } from '@/ui/rows/swipeActions'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {usePaneAfterRow, useRowActions} from '@/ui/rows/useRowActions'
+import {useActionsTabOrder, useRowActions} from '@/ui/rows/useRowActions'
 import {calendarScreenCopy} from '../copy'
 
 interface EventSwipeableRowProps {
@@ -72,7 +72,7 @@ const reveal = (progress: SharedValue<number>) => ({progress, actionCount: 1, in
 
 function Prepare({progress, onPress, ...focus}: PaneProps & {onPress: () => void}) {
   const {amber, amberSoft} = useColors()
-  const pane = usePaneAfterRow()
+  const pane = useActionsTabOrder()
   return (
     <View ref={pane} style={styles.leftPane}>
       <SwipeReveal {...reveal(progress)} fromLeft>
@@ -96,7 +96,7 @@ interface NoteAndDeleteProps extends PaneProps {
 
 function NoteAndDelete({progress, onNote, onDelete, ...focus}: NoteAndDeleteProps) {
   const {amber, amberSoft, cream} = useColors()
-  const pane = usePaneAfterRow()
+  const pane = useActionsTabOrder()
   return (
     <View ref={pane} style={styles.rightPane}>
       {onNote && (

@@ -4,11 +4,11 @@ import {shortWeekday} from '@/data/calendar/dates'
 import {type CalendarItem, getItemsByDay} from '@/data/calendar/items'
 import {getDateKey, getMonthGridDays, getWeekDays, isSameMonth} from '@/i18n/dates'
 import {useToday} from '@/i18n/useToday'
-import {chosenButton} from '@/ui/chosenButton'
+import {selectedButtonProps} from '@/ui/selectedButtonProps'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {getDotColors, getLongDate} from './dayFacts'
+import {getDotColors, getLongDate} from './dayLabels'
 import {DAY_HEIGHT, MonthLines, NUMBER_SIZE, NUMBER_TOP} from './MonthLines'
 
 interface MobileMonthGridProps {
@@ -99,7 +99,7 @@ const MonthDay = memo(function MonthDay({
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={getLongDate(day)}
-      {...chosenButton(isSelected)}
+      {...selectedButtonProps(isSelected)}
       onPress={() => onSelectDate(day)}
       style={({pressed}) => [styles.day, pressed && styles.pressed]}
     >

@@ -6,13 +6,13 @@ import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {calendarScreenCopy} from '../copy'
-import {PickableDate} from '../PickableDate'
-import {ReadingSign} from '../ReadingSign'
-import {getLongDate} from './dayFacts'
+import {DatePickerButton} from '../DatePickerButton'
+import {EventsLoadingIndicator} from '../EventsLoadingIndicator'
+import {getLongDate} from './dayLabels'
 
 interface MobileSelectedDateRowProps {
   selectedDate: Date
-  isReading: boolean
+  isLoadingEvents: boolean
   datePickerOpen: boolean
   onSelectDate: (day: Date) => void
   onToday: () => void
@@ -22,7 +22,7 @@ interface MobileSelectedDateRowProps {
 /** Names the day in view, and leads to others and back to today. */
 export function MobileSelectedDateRow({
   selectedDate,
-  isReading,
+  isLoadingEvents,
   datePickerOpen,
   onSelectDate,
   onToday,
@@ -33,7 +33,7 @@ export function MobileSelectedDateRow({
   const today = useToday()
   return (
     <View style={styles.row}>
-      <PickableDate
+      <DatePickerButton
         label={getLongDate(selectedDate)}
         accessibilityLabel={calendarScreenCopy.pickDate}
         selectedDate={selectedDate}
@@ -41,7 +41,7 @@ export function MobileSelectedDateRow({
         onOpenChange={onDatePickerOpenChange}
         onSelectDate={onSelectDate}
       />
-      {isReading && <ReadingSign />}
+      {isLoadingEvents && <EventsLoadingIndicator />}
       {!isSameDay(selectedDate, today) && (
         <Pressable
           accessibilityRole="button"

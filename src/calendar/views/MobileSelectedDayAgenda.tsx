@@ -3,14 +3,14 @@ import {type CalendarItem, getItemsForDay} from '@/data/calendar/items'
 import {capitalize} from '@/i18n/dates'
 import {AnimatedChevron} from '@/ui/kit/AnimatedChevron'
 import {EmptyStateActions} from '@/ui/kit/EmptyStateActions'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {CalendarTimelineCard} from '../cards/CalendarTimelineCard'
 import {calendarScreenCopy} from '../copy'
 import type {CardHandlers} from '../MobileDayTimeline'
-import {getLongDate} from './dayFacts'
+import {getLongDate} from './dayLabels'
 
 interface MobileSelectedDayAgendaProps extends CardHandlers {
   selectedDate: Date
@@ -45,9 +45,9 @@ export function MobileSelectedDayAgenda({
         onPress={onToggleOpen}
         style={({pressed}) => [styles.header, pressed && styles.pressed]}
       >
-        <ShortText numberOfLines={1} style={themed.title}>
+        <TruncatedText numberOfLines={1} style={themed.title}>
           {capitalize(getLongDate(selectedDate))}
-        </ShortText>
+        </TruncatedText>
         <AnimatedChevron
           expanded={isOpen}
           collapsedDeg={0}

@@ -3,11 +3,11 @@ import {shortWeekday} from '@/data/calendar/dates'
 import {type CalendarItem, getItemsByDay} from '@/data/calendar/items'
 import {getDateKey, getWeekDays, isSameDay} from '@/i18n/dates'
 import {useToday} from '@/i18n/useToday'
-import {chosenButton} from '@/ui/chosenButton'
+import {selectedButtonProps} from '@/ui/selectedButtonProps'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {countBeyondDots, getDotColors, getLongDate} from './dayFacts'
+import {countItemsWithoutDot, getDotColors, getLongDate} from './dayLabels'
 
 interface MobileWeekStripProps {
   selectedDate: Date
@@ -30,13 +30,13 @@ export function MobileWeekStrip({selectedDate, items, onSelectDate}: MobileWeekS
         const isSelected = isSameDay(day, selectedDate)
         const dayItems = itemsByDay.get(getDateKey(day))
         const dots = getDotColors(dayItems)
-        const others = countBeyondDots(dayItems)
+        const others = countItemsWithoutDot(dayItems)
         return (
           <Pressable
             key={day.getTime()}
             accessibilityRole="button"
             accessibilityLabel={getLongDate(day)}
-            {...chosenButton(isSelected)}
+            {...selectedButtonProps(isSelected)}
             onPress={() => onSelectDate(day)}
             style={({pressed}) => [styles.day, pressed && styles.pressed]}
           >

@@ -17,7 +17,7 @@ import {
   postTaskRunCancel,
   postTaskRunInput,
   subscribeTaskRunUpdates,
-} from './taskRuns'
+} from './taskRunsApi'
 import type {TaskRun} from './types'
 
 const run = (fields: object = {}): TaskRun =>

@@ -1,14 +1,19 @@
-import {WordedError} from '@/auth/api/errors'
-import {unlessDone} from '@/auth/api/lostAnswer'
+import {UserFacingError} from '@/auth/api/errors'
+import {writeAndVerifyOnFailure} from '@/auth/api/writeAndVerifyOnFailure'
 import {dataCopy} from '../copy'
 import {findTaskInTree} from '../model/taskTree'
 import {isSameRecord} from '../outbox/queue'
 import {createIdempotencyKey, idempotencyHeaders} from '../outbox/send'
-import {isOutboxItemCoolingDown} from '../outbox/waiting'
+import {isOutboxItemCoolingDown} from '../outbox/sendEligibility'
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import type {StoreCore} from '../store/core'
-import type {AgentOperations, OutboxFlush, ShowRecord, TaskRuns} from '../store/parts'
-import {whenReady} from '../store/whenReady'
+import type {
+  AgentOperations,
+  OutboxFlush,
+  ApplyRemoteRecord,
+  TaskRunOperations,
+} from '../store/moduleInterfaces'
+import {deferUntilReady} from '../store/deferUntilReady'
 import type {AiAgent, AiAgentInput, Task} from '../types'
 import {
   assignCreatedTaskToAgent,
@@ -22,8 +27,8 @@ import {
 } from './agentsApi'
 import {getAgentAvatarKey} from './avatarKeys'
 import {agentErrorCopy} from './copy'
-import {patchTaskAgent} from './taskRuns'
-import {createWriteOnce} from './writeOnce'
+import {patchTaskAgent} from './taskRunsApi'
+import {createIdempotentWriter} from './idempotentWriter'
 
 /** The same in every language, so that a copy is known as one wherever it is read. */
 const COPY_SUFFIX = ' — копия'
@@ -36,7 +41,11 @@ const mapLists = (
 
 export function createAgentOperations(
   core: StoreCore,
-  {flush, runs, showRecord}: {flush: OutboxFlush; runs: TaskRuns; showRecord: ShowRecord},
+  {
+    flush,
+    runs,
+    showRecord,
+  }: {flush: OutboxFlush; runs: TaskRunOperations; showRecord: ApplyRemoteRecord},
 ): AgentOperations {
   const pending = new Map<string, Promise<AiAgent[]>>()
   let pendingAccount: Promise<AiAgent[]> | null = null
@@ -44,21 +53,21 @@ export function createAgentOperations(
   let isAccountRead = false
   const workspacesRead = new Set<string>()
   /** What was read before the device's copy is loaded would be lost with it. */
-  const storeReady = whenReady(core, () => Promise.resolve())
+  const storeReady = deferUntilReady(core, () => Promise.resolve())
   /**
    * Agents made, changed or removed here, and wishes for the list as it is now: an answer to what was
    * asked before doesn't know of them.
    */
-  let turns = 0
+  let changeCount = 0
 
   const putFirst = (agent: AiAgent) => {
-    turns += 1
+    changeCount += 1
     core.update(({aiAgents}) => ({
       aiAgents: [agent, ...aiAgents.filter(({id}) => id !== agent.id)],
     }))
   }
 
-  const makeOnce = createWriteOnce(core, 'agent')
+  const makeOnce = createIdempotentWriter(core, 'agent')
   const post = (input: AiAgentInput) =>
     makeOnce(input, request => postAiAgent(request, input)).catch((error: unknown) => {
       // It may have been made all the same, so the list is read again.
@@ -66,7 +75,7 @@ export function createAgentOperations(
       throw error
     })
 
-  async function sendTaskFirst(taskId: string) {
+  async function ensureTaskSynced(taskId: string) {
     // Its words matter, too. Only for a change that the service has put off nobody need wait.
     const isUnsent = () =>
       core
@@ -80,24 +89,24 @@ export function createAgentOperations(
     await flush.whenFlushed()
     await flush.flushOutbox()
     await flush.whenFlushed()
-    if (isUnsent()) throw new WordedError(dataCopy.socket.noConnection)
+    if (isUnsent()) throw new UserFacingError(dataCopy.socket.noConnection)
   }
 
   const operations: AgentOperations = {
     async loadAccountAiAgents({force = false} = {}) {
       await storeReady()
       const {aiAgents} = core.get()
-      if (force) turns += 1
+      if (force) changeCount += 1
       else if (isAccountRead && aiAgents.length > 0) return aiAgents
       if (pendingAccount) return pendingAccount
-      const isCurrent = core.guard()
+      const isCurrent = core.createFreshnessCheck()
       const read = async (): Promise<AiAgent[]> => {
-        const before = turns
+        const before = changeCount
         const agents = await getAiAgents(core.request)
         if (!isCurrent()) return agents
-        if (before !== turns) return read()
+        if (before !== changeCount) return read()
         isAccountRead = true
-        core.updatePassing({aiAgents: agents})
+        core.updateWithoutPersisting({aiAgents: agents})
         return agents
       }
       const own = read().finally(() => {
@@ -115,12 +124,12 @@ export function createAgentOperations(
       if (known && workspacesRead.has(workspaceId)) return known
       const reading = pending.get(workspaceId)
       if (reading) return reading
-      const isCurrent = core.guard()
+      const isCurrent = core.createFreshnessCheck()
       const read = async () => {
         const agents = await getWorkspaceAiAgents(core.request, workspaceId)
         if (isCurrent()) {
           workspacesRead.add(workspaceId)
-          core.updatePassing(({aiAgentsByWorkspace}) => ({
+          core.updateWithoutPersisting(({aiAgentsByWorkspace}) => ({
             aiAgentsByWorkspace: {...aiAgentsByWorkspace, [workspaceId]: agents},
           }))
         }
@@ -139,10 +148,10 @@ export function createAgentOperations(
       await storeReady()
       const known = core.get().aiAgents.find(({id}) => id === agentId)
       if (known) return known
-      const isCurrent = core.guard()
+      const isCurrent = core.createFreshnessCheck()
       const agent = await getAiAgent(core.request, agentId)
       if (agent && isCurrent()) {
-        core.updatePassing(({aiAgents}) => ({
+        core.updateWithoutPersisting(({aiAgents}) => ({
           aiAgents: aiAgents.some(({id}) => id === agent.id)
             ? aiAgents.map(other => (other.id === agent.id ? agent : other))
             : [...aiAgents, agent],
@@ -155,7 +164,7 @@ export function createAgentOperations(
       core.requireAuthenticated()
       await core.requireAiConsent()
       const agent = await post(input)
-      if (!agent) throw new WordedError(agentErrorCopy.createdMissing)
+      if (!agent) throw new UserFacingError(agentErrorCopy.createdMissing)
       putFirst(agent)
       return agent
     },
@@ -163,8 +172,8 @@ export function createAgentOperations(
     async updateAiAgent(agentId, input) {
       core.requireAuthenticated()
       const agent = await patchAiAgent(core.request, agentId, input)
-      if (!agent) throw new WordedError(agentErrorCopy.updatedMissing)
-      turns += 1
+      if (!agent) throw new UserFacingError(agentErrorCopy.updatedMissing)
+      changeCount += 1
       const replace = (agents: AiAgent[]) =>
         agents.map(other => (other.id === agentId ? agent : other))
       core.update(({aiAgents, aiAgentsByWorkspace}) => ({
@@ -179,25 +188,25 @@ export function createAgentOperations(
       const source =
         core.get().aiAgents.find(({id}) => id === agentId) ??
         (await getAiAgent(core.request, agentId))
-      if (!source) throw new WordedError(agentErrorCopy.notFound)
+      if (!source) throw new UserFacingError(agentErrorCopy.notFound)
       const agent = await post({
         name: source.name + COPY_SUFFIX,
         instructions: source.instructions || source.description || '',
         avatar: getAgentAvatarKey(source.avatar ?? source.avatarUrl, source.id || source.name),
       })
-      if (!agent) throw new WordedError(agentErrorCopy.duplicatedMissing)
+      if (!agent) throw new UserFacingError(agentErrorCopy.duplicatedMissing)
       putFirst(agent)
       return agent
     },
 
     async deleteAiAgent(agentId) {
       core.requireAuthenticated()
-      await unlessDone(
+      await writeAndVerifyOnFailure(
         core.request,
         () => deleteAiAgentRequest(core.request, agentId),
         async look => (await getAiAgents(look)).every(({id}) => id !== agentId),
       )
-      turns += 1
+      changeCount += 1
       const remove = (agents: AiAgent[]) => agents.filter(({id}) => id !== agentId)
       core.update(({aiAgents, aiAgentsByWorkspace}) => ({
         aiAgents: remove(aiAgents),
@@ -209,13 +218,13 @@ export function createAgentOperations(
       core.requireAuthenticated()
       await core.requireAiConsent()
       const taskId = core.ids.resolve(givenId)
-      const isCurrent = core.guard()
-      await sendTaskFirst(taskId)
+      const isCurrent = core.createFreshnessCheck()
+      await ensureTaskSynced(taskId)
       const found = findTaskInTree(core.get().tasks, taskId)
       const workspaceId = found?.workspaceId ?? found?.workspace?.id
       if (workspaceId) {
         await attachAiAgentToWorkspace(core.request, agentId, workspaceId)
-        if (isCurrent()) noteAttached(agentId, workspaceId)
+        if (isCurrent()) addAgentToWorkspace(agentId, workspaceId)
       }
 
       const headers = idempotencyHeaders(createIdempotencyKey('task-agent', core.createUuid))
@@ -238,7 +247,7 @@ export function createAgentOperations(
       return {task, run}
     },
 
-    sendTaskFirst,
+    ensureTaskSynced,
     assignCreatedTask: (task, agentId, key) =>
       assignCreatedTaskToAgent(
         (path, options) => core.request(path, {...options, headers: idempotencyHeaders(key)}),
@@ -247,8 +256,8 @@ export function createAgentOperations(
       ),
   }
 
-  function noteAttached(agentId: string, workspaceId: string) {
-    core.updatePassing(({aiAgents, aiAgentsByWorkspace}) => {
+  function addAgentToWorkspace(agentId: string, workspaceId: string) {
+    core.updateWithoutPersisting(({aiAgents, aiAgentsByWorkspace}) => {
       const agent = aiAgents.find(({id}) => id === agentId)
       const attached = aiAgentsByWorkspace[workspaceId] ?? []
       return agent && !attached.some(({id}) => id === agentId)

@@ -1,10 +1,10 @@
-import {ApiError, isRecord, WordedError} from '@/auth/api/errors'
+import {ApiError, isRecord, UserFacingError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {workspaceIdOf} from '../model/projectOf'
+import {workspaceIdOf} from '../model/recordWorkspace'
 import {textOrNull} from '../replyFields'
 import type {AiAgent, AiAgentInput, Task} from '../types'
 import {agentErrorCopy} from './copy'
-import {patchTaskAgent} from './taskRuns'
+import {patchTaskAgent} from './taskRunsApi'
 import type {TaskRun} from './types'
 
 /** An agent, or a record that holds one, as an `AiAgent`; null when it has no id. */
@@ -100,7 +100,7 @@ export async function assignCreatedTaskToAgent(
   const workspaceId = workspaceIdOf(task)
   if (workspaceId) await attachAiAgentToWorkspace(apiFetch, agentId, workspaceId)
   const reply = await patchTaskAgent(apiFetch, task.id, agentId)
-  if (!isRecord(reply.task)) throw new WordedError(agentErrorCopy.assignmentUnconfirmed)
+  if (!isRecord(reply.task)) throw new UserFacingError(agentErrorCopy.assignmentUnconfirmed)
   const assigned = reply.task as Partial<Task>
   return {
     task: {

@@ -1,9 +1,9 @@
-import {failureText} from '@/auth/api/errors'
+import {getUserFacingMessage} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {emptyAiState, type StoreCore} from '../store/core'
 import type {Realtime} from '../sync/socket'
 import type {RealtimeAcknowledgement} from '../types'
-import {type AiEvents, changeAiState} from './aiRequests'
+import {type AiEvents, changeAiState} from './aiEvents'
 import {
   aiContextKey,
   type AnalysisEvent,
@@ -35,7 +35,7 @@ export function createAiAnalyses(
   core.watch(
     () => [core.session().hasAiConsent],
     () => {
-      if (!core.session().hasAiConsent) core.updatePassing({aiState: emptyAiState()})
+      if (!core.session().hasAiConsent) core.updateWithoutPersisting({aiState: emptyAiState()})
     },
   )
 
@@ -52,7 +52,7 @@ export function createAiAnalyses(
     for (const stage of STAGES) {
       events.on(`ai:${operation}:${stage}`, payload => {
         const event = readAnalysisEvent(operation, stage, payload)
-        if (!event || events.isRepeated(payload)) return
+        if (!event || events.isDuplicate(payload)) return
         report(event)
         changeAiState(core, state => applyAnalysisEvent(state, event))
       })
@@ -95,7 +95,7 @@ export function createAiAnalyses(
           [requestKey]: queued,
         },
       }))
-      const isCurrent = core.guard()
+      const isCurrent = core.createFreshnessCheck()
       try {
         const acknowledgement = await realtime.emitAiAck(`ai:${operation}:start`, {
           requestId,
@@ -118,7 +118,7 @@ export function createAiAnalyses(
                 ...runsById[requestKey],
                 status: 'error',
                 phase: null,
-                error: failureText(error, dataCopy.errors.analysisPrepareFailed),
+                error: getUserFacingMessage(error, dataCopy.errors.analysisPrepareFailed),
               },
             },
           }))

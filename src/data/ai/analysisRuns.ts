@@ -2,7 +2,7 @@
 import {dataCopy} from '../copy'
 import {firstReason} from '../replyFields'
 import {isRecord} from '@/auth/api/errors'
-import {withoutAbsent} from '../model/changes'
+import {omitUndefined} from '../model/changes'
 import type {
   AiAnalysisCard,
   AiAnalysisContext,
@@ -178,7 +178,7 @@ export function analysesOfSnapshot(payload: Record<string, unknown>): Partial<Ai
     } as AiAnalysisRun
     return [[run.id, run]]
   })
-  return withoutAbsent({
+  return omitUndefined({
     analysesByKey: results && (Object.fromEntries(results) as AiState['analysesByKey']),
     runsById: runs && (Object.fromEntries(runs) as AiState['runsById']),
   })

@@ -1,5 +1,5 @@
 import {createStoreWorld} from '../../../testing/dataStore'
-import {settle} from '../../../testing/virtualClock'
+import {flushPromises} from '../../../testing/virtualClock'
 import {dataCopy} from '../copy'
 import type {RealtimeClient} from '../sync/realtimeClient'
 
@@ -187,7 +187,7 @@ test('a question names a project by the id that it has got since the chat was op
   device.store.core.ids.add('local-workspace-1', 'w')
   const scope = {type: 'workspace' as const, workspaceId: 'local-workspace-1'}
   void device.data.sendAiChat({requestId: 'r', text: 'What now?', scope})
-  await settle()
+  await flushPromises()
   expect(sent.at(-1)![1]).toMatchObject({scope: {type: 'workspace', workspaceId: 'w'}})
 })
 
@@ -197,7 +197,7 @@ test('an id out of a link leads to no other path', async () => {
   const id = '../users/me?'
   await expect(device.data.loadAiChatMessages(id)).rejects.toThrow()
   await expect(device.data.loadPmProjectState(id)).rejects.toThrow()
-  await settle()
+  await flushPromises()
   const paths = world.control.requests().map(({path}) => path)
   expect([...new Set(paths)].filter(path => path !== '/users/me')).toEqual([
     '/ai-chat/..%2Fusers%2Fme%3F/messages',

@@ -2,20 +2,20 @@ import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {firstReason} from '../replyFields'
 import {isRecord} from '@/auth/api/errors'
-import {without} from '../model/changes'
+import {omit} from '../model/changes'
 import type {StoreCore} from '../store/core'
 import type {Realtime} from '../sync/socket'
-import {type AiEvents, type AiPayload, changeAiState} from './aiRequests'
+import {type AiEvents, type AiPayload, changeAiState} from './aiEvents'
 import {analysesOfSnapshot} from './analysisRuns'
 import {
   EMPTY_THREAD,
   readChatHistory,
   readChatMessage,
   readChatPage,
-  withHistory,
-  withMessage,
-  withPiece,
-  withSession,
+  mergeChatHistory,
+  upsertMessage,
+  appendAnswerDelta,
+  prependSession,
 } from './chatThreads'
 import type {AiChatThread} from './types'
 
@@ -36,11 +36,11 @@ export function createAiChat(
   {realtime, events}: {realtime: Realtime; events: AiEvents},
 ): AiChat {
   /** The number of the last piece of an answer, by session. They run on from answer to answer. */
-  const lastPieces = new Map<string, number>()
-  const watches = new Map<string, () => void>()
+  const lastDeltaSequences = new Map<string, number>()
+  const answerTimeouts = new Map<string, () => void>()
   core.onReset(() => {
-    lastPieces.clear()
-    for (const sessionId of watches.keys()) stopWatching(sessionId)
+    lastDeltaSequences.clear()
+    for (const sessionId of answerTimeouts.keys()) stopAnswerTimeout(sessionId)
   })
 
   const threadOf = (sessionId: string) => core.get().aiState.chatsBySession[sessionId]
@@ -63,25 +63,26 @@ export function createAiChat(
   // An answer is watched until it ends, whatever becomes of the connection meanwhile: else a question
   // would wait for ever, and no other could be asked.
 
-  function stopWatching(sessionId: string) {
-    watches.get(sessionId)?.()
-    watches.delete(sessionId)
+  function stopAnswerTimeout(sessionId: string) {
+    answerTimeouts.get(sessionId)?.()
+    answerTimeouts.delete(sessionId)
   }
 
-  function watch(sessionId: string) {
-    stopWatching(sessionId)
-    const isCurrent = core.guard()
-    const stop = core.later(ANSWER_PAUSE_MS, () => {
-      watches.delete(sessionId)
+  function startAnswerTimeout(sessionId: string) {
+    stopAnswerTimeout(sessionId)
+    const isCurrent = core.createFreshnessCheck()
+    const stop = core.scheduleTimeout(ANSWER_PAUSE_MS, () => {
+      answerTimeouts.delete(sessionId)
       if (isCurrent()) void checkAnswer(sessionId, isCurrent)
     })
-    watches.set(sessionId, stop)
+    answerTimeouts.set(sessionId, stop)
   }
 
   async function checkAnswer(sessionId: string, isCurrent: () => boolean) {
     const {aiNoAnswerCreated, aiAnswerCheckFailed} = dataCopy.errors
     // It went on, or ended, while the service was asked.
-    const isOver = () => !isCurrent() || watches.has(sessionId) || !threadOf(sessionId)?.generating
+    const isOver = () =>
+      !isCurrent() || answerTimeouts.has(sessionId) || !threadOf(sessionId)?.generating
     if (isOver()) return
     try {
       const messages = await readMessages(sessionId)
@@ -102,15 +103,15 @@ export function createAiChat(
     const {sessionId} = payload
     if (typeof sessionId !== 'string' || !sessionId) return
     const message = readChatMessage(payload.message, sessionId)
-    if (!message || events.isRepeated(payload)) return
-    watch(sessionId)
+    if (!message || events.isDuplicate(payload)) return
+    startAnswerTimeout(sessionId)
     changeThread(sessionId, ({messages}) => ({
-      messages: withMessage(messages, message),
+      messages: upsertMessage(messages, message),
       loading: false,
       generating: true,
       error: null,
     }))
-    changeAiState(core, ({sessions}) => ({sessions: withSession(sessions, message)}))
+    changeAiState(core, ({sessions}) => ({sessions: prependSession(sessions, message)}))
   })
 
   events.on('ai:chat:assistant:delta', payload => {
@@ -118,18 +119,18 @@ export function createAiChat(
     const isWhole = typeof sessionId === 'string' && typeof messageId === 'string'
     if (!isWhole || !sessionId || !messageId) return
     if (typeof sequence !== 'number' || typeof text !== 'string') return
-    const last = lastPieces.get(sessionId)
+    const last = lastDeltaSequences.get(sessionId)
     const isNext = last === undefined ? sequence === 0 || sequence === 1 : sequence === last + 1
     if (!isNext && (last === undefined || sequence > last)) {
       // Something is missing before it; the service tells anew how far the answer is.
-      realtime.askForAiState()
+      realtime.requestAiSnapshot()
       return
     }
-    if (events.isRepeated(payload) || !isNext) return
-    lastPieces.set(sessionId, sequence)
-    watch(sessionId)
+    if (events.isDuplicate(payload) || !isNext) return
+    lastDeltaSequences.set(sessionId, sequence)
+    startAnswerTimeout(sessionId)
     changeThread(sessionId, ({messages}) => ({
-      messages: withPiece(messages, {sessionId, messageId, text}, core.nowIso()),
+      messages: appendAnswerDelta(messages, {sessionId, messageId, text}, core.nowIso()),
       loading: false,
       generating: true,
       error: null,
@@ -140,8 +141,8 @@ export function createAiChat(
   const onEnd = (event: string, end: (sessionId: string, payload: AiPayload) => void) =>
     events.on(event, payload => {
       const {sessionId} = payload
-      if (typeof sessionId !== 'string' || !sessionId || events.isRepeated(payload)) return
-      stopWatching(sessionId)
+      if (typeof sessionId !== 'string' || !sessionId || events.isDuplicate(payload)) return
+      stopAnswerTimeout(sessionId)
       end(sessionId, payload)
     })
 
@@ -150,7 +151,7 @@ export function createAiChat(
     if (message) {
       core.deps.capture('ai chat response completed')
       changeThread(sessionId, ({messages}) => ({
-        messages: withMessage(messages, message),
+        messages: upsertMessage(messages, message),
         loading: false,
         generating: false,
         error: null,
@@ -191,7 +192,7 @@ export function createAiChat(
       : []
     const noteLastPiece = (sessionId: unknown, sequence: unknown) => {
       if (typeof sessionId === 'string' && typeof sequence === 'number') {
-        lastPieces.set(sessionId, sequence)
+        lastDeltaSequences.set(sessionId, sequence)
       }
     }
     for (const {sessionId, sequence} of streaming) noteLastPiece(sessionId, sequence)
@@ -204,17 +205,17 @@ export function createAiChat(
         if (typeof sessionId !== 'string' || !sessionId) continue
         const message = readChatMessage(value, sessionId)
         if (!message) continue
-        const messages = withMessage(threads[sessionId]?.messages ?? [], message)
+        const messages = upsertMessage(threads[sessionId]?.messages ?? [], message)
         threads[sessionId] = {messages, loading: false, generating: true, error: null}
       }
       return {...analysesOfSnapshot(payload), chatsBySession: threads}
     })
     const threads = core.get().aiState.chatsBySession
-    for (const sessionId of watches.keys()) {
-      if (!threads[sessionId]?.generating) stopWatching(sessionId)
+    for (const sessionId of answerTimeouts.keys()) {
+      if (!threads[sessionId]?.generating) stopAnswerTimeout(sessionId)
     }
     for (const [sessionId, {generating}] of Object.entries(threads)) {
-      if (generating) watch(sessionId)
+      if (generating) startAnswerTimeout(sessionId)
     }
   })
 
@@ -243,17 +244,17 @@ export function createAiChat(
 
     async deleteAiChat(sessionId) {
       await realtime.emitAiAck('ai:chat:delete', {sessionId})
-      lastPieces.delete(sessionId)
-      stopWatching(sessionId)
+      lastDeltaSequences.delete(sessionId)
+      stopAnswerTimeout(sessionId)
       changeAiState(core, ({chatsBySession, sessions}) => ({
-        chatsBySession: without(chatsBySession, [sessionId]) as Threads,
+        chatsBySession: omit(chatsBySession, [sessionId]) as Threads,
         sessions: sessions.filter(({id}) => id !== sessionId),
       }))
     },
 
     async loadAiChatMessages(sessionId) {
       await core.requireAiConsent()
-      const isCurrent = core.guard()
+      const isCurrent = core.createFreshnessCheck()
       changeThread(sessionId, () => ({loading: true, error: null}))
       const known = threadOf(sessionId)!.messages
       const isWanted = () => isCurrent() && core.session().hasAiConsent
@@ -261,7 +262,7 @@ export function createAiChat(
         const history = await readMessages(sessionId)
         if (!isWanted()) return
         changeThread(sessionId, thread => ({
-          ...withHistory(thread, known, history),
+          ...mergeChatHistory(thread, known, history),
           loading: false,
           error: null,
         }))
@@ -273,7 +274,7 @@ export function createAiChat(
 
     async loadAiChatSessions({limit = SESSIONS_READ, cursor, query = ''} = {}) {
       await core.requireAiConsent()
-      const isCurrent = core.guard()
+      const isCurrent = core.createFreshnessCheck()
       const wanted = query.trim()
       const page = readChatPage(
         await core.request(

@@ -1,6 +1,6 @@
 /** Conversations as the store holds them, and what the service's messages make of them. */
 import {isRecord} from '@/auth/api/errors'
-import {maybeText, part} from '../model/recordTypes'
+import {nullableText, objectOf} from '../model/coerceRecords'
 import {type Fields, readEach, textOrNull} from '../replyFields'
 import type {AiChatMessage, AiChatSession, AiChatSessionPage, AiChatThread} from './types'
 
@@ -38,14 +38,14 @@ export const readChatHistory = (reply: unknown): AiChatMessage[] =>
     return message?.id ? message : null
   })
 
-const place = part({type: maybeText, workspaceId: maybeText})
-const session = part({
-  id: maybeText,
-  title: maybeText,
+const place = objectOf({type: nullableText, workspaceId: nullableText})
+const session = objectOf({
+  id: nullableText,
+  title: nullableText,
   scope: place,
   context: place,
-  createdAt: maybeText,
-  updatedAt: maybeText,
+  createdAt: nullableText,
+  updatedAt: nullableText,
 })
 
 export function readChatPage(reply: unknown): AiChatSessionPage {
@@ -54,7 +54,7 @@ export function readChatPage(reply: unknown): AiChatSessionPage {
   return {items: sessions.filter(({id}) => Boolean(id)), nextCursor: textOrNull(nextCursor)}
 }
 
-export const withMessage = (
+export const upsertMessage = (
   messages: readonly AiChatMessage[],
   message: AiChatMessage,
 ): AiChatMessage[] =>
@@ -68,7 +68,7 @@ interface AnswerPiece {
   text: string
 }
 
-export function withPiece(
+export function appendAnswerDelta(
   messages: readonly AiChatMessage[],
   {sessionId, messageId, text}: AnswerPiece,
   createdAt: string,
@@ -81,14 +81,14 @@ export function withPiece(
     createdAt,
     suggestedReplies: null,
   }
-  return withMessage(messages, {...begun, content: begun.content + text})
+  return upsertMessage(messages, {...begun, content: begun.content + text})
 }
 
 /**
  * The history that was read, with what came here while it was read and the answer that still grows:
  * the service may know neither of them yet.
  */
-export function withHistory(
+export function mergeChatHistory(
   thread: AiChatThread,
   known: readonly AiChatMessage[],
   history: readonly AiChatMessage[],
@@ -97,13 +97,13 @@ export function withHistory(
   const growing = thread.generating && newest?.role === 'assistant' ? newest : null
   const own = thread.messages.filter(message => message === growing || !known.includes(message))
   return {
-    messages: own.reduce(withMessage, [...history]),
+    messages: own.reduce(upsertMessage, [...history]),
     generating: thread.generating && (own.length > 0 || history.at(-1)?.role !== 'assistant'),
   }
 }
 
 /** The session that was written in last comes first. */
-export const withSession = (
+export const prependSession = (
   sessions: readonly AiChatSession[],
   {sessionId, content, createdAt}: AiChatMessage,
 ): AiChatSession[] =>

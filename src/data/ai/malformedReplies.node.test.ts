@@ -8,7 +8,7 @@ import {normalizeAiAgent} from './agentsApi'
 import {readAnalysisEvent} from './analysisRuns'
 import {readChatHistory, readChatMessage, readChatPage} from './chatThreads'
 import {normalizePmPortfolioResult, normalizePmProjectResult} from './pmReplies'
-import {normalizeTaskRun, normalizeTaskRunInputRequest} from './taskRuns'
+import {normalizeTaskRun, normalizeTaskRunInputRequest} from './taskRunsApi'
 
 const tokens = {accessToken: 'a', refreshToken: 'r', deviceSessionToken: 'd'}
 

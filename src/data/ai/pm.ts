@@ -1,8 +1,8 @@
-import {failureText} from '@/auth/api/errors'
+import {getUserFacingMessage} from '@/auth/api/errors'
 import {AI_TIMEOUT_MS} from '@/auth/api/timeout'
 import {dataCopy} from '../copy'
 import type {StoreCore} from '../store/core'
-import {changeAiState} from './aiRequests'
+import {changeAiState} from './aiEvents'
 import {
   normalizePmPortfolioResult,
   normalizePmProjectResult,
@@ -39,14 +39,14 @@ interface Job<State> {
 
 export function createProjectManager(core: StoreCore): ProjectManager {
   /** By entry: requests under way, and whether an answer was dropped that no later one tells. */
-  const lanes = new Map<string, {running: number; last: string; hasMissed: boolean}>()
-  core.onReset(() => lanes.clear())
+  const requestsByEntry = new Map<string, {running: number; last: string; hasMissed: boolean}>()
+  core.onReset(() => requestsByEntry.clear())
 
   async function run<State>(name: string, entry: Entry<State>, job: Job<State>) {
     const guard = `pm:${core.createUuid()}`
-    const isCurrent = core.guard()
-    const lane = lanes.get(name) ?? {running: 0, last: job.kind, hasMissed: false}
-    lanes.set(name, lane)
+    const isCurrent = core.createFreshnessCheck()
+    const lane = requestsByEntry.get(name) ?? {running: 0, last: job.kind, hasMissed: false}
+    requestsByEntry.set(name, lane)
     lane.running += 1
     lane.last = job.kind
     entry.change(job.start(guard))
@@ -105,7 +105,7 @@ export function createProjectManager(core: StoreCore): ProjectManager {
       }),
       fail: error => ({
         status: entry.get().assessment ? 'ready' : 'failed',
-        error: failureText(error, job.failure),
+        error: getUserFacingMessage(error, job.failure),
         activeJobId: null,
         retryAction: job.retryAction,
       }),
@@ -204,7 +204,7 @@ export function createProjectManager(core: StoreCore): ProjectManager {
       },
       fail: error => ({
         status: hasProjects() ? 'ready' : 'failed',
-        error: failureText(error, dataCopy.aiPm.projectsLoadFailed),
+        error: getUserFacingMessage(error, dataCopy.aiPm.projectsLoadFailed),
         activeSummaryJobId: null,
         // The summary that this read overtook shows no result of its own any more.
         ...(portfolio.get().summaryStatus === 'refreshing' && {summaryStatus: 'idle'}),
@@ -241,7 +241,7 @@ export function createProjectManager(core: StoreCore): ProjectManager {
       succeed: value => withSummary(normalizePmPortfolioResult(value)),
       fail: error => ({
         summaryStatus: 'failed',
-        summaryError: failureText(error, dataCopy.aiPm.summaryFailed),
+        summaryError: getUserFacingMessage(error, dataCopy.aiPm.summaryFailed),
         activeSummaryJobId: null,
       }),
     })

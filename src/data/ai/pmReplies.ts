@@ -1,8 +1,8 @@
 /** What the project manager's replies hold, in whichever of their forms they come. */
-import {isRecord, WordedError} from '@/auth/api/errors'
+import {isRecord, UserFacingError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
-import {listOf, maybeText, part} from '../model/recordTypes'
-import {fieldsOf, firstReason} from '../replyFields'
+import {listOf, nullableText, objectOf} from '../model/coerceRecords'
+import {objectOrEmpty, firstReason} from '../replyFields'
 import type {
   PmAssessment,
   PmPortfolioProject,
@@ -12,28 +12,28 @@ import type {
 } from './types'
 
 const entries = listOf(
-  part({
-    risk: maybeText,
-    action: maybeText,
-    text: maybeText,
-    reason: maybeText,
-    why: maybeText,
+  objectOf({
+    risk: nullableText,
+    action: nullableText,
+    text: nullableText,
+    reason: nullableText,
+    why: nullableText,
   }),
 )
-const readAssessment = part({
-  status: maybeText,
-  headline: maybeText,
-  explanation: maybeText,
-  currentPhase: part({id: maybeText, title: maybeText, note: maybeText}),
+const readAssessment = objectOf({
+  status: nullableText,
+  headline: nullableText,
+  explanation: nullableText,
+  currentPhase: objectOf({id: nullableText, title: nullableText, note: nullableText}),
   risks: entries,
   recommendations: entries,
   outcomeChecks: entries,
   periodFacts: entries,
 }) as (value: unknown) => PmAssessment | null
-const readProjects = listOf(part({workspaceId: maybeText, assessment: readAssessment})) as (
+const readProjects = listOf(objectOf({workspaceId: nullableText, assessment: readAssessment})) as (
   value: unknown,
 ) => PmPortfolioProject[]
-const readSummary = part({id: maybeText, text: maybeText, createdAt: maybeText}) as (
+const readSummary = objectOf({id: nullableText, text: nullableText, createdAt: nullableText}) as (
   value: unknown,
 ) => PmPortfolioSummary | null
 
@@ -42,8 +42,8 @@ export function unwrapPmResponse(reply: unknown): unknown {
   if (!isRecord(reply)) return reply
   if (reply.ok === false) {
     const {error, message} = reply
-    const reason = firstReason(error, fieldsOf(error).message, message)
-    throw new WordedError(reason ?? dataCopy.aiPm.noResponse)
+    const reason = firstReason(error, objectOrEmpty(error).message, message)
+    throw new UserFacingError(reason ?? dataCopy.aiPm.noResponse)
   }
   return reply.result === undefined ? reply : reply.result
 }

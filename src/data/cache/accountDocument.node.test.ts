@@ -1,4 +1,9 @@
-import {createAccountDocument, getChangesKey, hasMark, type StoredAccount} from './accountDocument'
+import {
+  createAccountDocument,
+  getDeltaKey,
+  endsWithWriteId,
+  type StoredAccount,
+} from './accountDocument'
 
 const KEY = 'account'
 const makeTasks = (count: number) =>
@@ -31,7 +36,7 @@ function createDevice({
     unreadableKey: 'aside',
     read: () => (written.length < lostDuring ? state : null),
     createStamp: () => `${lastWrite}.${(stamps += 1)}`,
-    later(ms, callback) {
+    scheduleTimeout(ms, callback) {
       if (ms === 0) setImmediate(callback)
       else timers.push({ms, callback})
       return () => {}
@@ -65,13 +70,13 @@ test('an edit of a large account writes a little, and the document follows when 
   expect(timers).toHaveLength(0)
   written.length = 0
   await edit(7, 'Milk')
-  expect(written).toEqual([[getChangesKey(KEY), expect.any(Number)]])
+  expect(written).toEqual([[getDeltaKey(KEY), expect.any(Number)]])
   expect(written[0]![1]).toBeLessThan(200)
   expect(timers).toHaveLength(0)
   await edit(8, 'Bread, butter and jam')
   expect(timers).toHaveLength(1)
-  await account.catchUp()
-  expect(written.map(([key]) => key).slice(2)).toEqual([getChangesKey(KEY), KEY])
+  await account.compact()
+  expect(written.map(([key]) => key).slice(2)).toEqual([getDeltaKey(KEY), KEY])
 })
 
 test.each([1000, 1_000_000])(
@@ -80,17 +85,17 @@ test.each([1000, 1_000_000])(
     const {account, values, edit} = createDevice({small})
     await account.write()
     await edit(7, 'Milk')
-    const mark = account.mark()!
-    const latest = values.get(getChangesKey(KEY)) ?? values.get(KEY)!
-    expect(hasMark(latest, mark)).toBe(true)
+    const mark = account.getWriteId()!
+    const latest = values.get(getDeltaKey(KEY)) ?? values.get(KEY)!
+    expect(endsWithWriteId(latest, mark)).toBe(true)
 
     const next = createDevice({values, small})
     next.take((await next.account.load())!)
     await next.account.write()
     expect(next.written).toEqual([])
-    expect(next.account.mark()).toBe(mark)
+    expect(next.account.getWriteId()).toBe(mark)
     await next.edit(8, 'Bread')
-    expect(next.account.mark()).not.toBe(mark)
+    expect(next.account.getWriteId()).not.toBe(mark)
   },
 )
 
@@ -102,7 +107,7 @@ test.each([1, 2, 3, 4, 5, 6])(
     const steps = (async () => {
       await account.write()
       await edit(7, 'Milk')
-      await account.catchUp()
+      await account.compact()
       await edit(8, 'Bread')
     })()
     await Promise.race([steps, new Promise(resolve => setTimeout(resolve, 30))])
@@ -121,7 +126,7 @@ test.each([1, 4])(
     const {account, written, edit} = createDevice({lostDuring})
     await account.write()
     await edit(7, 'Milk')
-    await account.catchUp()
+    await account.compact()
     expect(written).toHaveLength(lostDuring)
   },
 )
@@ -130,11 +135,11 @@ test('changes that cannot be read cost only themselves, and are put aside', asyn
   const {account, values, edit} = createDevice()
   await account.write()
   await edit(7, 'Milk')
-  values.set(getChangesKey(KEY), '[{"stamp"')
+  values.set(getDeltaKey(KEY), '[{"stamp"')
   const next = createDevice({values})
   expect(titles(await next.account.load())[7]).toBe('Task 7')
   await next.edit(1, 'Bread')
-  expect(values.get(getChangesKey('aside'))).toBe('[{"stamp"')
+  expect(values.get(getDeltaKey('aside'))).toBe('[{"stamp"')
   await next.account.remove()
   expect([...values.keys()]).toEqual([])
 })

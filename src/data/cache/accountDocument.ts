@@ -4,16 +4,16 @@
  * they fit together: each text of changes names its document. The text that was written last ends with a
  * mark of its own, by which it can be recognised without being read.
  */
-import {isRecord, WordedError} from '@/auth/api/errors'
+import {isRecord, UserFacingError} from '@/auth/api/errors'
 import type {KeyValueStore} from '@/platform/types'
-import {applyChanges, describeChanges} from './laterChanges'
+import {applyDelta, createDelta} from './documentDelta'
 
 /** In characters. Writing this much at every edit goes unnoticed. */
-const SMALL = 128 * 1024
+const FULL_WRITE_MAX_LENGTH = 128 * 1024
 /** A document that lags behind costs nothing while the user works. */
 const IDLE_MS = 30_000
 /** Made into text at once; the app answers between two such portions. */
-const PORTION = 200
+const STRINGIFY_CHUNK_SIZE = 200
 
 type Lists = Record<string, readonly object[]>
 
@@ -37,7 +37,7 @@ interface DocumentDependencies {
   /** What has to be on the device now; null when nothing may be written. */
   read: () => StoredAccount | null
   createStamp: () => string
-  later: (ms: number, callback: () => void) => () => void
+  scheduleTimeout: (ms: number, callback: () => void) => () => void
   /** In turn with all other work on the document. */
   inTurn: (job: () => Promise<void>) => Promise<void>
   small?: number
@@ -50,19 +50,19 @@ interface AccountDocument {
    * What was loaded turned out to be unusable: it is put aside before anything replaces it. False when
    * it couldn't even be had.
    */
-  distrust: () => boolean
+  quarantine: () => boolean
   write: () => Promise<void>
   /** The mark of what is on the device now; null while that isn't known. */
-  mark: () => string | null
+  getWriteId: () => string | null
   /** Writes the whole document if it lags behind. */
-  catchUp: () => Promise<void>
+  compact: () => Promise<void>
   remove: () => Promise<void>
 }
 
-export const getChangesKey = (key: string) => `${key}:changes`
+export const getDeltaKey = (key: string) => `${key}:changes`
 
 /** Whether that text is the one that was written last when the mark was noted. */
-export const hasMark = (text: string, mark: string) =>
+export const endsWithWriteId = (text: string, mark: string) =>
   text.endsWith(`"${mark}"}`) || text.endsWith(`"${mark}"]`)
 
 const join = (members: readonly string[]) => `{${members.join(',')}}`
@@ -72,13 +72,13 @@ const member = (name: string, text: string) => `${JSON.stringify(name)}:${text}`
 
 function readDocument(text: string): Record<string, unknown> {
   const stored: unknown = JSON.parse(text)
-  if (!isRecord(stored)) throw new WordedError('The account cache is no record')
+  if (!isRecord(stored)) throw new UserFacingError('The account cache is no record')
   return stored
 }
 
 function readVersions(text: string): unknown[] {
   const versions: unknown = JSON.parse(text)
-  if (!Array.isArray(versions)) throw new WordedError('The later changes are no list')
+  if (!Array.isArray(versions)) throw new UserFacingError('The later changes are no list')
   return versions
 }
 
@@ -87,7 +87,7 @@ const isOwn = (version: unknown, stamp: unknown) => isRecord(version) && version
 /** The document with the changes that name it. */
 function withChanges(stored: Record<string, unknown>, versions: unknown[]) {
   const own = versions.find(version => isOwn(version, stored.stamp))
-  return own ? applyChanges(stored, own) : stored
+  return own ? applyDelta(stored, own) : stored
 }
 
 /** What both texts say together. */
@@ -104,12 +104,12 @@ const hasMoved = (before: Lists, after: Lists) =>
   })
 
 const none = (base: Pick<Base, 'stamp' | 'lists'>, rest: object) =>
-  describeChanges(base.stamp, base.lists, base.lists, rest).text
+  createDelta(base.stamp, base.lists, base.lists, rest).text
 
 export function createAccountDocument(dependencies: DocumentDependencies): AccountDocument {
-  const {storage, key, unreadableKey, read, createStamp, later, inTurn} = dependencies
-  const small = dependencies.small ?? SMALL
-  const changesKey = getChangesKey(key)
+  const {storage, key, unreadableKey, read, createStamp, scheduleTimeout, inTurn} = dependencies
+  const small = dependencies.small ?? FULL_WRITE_MAX_LENGTH
+  const changesKey = getDeltaKey(key)
   /** Null while nothing is known of the document on the device: then the next write is a whole one. */
   let base: Base | null = null
   /** How the device's copy has moved on since then; null while that isn't known. */
@@ -166,9 +166,9 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
     const members: string[] = []
     for (const [name, records] of Object.entries(lists)) {
       const portions: string[] = []
-      for (let at = 0; at < records.length; at += PORTION) {
-        if (at > 0) await new Promise<void>(resolve => void later(0, resolve))
-        portions.push(JSON.stringify(records.slice(at, at + PORTION)).slice(1, -1))
+      for (let at = 0; at < records.length; at += STRINGIFY_CHUNK_SIZE) {
+        if (at > 0) await new Promise<void>(resolve => void scheduleTimeout(0, resolve))
+        portions.push(JSON.stringify(records.slice(at, at + STRINGIFY_CHUNK_SIZE)).slice(1, -1))
       }
       members.push(member(name, `[${portions.join(',')}]`))
     }
@@ -181,8 +181,8 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
   async function replaceWhole(text: string, stamp: string, {lists}: StoredAccount) {
     const now = read()
     if (!now || !base) return
-    const older = describeChanges(base.stamp, base.lists, now.lists, now.rest)
-    const newer = describeChanges(stamp, lists, now.lists, now.rest)
+    const older = createDelta(base.stamp, base.lists, now.lists, now.rest)
+    const newer = createDelta(stamp, lists, now.lists, now.rest)
     // The same copy in another form keeps its mark.
     const ownMark = (older.text === written && mark) || nextMark()
     await writeChanges(`${older.text},${newer.text}`, ownMark)
@@ -195,7 +195,7 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
     mark = ownMark
   }
 
-  async function catchUp() {
+  async function compact() {
     cancelCatchUp()
     const state = read()
     if (isCatchingUp || !state || !base || !hasMoved(base.lists, state.lists)) return
@@ -213,7 +213,7 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
 
   function catchUpIn(ms: number) {
     cancelCatchUp()
-    cancelCatchUp = later(ms, () => void catchUp())
+    cancelCatchUp = scheduleTimeout(ms, () => void compact())
   }
 
   /** What is known now of the two texts that were read. */
@@ -232,8 +232,8 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
   }
 
   return {
-    catchUp,
-    mark: () => mark,
+    compact,
+    getWriteId: () => mark,
     async load() {
       forget()
       isCatchingUp = false
@@ -241,7 +241,7 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
       const [text, changes] = await Promise.all([storage.getItem(key), storage.getItem(changesKey)])
       loaded = [
         [unreadableKey, text],
-        [getChangesKey(unreadableKey), changes],
+        [getDeltaKey(unreadableKey), changes],
       ]
       hasChangesKey = changes !== null
       if (text === null) return null
@@ -258,7 +258,7 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
         return stored
       }
     },
-    distrust() {
+    quarantine() {
       unreadable = loaded
       forget()
       return loaded.length > 0
@@ -270,7 +270,7 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
       loaded = []
       await putAside()
       if (!base) return writeWhole(state)
-      const changes = describeChanges(base.stamp, base.lists, state.lists, state.rest)
+      const changes = createDelta(base.stamp, base.lists, state.lists, state.rest)
       if (changes.text !== written || !mark) {
         if (base.length < small || changes.text.length > base.length / 2) return writeWhole(state)
         await writeChanges(changes.text)
@@ -284,7 +284,7 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
       unreadable = []
       forget()
       for (const place of [unreadableKey, key])
-        for (const name of [getChangesKey(place), place]) await storage.removeItem(name)
+        for (const name of [getDeltaKey(place), place]) await storage.removeItem(name)
     },
   }
 }

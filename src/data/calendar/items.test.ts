@@ -1,4 +1,4 @@
-import {inTimeZone} from '../../../testing/timeZone'
+import {withTimeZone} from '../../../testing/timeZone'
 import type {CalendarEvent, Task, Workspace} from '../types'
 import {buildCalendarItems, type CalendarItem, getItemsByDay, getItemsForDay} from './items'
 
@@ -34,13 +34,13 @@ describe.each(['Europe/Berlin', 'America/New_York', 'Asia/Tokyo'])('in %s', zone
     ['whole days that end before', {allDay: true, allDayEndDate: '2026-05-01'}, ['05-03']],
     ['whole days without a readable end', {allDay: true, allDayEndDate: 'soon'}, ['05-03']],
   ])('%s', (_what, fields, places) => {
-    const items = inTimeZone(zone, () => build([{date: '2026-05-03', ...fields}]).map(placeOf))
+    const items = withTimeZone(zone, () => build([{date: '2026-05-03', ...fields}]).map(placeOf))
     expect(items).toEqual(places)
   })
 
   test('whole days go on over the change of the clock', () => {
     const clockChanges = {date: '2026-10-23', allDay: true, allDayEndDate: '2026-11-03'}
-    const items = inTimeZone(zone, () => build([clockChanges]).map(placeOf))
+    const items = withTimeZone(zone, () => build([clockChanges]).map(placeOf))
     expect(items).toHaveLength(11)
     expect(new Set(items).size).toBe(11)
   })
@@ -53,7 +53,7 @@ describe.each(['Europe/Berlin', 'America/New_York', 'Asia/Tokyo'])('in %s', zone
       'America/New_York': '05-02 22:00-22:45',
       'Asia/Tokyo': '05-03 11:00-11:45',
     }
-    expect(inTimeZone(zone, () => build([event]).map(placeOf))).toEqual([
+    expect(withTimeZone(zone, () => build([event]).map(placeOf))).toEqual([
       places[zone as keyof typeof places],
     ])
   })

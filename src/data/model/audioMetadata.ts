@@ -3,7 +3,7 @@ import {twoDigits} from '@/i18n/units'
 import type {Note} from '../types'
 import {normalizeNoteText} from './noteContent'
 import {CALL_KINDS, hasCallKind} from './noteProtection'
-import {rememberForRecord} from './rememberForRecord'
+import {memoizeByRecord} from './memoizeByRecord'
 
 /**
  * What a note says about its recording. Older and newer records name the same facts differently, in the
@@ -101,7 +101,7 @@ const kindOf = (value: unknown) => (typeof value === 'string' ? value.trim().toL
 export const isAudioKind = (kind: unknown): boolean => AUDIO_KINDS.has(kindOf(kind))
 
 /** A recording, a call or what was written in a meeting, as opposed to a note that somebody typed. */
-export const isAudioNote = rememberForRecord((note: LooseNote): boolean => {
+export const isAudioNote = memoizeByRecord((note: LooseNote): boolean => {
   const fields = note as Fields
   const kinds = [fields.kind, fields.type, fields.noteType, fields.contentType]
   const kind = kinds.map(kindOf).find(Boolean) ?? ''

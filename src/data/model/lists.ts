@@ -5,7 +5,7 @@ export const hasId = (value: unknown): value is {id: string} =>
   typeof (value as {id?: unknown} | null | undefined)?.id === 'string'
 
 /** The records of a reply; what can't be one is left out, so that nothing further in stumbles over it. */
-export const recordsIn = <Item extends {id: string}>(reply: unknown): Item[] => {
+export const filterRecordsWithId = <Item extends {id: string}>(reply: unknown): Item[] => {
   if (!Array.isArray(reply)) return []
   return (reply.every(hasId) ? reply : reply.filter(hasId)) as Item[]
 }
@@ -14,11 +14,11 @@ export const hasSameItems = (one: readonly unknown[], other: readonly unknown[])
   one.length === other.length && one.every((item, at) => item === other[at])
 
 /** The old list when the new one holds the very same records, so that nobody redraws for nothing. */
-export const sameList = <Item>(previous: Item[], next: Item[]): Item[] =>
+export const reuseListIfEqual = <Item>(previous: Item[], next: Item[]): Item[] =>
   hasSameItems(next, previous) ? previous : next
 
 /** Whether two values say the same. Written for speed: whole accounts pass through here. */
-export function isSameValue(left: unknown, right: unknown): boolean {
+export function isDeepEqual(left: unknown, right: unknown): boolean {
   if (left === right) return true
   if (typeof left !== 'object' || typeof right !== 'object' || !left || !right) {
     return Object.is(left, right)
@@ -28,7 +28,7 @@ export function isSameValue(left: unknown, right: unknown): boolean {
       Array.isArray(left) &&
       Array.isArray(right) &&
       left.length === right.length &&
-      left.every((value, at) => isSameValue(value, right[at]))
+      left.every((value, at) => isDeepEqual(value, right[at]))
     )
   }
   // It has no fields to compare.
@@ -36,7 +36,7 @@ export function isSameValue(left: unknown, right: unknown): boolean {
   let count = 0
   for (const field in left) {
     const value = right[field as keyof typeof right] as unknown
-    if (!isSameValue(left[field as keyof typeof left], value)) return false
+    if (!isDeepEqual(left[field as keyof typeof left], value)) return false
     if (value === undefined && !(field in right)) return false
     count += 1
   }
@@ -49,7 +49,7 @@ export const insertAt = <Item>(items: readonly Item[], position: number, item: I
   position < 0 ? [...items, item] : [...items.slice(0, position), item, ...items.slice(position)]
 
 /** The item takes the place of the one with its id, or is added at `position`. */
-export function putItem<Item extends {id: string}>(
+export function upsertById<Item extends {id: string}>(
   items: readonly Item[],
   item: Item,
   position = -1,
@@ -65,11 +65,11 @@ const LARGEST_EDIT = 8
  * The new records, with the old object in place of each that says the same, so that a list read from
  * the service anew redraws only what has changed in it. If nothing has, it is the old list.
  */
-export function keepUnchanged<Item extends {id: string; subtasks?: Item[]}>(
+export function reuseEqualRecords<Item extends {id: string; subtasks?: Item[]}>(
   previous: Item[],
   next: Item[],
 ): Item[] {
-  if (previous.length === 0) return sameList(previous, next)
+  if (previous.length === 0) return reuseListIfEqual(previous, next)
   /** Where the next one would stand if nothing had changed. */
   let place = 0
   let strange = 0
@@ -86,10 +86,10 @@ export function keepUnchanged<Item extends {id: string; subtasks?: Item[]}>(
     const old = findOld(item.id)
     if (!old || old === item) return item
     const subtasks = item.subtasks?.length
-      ? keepUnchanged(old.subtasks ?? [], item.subtasks)
+      ? reuseEqualRecords(old.subtasks ?? [], item.subtasks)
       : item.subtasks
     const current = subtasks === item.subtasks ? item : {...item, subtasks}
-    return isSameValue(old, current) ? old : current
+    return isDeepEqual(old, current) ? old : current
   }
   let kept = next
   for (let at = 0; at < next.length; at += 1) {
@@ -107,7 +107,7 @@ export function keepUnchanged<Item extends {id: string; subtasks?: Item[]}>(
     if (kept === next) kept = [...next]
     kept[at] = own
   }
-  return sameList(previous, kept)
+  return reuseListIfEqual(previous, kept)
 }
 
 /** On its own: a function inside a loop of many rounds would slow down each of them. */
@@ -119,7 +119,7 @@ const findPlace = (items: readonly {id: string}[], id: string) =>
  * with only those settled anew. Null when something else has happened, and the whole list has to be
  * looked at. One tick of a checkbox would otherwise cost as much as loading the account.
  */
-export function settleEdit<Item extends {id: string; isVirtual?: boolean}>(
+export function normalizeEditedItems<Item extends {id: string; isVirtual?: boolean}>(
   current: readonly Item[],
   next: readonly Item[],
   settle: (item: Item) => Item,

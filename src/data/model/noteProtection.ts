@@ -1,5 +1,5 @@
 import type {Note, NoteCollaborator} from '@/data/types'
-import {mapChanged} from './changes'
+import {mapPreservingIdentity} from './changes'
 import {extractTextFromNoteContent, normalizeNoteText, textToContent} from './noteContent'
 
 /**
@@ -122,7 +122,7 @@ function withSharing(note: Note, preferred: Note, other: Note): Note {
 /** Newer notes that say nothing of their sharing keep what was known of it. */
 export function preserveNoteSharingMetadata(next: Note[], previous: readonly Note[]): Note[] {
   const known = byId(previous)
-  return mapChanged(next, note => {
+  return mapPreservingIdentity(next, note => {
     const before = known.get(note.id)
     return before && before !== note ? withSharing(note, note, before) : note
   })
@@ -131,7 +131,7 @@ export function preserveNoteSharingMetadata(next: Note[], previous: readonly Not
 /** Takes over from a list that was read again nothing but the sharing. */
 export function applyNoteSharingMetadata(current: Note[], fetched: readonly Note[]): Note[] {
   const read = byId(fetched)
-  return mapChanged(current, note => {
+  return mapPreservingIdentity(current, note => {
     const fresh = read.get(note.id)
     return fresh ? withSharing(note, fresh, note) : note
   })

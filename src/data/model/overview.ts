@@ -9,8 +9,8 @@ import {mergeEventsWithOccurrences} from '../recurrence/events'
 import {mergeTasksWithOccurrences} from '../recurrence/tasks'
 import type {CalendarEvent, Task, TodayOverview, TodayPlan} from '../types'
 import {isRecord} from '@/auth/api/errors'
-import {putItem, uniqueById} from './lists'
-import {rememberForRecord} from './rememberForRecord'
+import {upsertById, uniqueById} from './lists'
+import {memoizeByRecord} from './memoizeByRecord'
 import {readTaskDate} from './taskDay'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from './taskTree'
 
@@ -77,7 +77,7 @@ function createDay(now: Date) {
 }
 
 /** Of an occurrence without a time, which is kept by its series' midnight: another day may be that here. */
-const getSeriesDay = rememberForRecord(
+const getSeriesDay = memoizeByRecord(
   (task: Task) => readTaskDate(task, 'scheduledAt')?.toISOString() ?? null,
 )
 
@@ -191,7 +191,7 @@ export function restoreTaskToOverview(
     upcoming: isOpen && task.status === 'upcoming',
   }
   return mapOverviewTasks(overview, (list, section) =>
-    belongs[section] ? putItem(list, task) : without(list, task.id),
+    belongs[section] ? upsertById(list, task) : without(list, task.id),
   )
 }
 

@@ -1,7 +1,7 @@
 /** One record of any kind, in all the places where the store holds it. */
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import type {CalendarEvent, Note, RecordKind, SyncedRecord, Task, Workspace} from '../types'
-import {putItem} from './lists'
+import {upsertById} from './lists'
 import {removeFromTaskTree} from './removal'
 import {addRoot, canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from './taskTree'
 
@@ -24,7 +24,7 @@ export interface RecordLists {
 export const normalizeRecord = <Item extends SyncedRecord>(kind: RecordKind, record: Item): Item =>
   kind === 'task' || kind === 'event' ? normalizeTaskRecurrenceMetadata(record) : record
 
-export const findIn = (
+export const findRecordInLists = (
   lists: RecordLists,
   kind: RecordKind,
   id: string,
@@ -66,16 +66,16 @@ function putTask(tasks: Task[], task: Task, position: number): Task[] {
  * What changes when the record takes the place of the one with its id, or is added at `position`, by
  * default at the end.
  */
-export function putRecord(
+export function upsertRecordInLists(
   lists: RecordLists,
   kind: RecordKind,
   record: SyncedRecord,
   position = -1,
 ): Partial<RecordLists> {
-  if (kind === 'note') return {notes: putItem(lists.notes, record as Note, position)}
+  if (kind === 'note') return {notes: upsertById(lists.notes, record as Note, position)}
   if (kind === 'workspace') {
-    return {workspaces: putItem(lists.workspaces, record as Workspace, position)}
+    return {workspaces: upsertById(lists.workspaces, record as Workspace, position)}
   }
-  if (kind === 'event') return {events: putItem(lists.events, record as CalendarEvent, position)}
+  if (kind === 'event') return {events: upsertById(lists.events, record as CalendarEvent, position)}
   return {tasks: putTask(lists.tasks, record as Task, position)}
 }

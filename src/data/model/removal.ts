@@ -1,5 +1,5 @@
 import type {PendingUndoDelete, RecordKind, Task, TodayOverview} from '../types'
-import {sameList} from './lists'
+import {reuseListIfEqual} from './lists'
 import {mapOverviewEvents, mapOverviewTasks} from './overview'
 
 /**
@@ -32,7 +32,7 @@ export function removeFromTaskTree(tasks: Task[], ids: Iterable<string>): Task[]
       const subtasks = task.subtasks && keep(task.subtasks)
       kept.push(subtasks === task.subtasks ? task : {...task, subtasks})
     }
-    return sameList(list, kept)
+    return reuseListIfEqual(list, kept)
   }
   return keep(tasks)
 }

@@ -1,7 +1,7 @@
-import {inTimeZone} from '../../../testing/timeZone'
+import {withTimeZone} from '../../../testing/timeZone'
 import {toLocalDateInput} from '@/i18n/dates'
 import type {Task} from '../types'
-import {keepDay, readTaskDate, readTaskMoment} from './taskDay'
+import {encodeDateOnly, readTaskDate, readTaskMoment} from './taskDay'
 
 // From UTC−10 to UTC+13:45.
 const zones = [
@@ -49,10 +49,10 @@ const days = [
 
 test.each(zones)('a day that is chosen in %s is the same day everywhere', zone => {
   for (const [year, month, day] of days) {
-    const scheduledAt = inTimeZone(zone, () => keepDay(new Date(year, month, day)))
+    const scheduledAt = withTimeZone(zone, () => encodeDateOnly(new Date(year, month, day)))
     const chosen = new Date(Date.UTC(year, month, day)).toISOString().slice(0, 10)
     for (const other of zones) {
-      const read = inTimeZone(other, () => toLocalDateInput(readTaskMoment({scheduledAt})!))
+      const read = withTimeZone(other, () => toLocalDateInput(readTaskMoment({scheduledAt})!))
       expect([other, read]).toEqual([other, chosen])
     }
   }
@@ -61,8 +61,8 @@ test.each(zones)('a day that is chosen in %s is the same day everywhere', zone =
 test.each(['Pacific/Kiritimati', 'Pacific/Pago_Pago'])(
   'in %s, where that instant lies on another day, it is the same day at home',
   zone => {
-    const read = inTimeZone(zone, () =>
-      toLocalDateInput(readTaskMoment({scheduledAt: keepDay(new Date(2026, 11, 26))})!),
+    const read = withTimeZone(zone, () =>
+      toLocalDateInput(readTaskMoment({scheduledAt: encodeDateOnly(new Date(2026, 11, 26))})!),
     )
     expect(read).toBe('2026-12-26')
   },
@@ -88,7 +88,7 @@ describe('in Berlin', () => {
     ],
     ['none', {}, null],
   ])('%s is sorted by the same moment as all others of its day', (_which, task, moment) => {
-    inTimeZone('Europe/Berlin', () => {
+    withTimeZone('Europe/Berlin', () => {
       const name = task.deadline ? 'deadline' : 'scheduledAt'
       expect(readTaskDate(task, name)?.toISOString() ?? null).toBe(moment)
       expect(readTaskMoment(task)?.toISOString() ?? null).toBe(moment)

@@ -24,7 +24,7 @@ type DatedTask = Partial<
 const SHARED_HOUR = 10
 
 /** The instant by which that day, as it is here, is kept. */
-export function keepDay(date: Date): string {
+export function encodeDateOnly(date: Date): string {
   const [year, month, day] = [date.getFullYear(), date.getMonth(), date.getDate()]
   const shared = new Date(Date.UTC(year, month, day, SHARED_HOUR))
   return (isSameDay(shared, date) ? shared : new Date(year, month, day, 12)).toISOString()
@@ -51,18 +51,21 @@ export const readTaskMoment = (task: DatedTask): Date | null =>
   readTaskDate(task, task.scheduledAt ? 'scheduledAt' : 'deadline')
 
 /** The change with its days without a time as they are kept. */
-export function keepDays<Fields extends DatedTask>(change: Fields, stored?: DatedTask): Fields {
+export function encodeDateOnlyFields<Fields extends DatedTask>(
+  change: Fields,
+  stored?: DatedTask,
+): Fields {
   const {scheduledHasTime, deadlineHasTime} = {...stored, ...change}
   const [scheduledAt, deadline] = [safeDate(change.scheduledAt), safeDate(change.deadline)]
   return {
     ...change,
-    ...(scheduledAt && !scheduledHasTime && {scheduledAt: keepDay(scheduledAt)}),
-    ...(deadline && !deadlineHasTime && {deadline: keepDay(deadline)}),
+    ...(scheduledAt && !scheduledHasTime && {scheduledAt: encodeDateOnly(scheduledAt)}),
+    ...(deadline && !deadlineHasTime && {deadline: encodeDateOnly(deadline)}),
   }
 }
 
 /** What the service will make of the date; until then the task must not stand under its old day. */
-export function statusOn(scheduledAt: string | null | undefined, now: Date): TaskStatus {
+export function getStatusForDate(scheduledAt: string | null | undefined, now: Date): TaskStatus {
   const date = safeDate(scheduledAt)
   if (!date) return TaskStatus.Inbox
   return startOfDay(date) > startOfDay(now) ? TaskStatus.Upcoming : TaskStatus.Today

@@ -1,6 +1,6 @@
 import {isRecord} from '@/auth/api/errors'
 import type {Task} from '@/data/types'
-import {mapChanged, withItemAt} from './changes'
+import {mapPreservingIdentity, withItemAt} from './changes'
 import {hasSameItems} from './lists'
 
 /**
@@ -260,15 +260,15 @@ export function replaceTaskInTaskTree(tasks: Task[], id: string, replacement: Ta
   const replace = (task: Task): Task => {
     if (hasId(task, wanted)) return put(task)
     if (!isTask(task) || subtasksOf(task).length === 0) return task
-    const subtasks = mapChanged(subtasksOf(task), replace)
+    const subtasks = mapPreservingIdentity(subtasksOf(task), replace)
     return subtasks === task.subtasks ? task : {...task, subtasks}
   }
-  return canonicalizeTaskHierarchy(mapChanged(tasks, replace), tasks)
+  return canonicalizeTaskHierarchy(mapPreservingIdentity(tasks, replace), tasks)
 }
 
 function withoutTask(tasks: Task[], id: string): Task[] {
   const kept = tasks.some(task => hasId(task, id)) ? tasks.filter(task => !hasId(task, id)) : tasks
-  return mapChanged(kept, task => {
+  return mapPreservingIdentity(kept, task => {
     if (!isTask(task) || subtasksOf(task).length === 0) return task
     const subtasks = withoutTask(subtasksOf(task), id)
     return subtasks === task.subtasks ? task : {...task, subtasks}
@@ -288,8 +288,8 @@ export function attachSubtaskToTaskTree(tasks: Task[], parentId: unknown, subtas
       return {...task, subtasks: [...subtasksOf(task), {...subtask, id, parentId: parent}]}
     }
     if (subtasksOf(task).length === 0) return task
-    const subtasks = mapChanged(subtasksOf(task), attach)
+    const subtasks = mapPreservingIdentity(subtasksOf(task), attach)
     return subtasks === task.subtasks ? task : {...task, subtasks}
   }
-  return mapChanged(withoutTask(tasks, id), attach)
+  return mapPreservingIdentity(withoutTask(tasks, id), attach)
 }

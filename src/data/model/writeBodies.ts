@@ -1,7 +1,7 @@
 import type {Note, Workspace} from '@/data/types'
 import {systemCopy} from '@/i18n/systemCopy'
 import {dataCopy} from '../copy'
-import {withoutAbsent} from './changes'
+import {omitUndefined} from './changes'
 import {textToContent} from './noteContent'
 
 const TITLE_LENGTH = 64
@@ -15,7 +15,7 @@ function titleOf(note: Partial<Note>): string {
 
 /** A note as it is stored, queued and sent: always whole. */
 export const buildNoteCreatePayload = (note: Partial<Note>) =>
-  withoutAbsent({
+  omitUndefined({
     title: titleOf(note),
     summary: note.summary?.trim() || undefined,
     text: note.text ?? '',
@@ -55,7 +55,7 @@ export function sanitizeNoteCreatePayload(
 
 /** The fields that a change of a workspace holds, and none that only this device keeps. */
 export function buildWorkspaceUpdatePayload(change: Partial<Workspace>): Partial<Workspace> {
-  return withoutAbsent({
+  return omitUndefined({
     name:
       change.name === undefined
         ? undefined

@@ -5,14 +5,14 @@ import {formatDate, formatTime, toDate} from '@/i18n/dates'
 import {useTranslation} from '@/i18n/i18n'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {Sheet} from '@/ui/Sheet'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {extractTextFromNoteContent} from '../model/noteContent'
 import {firstText} from '../replyFields'
 import type {CalendarEvent, ConflictKind, Note, SyncConflict, Task} from '../types'
-import {fromDifference} from './differences'
+import {trimToFirstDifference} from './trimToFirstDifference'
 
 type ConflictRecord = Task | Note | CalendarEvent
 
@@ -195,14 +195,14 @@ function VersionCard({
   return (
     <View style={[styles.card, tone === 'remote' && styles.remoteCard]}>
       <Text style={styles.label}>{label}</Text>
-      <ShortText style={styles.title} numberOfLines={2}>
+      <TruncatedText style={styles.title} numberOfLines={2}>
         {record.title?.trim() || t('common.untitled')}
-      </ShortText>
-      <ShortText style={styles.body} numberOfLines={3}>
+      </TruncatedText>
+      <TruncatedText style={styles.body} numberOfLines={3}>
         {preview
-          ? fromDifference(preview, rival || preview)
+          ? trimToFirstDifference(preview, rival || preview)
           : t(kind === 'note' ? 'common.emptyNote' : 'common.noDescription')}
-      </ShortText>
+      </TruncatedText>
       <Text style={styles.time}>
         {toDate(updatedAt)
           ? t('sync.updatedAt', {date: formatDate(updatedAt), time: formatTime(updatedAt)})

@@ -10,11 +10,11 @@ import Animated, {
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useTranslation} from '@/i18n/i18n'
 import {systemClock} from '@/platform/clock'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {type CardShadow, radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {useToastEntry} from '@/ui/useToastEntry'
+import {useToastEnterStyle} from '@/ui/useToastEnterStyle'
 import {UNDO_DELETE_TIMEOUT_MS} from './undo'
 
 const TICK_MS = 200
@@ -52,7 +52,7 @@ function Toast({message, onUndo}: UndoDeleteToastProps) {
   const styles = useThemedStyles(createStyles)
   const insets = useSafeAreaInsets()
   const secondsLeft = useSecondsLeft()
-  const rising = useToastEntry()
+  const rising = useToastEnterStyle()
   const timeLeft = useSharedValue(1)
 
   useEffect(() => {
@@ -66,9 +66,9 @@ function Toast({message, onUndo}: UndoDeleteToastProps) {
     <View style={[styles.overlay, {paddingBottom: insets.bottom + TAB_BAR_HEIGHT}]}>
       <Animated.View accessibilityLiveRegion="polite" style={[styles.card, rising]}>
         <View style={styles.row}>
-          <ShortText style={styles.message} numberOfLines={2}>
+          <TruncatedText style={styles.message} numberOfLines={2}>
             {message}
-          </ShortText>
+          </TruncatedText>
           <Text
             style={styles.countdown}
             // The message is read out, not each second.

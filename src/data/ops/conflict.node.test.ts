@@ -1,5 +1,5 @@
 import {createStoreWorld} from '../../../testing/dataStore'
-import {settle} from '../../../testing/virtualClock'
+import {flushPromises} from '../../../testing/virtualClock'
 import {dataCopy} from '../copy'
 import type {Note} from '../types'
 
@@ -31,9 +31,9 @@ async function openConflict() {
     })
   }
   change('Canoe')
-  await settle()
+  await flushPromises()
   device.data.openSyncConflict('note', 'n')
-  await settle()
+  await flushPromises()
   expect(core.get().conflict).toMatchObject({remote: {text: 'Ship'}, loading: false, error: null})
   const inCloud = () => world.request<Note>('GET', '/notes/n').text
   const here = () => device.data.notes.find(({id}) => id === 'n')!
@@ -44,7 +44,7 @@ test('my version replaces the one in the cloud, and what is typed meanwhile foll
   const {world, device, core, change, inCloud, here, choose} = await openConflict()
   world.control.intercept({method: 'PUT', path: '/notes/n', delayMs: 1000})
   const choosing = choose.keepLocalVersion()
-  await settle()
+  await flushPromises()
   change('Canoe and paddle')
   await world.clock.advance(1000)
   await choosing
@@ -75,7 +75,7 @@ test('a cloud version that changed once more is shown first', async () => {
   await world.clock.advance(1000)
   world.request('PUT', '/notes/n', {title: 'Plan', ...textChange('Ferry')}, {'x-fingerprint': 'c'})
   await choose.keepLocalVersion()
-  await settle()
+  await flushPromises()
   expect(inCloud()).toBe('Ferry')
   expect(core.get()).toMatchObject({
     conflict: {remote: {text: 'Ferry'}},

@@ -1,6 +1,11 @@
-import {failureText, WordedError} from '@/auth/api/errors'
+import {getUserFacingMessage, UserFacingError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
-import {COLLECTIONS, findIn, normalizeRecord, putRecord} from '../model/records'
+import {
+  COLLECTIONS,
+  findRecordInLists,
+  normalizeRecord,
+  upsertRecordInLists,
+} from '../model/records'
 import {toServerUpdatedAt} from '../model/syncState'
 import type {ConfirmChange} from '../outbox/confirm'
 import {isSameRecord, type Outbox} from '../outbox/queue'
@@ -11,7 +16,7 @@ import {
   type OutboxSender,
 } from '../outbox/send'
 import type {StoreCore} from '../store/core'
-import type {OutboxFlush} from '../store/parts'
+import type {OutboxFlush} from '../store/moduleInterfaces'
 import type {CalendarEvent, ConflictKind, Note, OutboxItem, SyncConflict, Task} from '../types'
 import type {NoteOperations} from './notes'
 
@@ -59,12 +64,12 @@ export function createConflictResolution(
 
   async function readRemote(kind: ConflictKind, entityId: string) {
     const reply = await core.request(`/${COLLECTIONS[kind]}/${encodeURIComponent(entityId)}`)
-    if (!hasValidRemoteEntityId(reply)) throw new WordedError(dataCopy.errors.wrongObject)
+    if (!hasValidRemoteEntityId(reply)) throw new UserFacingError(dataCopy.errors.wrongObject)
     return normalizeRecord(kind, reply as Task | Note | CalendarEvent)
   }
 
   async function load(kind: ConflictKind, entityId: string) {
-    const isCurrent = core.guard()
+    const isCurrent = core.createFreshnessCheck()
     const opened = {kind, entityId, remote: null, loading: true, error: null}
     core.update({conflict: opened})
     const finishLoading = (change: Partial<SyncConflict>) => {
@@ -74,13 +79,14 @@ export function createConflictResolution(
     try {
       finishLoading({remote: await readRemote(kind, entityId), error: null})
     } catch (error) {
-      if (isCurrent() && isOpenFor(opened) && isNotFoundError(error)) endWithoutRival(opened)
-      else finishLoading({error: failureText(error, dataCopy.conflict.loadCloudFailed)})
+      if (isCurrent() && isOpenFor(opened) && isNotFoundError(error))
+        keepLocalAfterRemoteDelete(opened)
+      else finishLoading({error: getUserFacingMessage(error, dataCopy.conflict.loadCloudFailed)})
     }
   }
 
   /** The other version was deleted, so there is nothing left to choose from: this one is sent. */
-  function endWithoutRival(conflict: Pick<SyncConflict, 'kind' | 'entityId'>) {
+  function keepLocalAfterRemoteDelete(conflict: Pick<SyncConflict, 'kind' | 'entityId'>) {
     core.update(({outbox}) => ({
       conflict: null,
       outbox: outbox.map(item =>
@@ -93,15 +99,15 @@ export function createConflictResolution(
   }
 
   /** The cloud's version becomes the store's. */
-  function takeRecord({kind, entityId, remote}: SyncConflict) {
+  function applyRemoteVersion({kind, entityId, remote}: SyncConflict) {
     // A list that was read before must not bring the older one back.
-    core.confirmed.learnWrite(kind, entityId, toServerUpdatedAt(remote?.updatedAt))
+    core.writeTracker.trackRemoteWrite(kind, entityId, toServerUpdatedAt(remote?.updatedAt))
     core.update(state => {
-      const held = findIn(state, kind, entityId) as Partial<Task> | undefined
+      const held = findRecordInLists(state, kind, entityId) as Partial<Task> | undefined
       const record = core.withSynced({...remote!, id: entityId})
       // The reply says nothing of subtasks.
       if (held?.subtasks) Object.assign(record, {subtasks: held.subtasks})
-      return putRecord(state, kind, record)
+      return upsertRecordInLists(state, kind, record)
     })
   }
 
@@ -113,7 +119,7 @@ export function createConflictResolution(
 
   return {
     openSyncConflict(kind, entityId) {
-      if (findIn(core.get(), kind, entityId)) void load(kind, entityId)
+      if (findRecordInLists(core.get(), kind, entityId)) void load(kind, entityId)
     },
 
     closeSyncConflict() {
@@ -131,7 +137,7 @@ export function createConflictResolution(
       const conflict = readyConflict()
       if (!conflict) return
       removeItems(queuedUpdates(conflict))
-      takeRecord(conflict)
+      applyRemoteVersion(conflict)
       core.update({conflict: null})
     },
 
@@ -145,7 +151,7 @@ export function createConflictResolution(
         core.deps.showAlert(dataCopy.conflict.applyFailedTitle, dataCopy.conflict.applyFailedBody)
         return
       }
-      const isCurrent = core.guard()
+      const isCurrent = core.createFreshnessCheck()
       const retry: OutboxItem = {
         ...sent[0]!,
         id: outbox.createOutboxId(kind, 'update', entityId),
@@ -157,12 +163,12 @@ export function createConflictResolution(
       }
       core.update({conflict: null, isResolvingConflict: true})
       // What is typed from here on is a change of its own, and stays queued.
-      const release = outbox.holdWhileSending(sent.map(({id}) => id))
+      const release = outbox.lockItemsWhileSending(sent.map(({id}) => id))
       try {
         const reply = await sender.sendOutboxItem(retry)
         if (!isCurrent()) return
         if (!hasValidRemoteEntityId(reply) || reply.id !== entityId) {
-          throw new WordedError(dataCopy.errors.wrongObject)
+          throw new UserFacingError(dataCopy.errors.wrongObject)
         }
         core.update(({outbox}) => ({
           outbox: outbox.flatMap(item =>
@@ -177,7 +183,7 @@ export function createConflictResolution(
           // Perhaps only the answer got lost, and the version in the cloud is another one by now.
           const remote = await readRemote(kind, entityId).catch(() => conflict.remote)
           if (!isCurrent()) return
-          const message = failureText(error, dataCopy.errors.tryAgain)
+          const message = getUserFacingMessage(error, dataCopy.errors.tryAgain)
           core.update({conflict: {...conflict, remote, error: message}})
         }
       } finally {
@@ -197,7 +203,7 @@ export function createConflictResolution(
         )
         return
       }
-      const isCurrent = core.guard()
+      const isCurrent = core.createFreshnessCheck()
       core.update({isResolvingConflict: true})
       const title = local.title?.trim() || dataCopy.defaults.note
       try {
@@ -207,13 +213,13 @@ export function createConflictResolution(
         })
         if (!isCurrent()) return
         removeItems(queuedUpdates(conflict))
-        takeRecord(conflict)
+        applyRemoteVersion(conflict)
         core.update({conflict: null})
       } catch (error) {
         // Nothing has changed: the sheet stays open on both versions.
         if (isCurrent() && isOpenFor(conflict)) {
           core.update({
-            conflict: {...conflict, error: failureText(error, dataCopy.errors.tryAgain)},
+            conflict: {...conflict, error: getUserFacingMessage(error, dataCopy.errors.tryAgain)},
           })
         }
       } finally {

@@ -1,10 +1,10 @@
 /** What the deletes of all records have in common: they can be undone for a moment, then they are queued. */
-import {COLLECTIONS, findIn, putRecord, removeRecord} from '../model/records'
+import {COLLECTIONS, findRecordInLists, upsertRecordInLists, removeRecord} from '../model/records'
 import {getEntityServerUpdatedAt} from '../model/syncState'
-import {underItsChanges} from '../outbox/project'
+import {applyQueuedChangesToRecord} from '../outbox/applyQueuedChanges'
 import type {Outbox} from '../outbox/queue'
 import type {StoreCore} from '../store/core'
-import type {OutboxFlush} from '../store/parts'
+import type {OutboxFlush} from '../store/moduleInterfaces'
 import type {RecordKind, SyncedRecord} from '../types'
 import type {UndoDeletes} from './undo'
 
@@ -14,15 +14,15 @@ type Removed = SyncedRecord & {subtasks?: Removed[]}
  * A removed record as it comes back. Changes that waited or were on their way when it was removed may
  * have reached the service by now, and others may have been queued.
  */
-function asItStandsNow(core: StoreCore, kind: RecordKind, removed: Removed): Removed {
+function applyChangesSinceDelete(core: StoreCore, kind: RecordKind, removed: Removed): Removed {
   const record = core.ids.resolveIn(removed)
-  const versions = [getEntityServerUpdatedAt(record), core.confirmed.versionOf(kind, record.id)]
+  const versions = [getEntityServerUpdatedAt(record), core.writeTracker.versionOf(kind, record.id)]
   // Instants in one form sort as texts.
   const newest = versions
     .filter(version => version !== null)
     .sort()
     .at(-1)
-  const current = underItsChanges(
+  const current = applyQueuedChangesToRecord(
     kind,
     {...record, updatedAt: newest ?? record.updatedAt},
     core.get().outbox,
@@ -31,7 +31,9 @@ function asItStandsNow(core: StoreCore, kind: RecordKind, removed: Removed): Rem
   const {subtasks} = record
   return {
     ...(current ?? record),
-    ...(subtasks && {subtasks: subtasks.map(subtask => asItStandsNow(core, kind, subtask))}),
+    ...(subtasks && {
+      subtasks: subtasks.map(subtask => applyChangesSinceDelete(core, kind, subtask)),
+    }),
   }
 }
 
@@ -39,7 +41,7 @@ function asItStandsNow(core: StoreCore, kind: RecordKind, removed: Removed): Rem
 const idsBelow = ({subtasks = []}: Removed): string[] =>
   subtasks.flatMap(subtask => [subtask.id, ...idsBelow(subtask)])
 
-export interface Deletes {
+export interface DeleteOperations {
   deleteRecord: (kind: RecordKind, record: Removed, message: string) => void
 }
 
@@ -49,7 +51,10 @@ interface DeleteNeeds {
   undo: UndoDeletes
 }
 
-export function createDeletes(core: StoreCore, {outbox, flush, undo}: DeleteNeeds): Deletes {
+export function createDeleteOperations(
+  core: StoreCore,
+  {outbox, flush, undo}: DeleteNeeds,
+): DeleteOperations {
   return {
     deleteRecord(kind, record, message) {
       const list: readonly SyncedRecord[] = core.get()[COLLECTIONS[kind]]
@@ -76,9 +81,11 @@ export function createDeletes(core: StoreCore, {outbox, flush, undo}: DeleteNeed
           await flush.flushOutbox()
         },
         restore() {
-          const current = asItStandsNow(core, kind, record)
+          const current = applyChangesSinceDelete(core, kind, record)
           core.update(state =>
-            findIn(state, kind, current.id) ? {} : putRecord(state, kind, current, position),
+            findRecordInLists(state, kind, current.id)
+              ? {}
+              : upsertRecordInLists(state, kind, current, position),
           )
         },
       })

@@ -1,5 +1,5 @@
 import {createStoreWorld} from '../../../testing/dataStore'
-import {travelTo} from '../../../testing/timeZone'
+import {setTimeZone} from '../../../testing/timeZone'
 import {dataCopy} from '../copy'
 import {getEventOccurrencesRangePath, getEventsRangePath} from '../recurrence/events'
 import type {CalendarEvent, EventSeriesSummary, Workspace} from '../types'
@@ -66,7 +66,7 @@ describe('an event made here', () => {
     const {id} = await device.data.createEvent(event)
     if (change) await device.data.updateEvent({id, ...change})
     zone = 'America/New_York'
-    const goBack = travelTo(zone)
+    const goBack = setTimeZone(zone)
     try {
       device.setOnline(true)
       await world.clock.advance(16_000)

@@ -1,10 +1,10 @@
-import {WordedError} from '@/auth/api/errors'
+import {UserFacingError} from '@/auth/api/errors'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
-import {withoutAbsent} from '../model/changes'
-import {projectOf, touchesWorkspace, workspaceIdOf} from '../model/projectOf'
+import {omitUndefined} from '../model/changes'
+import {findRecordWorkspace, changesWorkspace, workspaceIdOf} from '../model/recordWorkspace'
 import {getEntityServerUpdatedAt} from '../model/syncState'
-import {keepMoments} from '../recurrence/eventMoments'
+import {convertEventTimesToInstants} from '../recurrence/eventMoments'
 import {buildOrdinaryEventPatchPayload, buildOrdinaryEventPayload} from '../recurrence/events'
 import {
   isValidRecurring,
@@ -13,10 +13,10 @@ import {
 } from '../recurrence/rules'
 import type {StoreCore} from '../store/core'
 import {type CalendarEvent, type EventSeriesSummary, EventType, type Workspace} from '../types'
-import type {Deletes} from './deletes'
-import type {RepeatNeeds} from './repeatDeletes'
-import {repeatingEvents} from './repeatingKinds'
-import {createRepeats} from './repeats'
+import type {DeleteOperations} from './deletes'
+import type {RepeatNeeds} from './seriesDeleteOperations'
+import {eventSeriesAdapter} from './seriesAdapters'
+import {createSeriesOperations} from './seriesOperations'
 
 type EventOperations = Pick<
   DataOperations,
@@ -24,22 +24,22 @@ type EventOperations = Pick<
 >
 
 interface EventNeeds extends RepeatNeeds {
-  deletes: Deletes
+  deletes: DeleteOperations
 }
 
 export function createEventOperations(core: StoreCore, needs: EventNeeds): EventOperations {
   const {outbox, deletes} = needs
   const findWorkspace = (workspaceId: string | null | undefined): Workspace | null =>
-    projectOf({workspaceId}, core.get().workspaces)
+    findRecordWorkspace({workspaceId}, core.get().workspaces)
 
-  const repeats = createRepeats(core, needs, repeatingEvents)
+  const repeats = createSeriesOperations(core, needs, eventSeriesAdapter)
 
   function updateOrdinaryEvent(
     change: Partial<CalendarEvent> & {id: string},
     stored: CalendarEvent | undefined,
   ): CalendarEvent {
     const id = stored?.id ?? change.id
-    const payload = keepMoments(
+    const payload = convertEventTimesToInstants(
       buildOrdinaryEventPatchPayload(change, core.now()),
       stored,
       core.now(),
@@ -51,7 +51,7 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
         ...stored,
         ...payload,
         id,
-        ...(touchesWorkspace(change) && {
+        ...(changesWorkspace(change) && {
           workspace:
             change.workspace === undefined ? findWorkspace(payload.workspaceId) : change.workspace,
         }),
@@ -74,10 +74,10 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
   return {
     async createEvent(given) {
       core.requireAuthenticated()
-      const input = withoutAbsent(given)
+      const input = omitUndefined(given)
       const {recurring} = input
       if (recurring && !isValidRecurring(recurring)) {
-        throw new WordedError(dataCopy.errors.eventRecurringInvalid)
+        throw new UserFacingError(dataCopy.errors.eventRecurringInvalid)
       }
       core.assertWorkspaceCanEdit(workspaceIdOf(input))
       if (recurring && shouldCreateEventSeries(input)) {
@@ -86,7 +86,7 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
       }
 
       const sent = buildOrdinaryEventPayload(input, core.now())
-      const payload = keepMoments(sent, undefined, core.now())
+      const payload = convertEventTimesToInstants(sent, undefined, core.now())
       const now = core.nowIso()
       const event = core.withLocalSync(
         normalizeEventRecurrenceMetadata({
@@ -116,16 +116,20 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
 
     async updateEvent(input) {
       core.requireAuthenticated()
-      const change = withoutAbsent(input)
+      const change = omitUndefined(input)
       const stored = repeats.find(change.id)
       const occurrence = repeats.readOccurrence(change, stored)
       return occurrence
-        ? repeats.updateOccurrence(keepMoments(change, stored, core.now()), stored, occurrence)
+        ? repeats.updateOccurrence(
+            convertEventTimesToInstants(change, stored, core.now()),
+            stored,
+            occurrence,
+          )
         : updateOrdinaryEvent(change, stored)
     },
 
     updateEventSeries: async (seriesId, change, recurring, shownAt) =>
-      repeats.updateSeries(seriesId, withoutAbsent(change), recurring, shownAt),
+      repeats.updateSeries(seriesId, omitUndefined(change), recurring, shownAt),
 
     async deleteEvent(id, options) {
       core.requireAuthenticated()

@@ -1,5 +1,5 @@
 import {createStoreWorld} from '../../../testing/dataStore'
-import {settle} from '../../../testing/virtualClock'
+import {flushPromises} from '../../../testing/virtualClock'
 import {dataCopy} from '../copy'
 import {textToContent} from '../model/noteContent'
 import type {Note} from '../types'
@@ -9,7 +9,7 @@ async function startWithNote() {
   const device = world.addDevice()
   await device.start()
   const {id} = await device.data.createNote({text: 'Boat\nWith two sails'})
-  await settle()
+  await flushPromises()
   expect(device.outbox).toEqual([])
   world.control.forgetRequests()
   const inCloud = () => world.request<Note>('GET', `/notes/${id}`)
@@ -22,7 +22,7 @@ test('a note is named after its first line, and its text travels with its docume
   expect(inCloud()).toMatchObject({title: 'Boat', text: 'Boat\nWith two sails'})
   device.setOnline(false)
   await device.data.updateNote({id, text: 'Ship'})
-  await settle()
+  await flushPromises()
   await device.data.updateNote({id, text: 'Ship ahoy'})
   await device.data.updateNote({id, pinned: true})
   expect(here()).toMatchObject({text: 'Ship ahoy', pinned: true, sync: {status: 'local'}})
@@ -85,7 +85,7 @@ describe('a deleted note', () => {
     await world.clock.advance(15_000)
     world.control.intercept({method: 'PUT', path: '/notes/*', delayMs: 1000})
     await device.data.updateNote({id: other.id, pinned: true})
-    await settle()
+    await flushPromises()
     await device.data.updateNote({id, title: 'Raft'})
     await device.data.deleteNote(id)
     await world.clock.advance(1000)
@@ -111,7 +111,7 @@ describe('a deleted note', () => {
     device.setOnline(false)
     await device.data.updateNote({id, text: 'Ship'})
     await device.data.deleteNote(id)
-    await settle()
+    await flushPromises()
     device.kill()
     await device.start()
     expect(here()).toMatchObject({title: 'Boat', text: 'Ship'})
@@ -122,7 +122,7 @@ describe('a deleted note', () => {
     await world.clock.advance(1000)
     world.control.intercept({method: 'PUT', path: '/notes/*', delayMs: 1000})
     await device.data.updateNote({id, text: 'Ship'})
-    await settle()
+    await flushPromises()
     await device.data.deleteNote(id)
     await world.clock.advance(1000)
     undo.undoPendingDelete()

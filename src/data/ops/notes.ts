@@ -1,14 +1,14 @@
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
-import {without, withoutAbsent} from '../model/changes'
+import {omit, omitUndefined} from '../model/changes'
 import {textToContent} from '../model/noteContent'
 import {getEntityServerUpdatedAt, toServerUpdatedAt} from '../model/syncState'
 import {buildNoteCreatePayload} from '../model/writeBodies'
 import {hasNoteUpdateChanges, isSameRecord} from '../outbox/queue'
 import type {StoreCore} from '../store/core'
-import type {ShowRecord} from '../store/parts'
+import type {ApplyRemoteRecord} from '../store/moduleInterfaces'
 import type {Note} from '../types'
-import type {Deletes} from './deletes'
+import type {DeleteOperations} from './deletes'
 import type {Outbox} from '../outbox/queue'
 
 export type NoteOperations = Pick<
@@ -18,8 +18,8 @@ export type NoteOperations = Pick<
 
 interface NoteNeeds {
   outbox: Outbox
-  deletes: Deletes
-  showRecord: ShowRecord
+  deletes: DeleteOperations
+  showRecord: ApplyRemoteRecord
 }
 
 export function createNoteOperations(
@@ -58,7 +58,7 @@ export function createNoteOperations(
     async updateNote(input) {
       core.requireAuthenticated()
       const {id} = input
-      const given = without(withoutAbsent(input), ['id', 'serverUpdatedAt', 'updatedAt', 'sync'])
+      const given = omit(omitUndefined(input), ['id', 'serverUpdatedAt', 'updatedAt', 'sync'])
       const change: Partial<Note> =
         input.text !== undefined && input.content === undefined
           ? {...given, content: textToContent(input.text)}

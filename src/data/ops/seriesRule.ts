@@ -1,12 +1,12 @@
 /** The rule that a whole series gets by what its editor did to one of its occurrences. */
 import {isSameDay, toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
-import {firstDay, moveSeries, type Place} from '../recurrence/moves'
-import {normalizeInstant, readMoment} from '../recurrence/time'
-import {dayOf, fromDeviceDays, momentIn, wallTimeIn} from '../recurrence/zones'
+import {findFirstRuleDay, moveSeries, type OccurrencePosition} from '../recurrence/moves'
+import {normalizeInstant, parseDateOrNull} from '../recurrence/time'
+import {dayOf, convertRuleFromDeviceZone, momentIn, wallTimeIn} from '../recurrence/zones'
 import type {CalendarEvent, RecurringRule, Task} from '../types'
-import type {RepeatingKind} from './repeatingKinds'
-import type {SeriesNow} from './seriesAccess'
+import type {SeriesAdapter} from './seriesAdapters'
+import type {RemoteSeries} from './seriesClient'
 
 export interface SeriesEdit<Item> {
   change: Partial<Item>
@@ -28,7 +28,7 @@ const clockOf = (start: string) => start.slice('YYYY-MM-DD'.length)
  * `shownAt` is where the editor showed the occurrence before; one that is overdue stands on today there.
  */
 export function readSeriesEdit<Item extends Task | CalendarEvent>(
-  kind: RepeatingKind<Item>,
+  kind: SeriesAdapter<Item>,
   change: Partial<Item>,
   opened: Item | undefined,
   shownAt: Date | null | undefined,
@@ -51,10 +51,10 @@ export function readSeriesEdit<Item extends Task | CalendarEvent>(
 }
 
 /** `rule` is the one that the service has now. */
-export function changeRule<Item extends Task | CalendarEvent>(
-  kind: RepeatingKind<Item>,
+export function applyEditToSeriesRule<Item extends Task | CalendarEvent>(
+  kind: SeriesAdapter<Item>,
   rule: RecurringRule,
-  {occurrences}: SeriesNow<Item>,
+  {occurrences}: RemoteSeries<Item>,
   {change, opened, start, startsOn, isWholeDay, isOtherDay, zone}: SeriesEdit<Item>,
   now: Date,
 ): RecurringRule {
@@ -71,7 +71,7 @@ export function changeRule<Item extends Task | CalendarEvent>(
     wallTimeIn(place, moment) ?? toLocalDateTimeSeconds(moment)
   const wallTime = (moment: Date) => timeIn(timezone, moment)
   /** Whole days are days of the series' own calendar, wherever the device is. */
-  const placeOf = (moment: Date): Place => ({
+  const placeOf = (moment: Date): OccurrencePosition => ({
     shown: dayOf(isWhole ? wallTime(moment) : timeIn(zone, moment)),
     start: wallTime(moment),
   })
@@ -81,10 +81,10 @@ export function changeRule<Item extends Task | CalendarEvent>(
   /** From today on, without what is done. */
   const coming = occurrences
     .filter(item => !('completedAt' in item && item.completedAt))
-    .flatMap(({occurrenceAt}) => readMoment(normalizeInstant(occurrenceAt)) ?? [])
+    .flatMap(({occurrenceAt}) => parseDateOrNull(normalizeInstant(occurrenceAt)) ?? [])
     .filter(isComing)
     .sort((one, other) => one.getTime() - other.getTime())
-  const openedAt = readMoment(normalizeInstant(change.occurrenceAt ?? opened?.occurrenceAt))
+  const openedAt = parseDateOrNull(normalizeInstant(change.occurrenceAt ?? opened?.occurrenceAt))
   const next = coming[0] ?? openedAt ?? start ?? now
 
   if (chosen) {
@@ -95,15 +95,15 @@ export function changeRule<Item extends Task | CalendarEvent>(
       : next
     const days = [placeOf(first).shown, ...(start ? [startsOn] : [])].sort()
     const clock = willBeWhole ? wholeDayClock : clockOf(timeIn(zone, start ?? next))
-    const begin = firstDay(chosen.rrule, days[0]!) + clock
+    const begin = findFirstRuleDay(chosen.rrule, days[0]!) + clock
     const local = {...chosen, dtstart: begin, exDates: rule.exDates}
-    return willBeWhole ? local : fromDeviceDays(local, zone)
+    return willBeWhole ? local : convertRuleFromDeviceZone(local, zone)
   }
 
   // The series may have been moved elsewhere since, or this one apart from it: then the nearest stands for it.
   const isOnRule = (moment: Date) => {
     const day = dayOf(placeOf(moment).start)
-    return firstDay(rule.rrule, dtstart, day) === day
+    return findFirstRuleDay(rule.rrule, dtstart, day) === day
   }
   const wanted = openedAt ?? start!
   const farness = (moment: Date) => Math.abs(moment.getTime() - wanted.getTime())

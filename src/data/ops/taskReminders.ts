@@ -1,9 +1,9 @@
 import {startOfDay} from '@/i18n/dates'
-import {readMoment} from '../recurrence/time'
+import {parseDateOrNull} from '../recurrence/time'
 import type {Reminder, Task} from '../types'
 
 /** As the service takes them. */
-export const savedReminders = (reminders: readonly Reminder[] | null | undefined): Reminder[] =>
+export const toReminderPayloads = (reminders: readonly Reminder[] | null | undefined): Reminder[] =>
   (reminders ?? [])
     .filter(({kind, remindAt}) => kind && remindAt)
     .map(({kind, remindAt, offsetMinutes, date}) => ({
@@ -18,8 +18,8 @@ export function remindersOfOccurrence(
   reminders: readonly Reminder[] | null | undefined,
   scheduledAt: string | null | undefined,
 ): Reminder[] {
-  const start = readMoment(scheduledAt)
-  return savedReminders(
+  const start = parseDateOrNull(scheduledAt)
+  return toReminderPayloads(
     reminders?.map(reminder => {
       const {kind, offsetMinutes} = reminder
       if (!start || kind === 'absolute' || offsetMinutes == null) return reminder
@@ -31,13 +31,13 @@ export function remindersOfOccurrence(
 }
 
 /** What a reminder "before" counts back from. */
-const startOf = ({scheduledAt, deadline}: Partial<Task>) => readMoment(scheduledAt ?? deadline)
+const startOf = ({scheduledAt, deadline}: Partial<Task>) => parseDateOrNull(scheduledAt ?? deadline)
 
 /**
  * Reminders before a task move with it; nothing when none has to. On a day without a time there is nothing
  * to count back from, so they keep their own time there.
  */
-export function movedReminders(stored: Task, moved: Task): Reminder[] | undefined {
+export function shiftRemindersWithTask(stored: Task, moved: Task): Reminder[] | undefined {
   const from = startOf(stored)?.getTime()
   const to = startOf(moved)?.getTime()
   const goesAlong = ({kind, offsetMinutes, remindAt}: Reminder) =>
@@ -46,7 +46,7 @@ export function movedReminders(stored: Task, moved: Task): Reminder[] | undefine
   if (!stored.reminders?.some(goesAlong)) return undefined
   const hasTime = (moved.scheduledAt ? moved.scheduledHasTime : moved.deadlineHasTime) !== false
   const daysOn = startOfDay(new Date(to)).getTime() - startOfDay(new Date(from)).getTime()
-  return savedReminders(
+  return toReminderPayloads(
     stored.reminders.map(reminder => {
       if (!goesAlong(reminder)) return reminder
       return {
@@ -55,7 +55,7 @@ export function movedReminders(stored: Task, moved: Task): Reminder[] | undefine
         remindAt: new Date(
           hasTime
             ? to - reminder.offsetMinutes! * 60_000
-            : readMoment(reminder.remindAt)!.getTime() + daysOn,
+            : parseDateOrNull(reminder.remindAt)!.getTime() + daysOn,
         ).toISOString(),
       }
     }),

@@ -1,5 +1,5 @@
 import {createStoreWorld} from '../../../testing/dataStore'
-import {settle} from '../../../testing/virtualClock'
+import {flushPromises} from '../../../testing/virtualClock'
 import {dataCopy} from '../copy'
 import {getTaskOccurrencesRangePath} from '../recurrence/tasks'
 import {type Task, type TaskSeriesSummary, TaskStatus, type Workspace} from '../types'
@@ -156,7 +156,7 @@ describe('a series', () => {
     const path = '/tasks/series/*/occurrences/*'
     world.control.intercept({method: 'PATCH', path, delayMs: 7000})
     const changing = device.data.updateTask({id: occurrence(device, 11).id, title: 'Jump'})
-    await settle()
+    await flushPromises()
     await device.data.deleteTask(occurrence(device, 11).id, {scope: 'occurrence'})
     await world.clock.advance(10_000)
     await changing
@@ -186,7 +186,7 @@ describe('a series', () => {
     const path = '/tasks/series/occurrences'
     world.control.intercept({method: 'GET', path, delayMs: 5000, times: 2})
     await device.data.createTask({...stretch, title: 'Run'})
-    await settle()
+    await flushPromises()
     await device.data.updateTaskSeries(series.id, {title: 'Jump'}, rule)
     const titles = () => device.data.tasks.map(({title}) => title).sort()
     const [jumps, runs] = ['Jump', 'Run'].map(title => Array<string>(4).fill(title))
@@ -228,7 +228,7 @@ describe('a series', () => {
     const {world, device} = await startDevice()
     world.control.intercept({method: 'GET', path: '/tasks', delayMs: 5000})
     await device.data.createTask(stretch)
-    await settle()
+    await flushPromises()
     const {recurring: recurrence, title} = stretch
     world.request('POST', '/tasks/series', {title, recurrence})
     await device.store.modules.refresh.refreshRecurringOccurrences()
@@ -277,7 +277,7 @@ describe('a series', () => {
     world.control.intercept({method: 'GET', path: '/tasks', status: 500})
     await world.clock.advance(5000)
     await device.data.refreshAll()
-    await settle()
+    await flushPromises()
     expect(daysHere(device)).toEqual([10, 12, 13])
     expect(onService(world)).toEqual([])
 
@@ -305,7 +305,7 @@ describe('a series', () => {
         world.request('DELETE', `/tasks/series/${ids.resolve(series.id)}`)
         modules.snapshots.markConnection()
         modules.snapshots.applyAppSnapshot({tasks: onService(world)})
-        await settle()
+        await flushPromises()
       }
       expect(device.data.tasks).toEqual([])
     },
@@ -317,7 +317,7 @@ describe('a series', () => {
       const {world, device} = await startDevice()
       world.control.intercept({method: 'POST', path: '/tasks/series', delayMs: 1000})
       await device.data.createTask(stretch)
-      await settle()
+      await flushPromises()
       await device.data.deleteTask(occurrence(device, 10).id, {scope})
       const left = scope === 'series' ? [] : [11, 12, 13]
       await world.clock.advance(1000)
@@ -456,7 +456,7 @@ test('a tick that waits to be sent outlasts a new list', async () => {
     await world.clock.advance(15_000)
     world.control.intercept({method: 'PATCH', path: '/tasks/*', status: 500, times: 2})
     await device.data.toggleTaskDone(findTask(device, 'Milk'))
-    await settle()
+    await flushPromises()
     await device.data.refreshAll()
     expect(findTask(device, 'Milk')).toMatchObject({status, sync: {status: 'failed'}})
     expect(device.data.todayOverview.tasks.dueToday).toHaveLength(dueToday)
@@ -466,7 +466,7 @@ test('a tick that waits to be sent outlasts a new list', async () => {
 test('a task that is moved or made without a connection belongs to its day at once, and for good', async () => {
   const {device} = await startDevice()
   await device.data.createTask({title: 'Milk', scheduledAt: '2025-03-10T12:00:00.000Z'})
-  await settle()
+  await flushPromises()
   const dueToday = () => device.data.todayOverview.tasks.dueToday.length
   expect([findTask(device, 'Milk').status, dueToday()]).toEqual(['today', 1])
   device.setOnline(false)
@@ -487,11 +487,11 @@ test('a task that is moved or made without a connection belongs to its day at on
 test('a new task that waits to be sent outlasts a new list whole', async () => {
   const {world, device} = await startDevice()
   await device.data.createWorkspace({name: 'Boat'})
-  await settle()
+  await flushPromises()
   const {id: workspaceId} = device.data.workspaces[0]!
   world.control.intercept({method: 'PUT', path: '/tasks/*', status: 500, times: 2})
   await device.data.createTask({title: 'Sails', status: TaskStatus.Today, workspaceId})
-  await settle()
+  await flushPromises()
   const before = findTask(device, 'Sails')
   await device.data.refreshAll()
   expect(findTask(device, 'Sails')).toEqual(before)
@@ -504,7 +504,7 @@ test('a subtask waits for its task, which waits for its project', async () => {
   const sails = (await device.data.createTask({title: 'Sails'})) as Task
   await device.data.createSubtask(sails.id, {title: 'Sew'})
   const {id: workspaceId} = await device.data.createWorkspace({name: 'Boat'})
-  await settle()
+  await flushPromises()
   await device.data.updateTask({id: sails.id, workspaceId})
   device.setOnline(true)
   await world.clock.advance(45_000)
@@ -545,11 +545,11 @@ describe('a deleted task', () => {
   test('takes along a subtask that the service was still creating', async () => {
     const {world, device} = await startDevice()
     const sails = (await device.data.createTask({title: 'Sails'})) as Task
-    await settle()
+    await flushPromises()
     world.control.intercept({method: 'PUT', path: '/tasks/*', delayMs: 1000})
     world.control.withholdEvents({event: 'sync:event', times: 9})
     await device.data.createSubtask(sails.id, {title: 'Sew'})
-    await settle()
+    await flushPromises()
     await device.data.deleteTask(sails.id)
     await world.clock.advance(1000)
     expect(device.data.tasks).toEqual([])
@@ -607,7 +607,7 @@ describe('a deleted task', () => {
     await world.clock.advance(1000)
     await device.data.deleteTask(milk.id)
     await device.data.deleteTask(bread.id)
-    await settle()
+    await flushPromises()
     expect(onService(world).map(({title}) => title)).toEqual(['Bread'])
     await world.clock.advance(5000)
     expect(onService(world)).toEqual([])

@@ -1,22 +1,27 @@
-import {WordedError} from '@/auth/api/errors'
+import {UserFacingError} from '@/auth/api/errors'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
-import {without, withoutAbsent} from '../model/changes'
-import {moveSubtasks, projectOf, touchesWorkspace, workspaceIdOf} from '../model/projectOf'
-import {putRecord} from '../model/records'
+import {omit, omitUndefined} from '../model/changes'
+import {
+  moveSubtasks,
+  findRecordWorkspace,
+  changesWorkspace,
+  workspaceIdOf,
+} from '../model/recordWorkspace'
+import {upsertRecordInLists} from '../model/records'
 import {getEntityServerUpdatedAt} from '../model/syncState'
-import {keepDays, statusOn} from '../model/taskDay'
+import {encodeDateOnlyFields, getStatusForDate} from '../model/taskDay'
 import {attachSubtaskToTaskTree} from '../model/taskTree'
-import {statedText} from '../recurrence/payloads'
+import {textForCreate} from '../recurrence/payloads'
 import {isValidRecurring, normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
-import {readMoment} from '../recurrence/time'
+import {parseDateOrNull} from '../recurrence/time'
 import type {StoreCore} from '../store/core'
 import type {Task, TaskSeriesSummary, Workspace} from '../types'
-import type {Deletes} from './deletes'
-import type {RepeatNeeds} from './repeatDeletes'
-import {assigneeIdOf, repeatingTasks, touchesAssignee} from './repeatingKinds'
-import {createRepeats} from './repeats'
-import {movedReminders, savedReminders} from './taskReminders'
+import type {DeleteOperations} from './deletes'
+import type {RepeatNeeds} from './seriesDeleteOperations'
+import {assigneeIdOf, taskSeriesAdapter, changesAssignee} from './seriesAdapters'
+import {createSeriesOperations} from './seriesOperations'
+import {shiftRemindersWithTask, toReminderPayloads} from './taskReminders'
 
 type TaskOperations = Pick<
   DataOperations,
@@ -64,31 +69,31 @@ const INSTANTS = ['scheduledAt', 'deadline', 'completedAt'] as const
 
 /** What an editor hands in: fields without a value say nothing, and its dates may be date values. */
 function readInput<Fields extends Partial<Task>>(input: Fields): Fields {
-  const fields = withoutAbsent(input)
+  const fields = omitUndefined(input)
   for (const name of INSTANTS) {
     const value: unknown = fields[name]
-    if (value instanceof Date) fields[name] = readMoment(value)?.toISOString() ?? null
+    if (value instanceof Date) fields[name] = parseDateOrNull(value)?.toISOString() ?? null
   }
   return fields
 }
 
 interface TaskNeeds extends RepeatNeeds {
-  deletes: Deletes
+  deletes: DeleteOperations
 }
 
 export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOperations {
   const {outbox, deletes} = needs
   const today = () => new Date(core.now())
   const findWorkspace = (workspaceId: string | null | undefined): Workspace | null =>
-    projectOf({workspaceId}, core.get().workspaces)
+    findRecordWorkspace({workspaceId}, core.get().workspaces)
   const findAgent = (id: string) => {
     const {aiAgents, aiAgentsByWorkspace} = core.get()
     return [...aiAgents, ...Object.values(aiAgentsByWorkspace).flat()].find(one => one.id === id)
   }
 
-  const repeats = createRepeats(core, needs, repeatingTasks)
+  const repeats = createSeriesOperations(core, needs, taskSeriesAdapter)
 
-  function announceTask(task: Partial<Task>, isSubtask: boolean) {
+  function trackTaskCreated(task: Partial<Task>, isSubtask: boolean) {
     core.deps.capture('task created', {
       is_recurring: false,
       has_workspace: Boolean(task.workspaceId),
@@ -109,7 +114,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
     }
     const assigneeId = assigneeIdOf(change)
     const isPersonChosen =
-      touchesAssignee(change) &&
+      changesAssignee(change) &&
       ((!wantsAgent && Boolean(stored.assigneeAgentId)) ||
         assigneeId !== (stored.assigneeId ?? null))
     if (!isPersonChosen) return {sent: {}, kept: {}}
@@ -128,7 +133,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
   function queueMoves(subtasks: readonly Task[], workspaceId: string | null) {
     for (const subtask of subtasks) {
       if (workspaceIdOf(subtask) !== workspaceId) continue
-      if (core.isOnlyHere(subtask)) {
+      if (core.hasUnconfirmedCreate(subtask)) {
         outbox.enqueueChange('task', 'update', subtask.id, {
           payload: {workspaceId},
           serverUpdatedAt: getEntityServerUpdatedAt(subtask),
@@ -140,27 +145,27 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
   }
 
   function updateOrdinaryTask(given: Partial<Task>, stored: Task | undefined): Task {
-    const change = keepDays(given, stored)
+    const change = encodeDateOnlyFields(given, stored)
     core.assertCanEdit(stored, change)
-    if (!stored) throw new WordedError(dataCopy.errors.taskNotOnDevice)
+    if (!stored) throw new UserFacingError(dataCopy.errors.taskNotOnDevice)
     const {id} = stored
     const {sent, kept} = readAssignment(change, stored)
-    const isMoved = touchesWorkspace(change)
+    const isMoved = changesWorkspace(change)
     const workspaceId = workspaceIdOf(change)
-    const reminders = change.reminders ?? movedReminders(stored, {...stored, ...change})
+    const reminders = change.reminders ?? shiftRemindersWithTask(stored, {...stored, ...change})
     const payload: Partial<Task> = {
-      ...without(change, NOT_TAKEN_OVER_ON_UPDATE),
+      ...omit(change, NOT_TAKEN_OVER_ON_UPDATE),
       ...(change.title !== undefined && {
         title: change.title?.trim() || dataCopy.defaults.newTask,
       }),
       ...(change.description !== undefined && {description: change.description?.trim() || null}),
-      ...(reminders && {reminders: savedReminders(reminders)}),
+      ...(reminders && {reminders: toReminderPayloads(reminders)}),
       ...(isMoved && {workspaceId}),
       ...sent,
     }
     const {completedAt, status = completedAt ? 'completed' : undefined} = {...stored, ...change}
     if (change.scheduledAt !== undefined && !change.status && status !== 'completed') {
-      payload.status = statusOn(change.scheduledAt, today())
+      payload.status = getStatusForDate(change.scheduledAt, today())
     }
     const serverUpdatedAt = getEntityServerUpdatedAt(stored)
     const from = workspaceIdOf(stored)
@@ -182,7 +187,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       }),
       'local',
     )
-    core.update(state => putRecord(state, 'task', task))
+    core.update(state => upsertRecordInLists(state, 'task', task))
     outbox.enqueueChange('task', 'update', id, {
       payload: payload as Record<string, unknown>,
       serverUpdatedAt,
@@ -198,14 +203,14 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       let task = readInput(input)
       const agentId = task.assigneeAgentId?.trim()
       if (agentId) {
-        const isCurrent = core.guard()
+        const isCurrent = core.createFreshnessCheck()
         await core.requireAiConsent()
-        if (!isCurrent()) throw new WordedError(dataCopy.auth.signInToEdit)
+        if (!isCurrent()) throw new UserFacingError(dataCopy.auth.signInToEdit)
         task = core.ids.resolveIn(task)
       }
       const {recurring} = task
       if (recurring && !isValidRecurring(recurring)) {
-        throw new WordedError(dataCopy.errors.taskRecurringInvalid)
+        throw new UserFacingError(dataCopy.errors.taskRecurringInvalid)
       }
       const workspaceId = workspaceIdOf(task)
       core.assertWorkspaceCanEdit(workspaceId)
@@ -214,11 +219,11 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
         return {...series, assignee: task.assignee ?? null} as unknown as TaskSeriesSummary
       }
 
-      task = keepDays(task)
-      const payload = withoutAbsent({
-        ...without(task, NOT_TAKEN_OVER_ON_CREATE),
+      task = encodeDateOnlyFields(task)
+      const payload = omitUndefined({
+        ...omit(task, NOT_TAKEN_OVER_ON_CREATE),
         title: task.title?.trim() || dataCopy.defaults.newTask,
-        description: statedText(task.description),
+        description: textForCreate(task.description),
         priority: task.priority ?? 'none',
         scheduledAt: task.scheduledAt ?? null,
         scheduledHasTime: task.scheduledHasTime ?? false,
@@ -234,7 +239,9 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
           ...payload,
           id: core.createUuid(),
           // A form makes each new task one of today.
-          status: task.scheduledAt ? statusOn(task.scheduledAt, today()) : (task.status ?? 'inbox'),
+          status: task.scheduledAt
+            ? getStatusForDate(task.scheduledAt, today())
+            : (task.status ?? 'inbox'),
           workspace: findWorkspace(workspaceId),
           assignee: (payload.assigneeId && task.assignee) || null,
           assigneeAgentId: agentId || null,
@@ -245,26 +252,26 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
         }),
         'local',
       )
-      core.update(state => putRecord(state, 'task', created))
+      core.update(state => upsertRecordInLists(state, 'task', created))
       outbox.enqueueChange('task', 'create', created.id, {
         payload,
         serverUpdatedAt: null,
         agentIdAfterCreate: agentId || undefined,
       })
-      announceTask(created, false)
+      trackTaskCreated(created, false)
       return created
     },
 
     async createSubtask(givenParentId, input) {
       const trimmedParentId = givenParentId.trim()
-      if (!trimmedParentId) throw new WordedError(dataCopy.errors.parentTaskMissing)
+      if (!trimmedParentId) throw new UserFacingError(dataCopy.errors.parentTaskMissing)
       const title = input.title?.trim()
-      if (!title) throw new WordedError(dataCopy.errors.subtaskTitleRequired)
+      if (!title) throw new UserFacingError(dataCopy.errors.subtaskTitleRequired)
       core.requireAuthenticated()
       const parent = repeats.find(trimmedParentId)
-      if (parent?.isVirtual) throw new WordedError(dataCopy.errors.subtaskOnVirtual)
+      if (parent?.isVirtual) throw new UserFacingError(dataCopy.errors.subtaskOnVirtual)
       const parentId = parent?.id ?? trimmedParentId
-      const fields = keepDays(readInput(input))
+      const fields = encodeDateOnlyFields(readInput(input))
       const workspaceId = fields.workspaceId ?? workspaceIdOf(parent)
       core.assertCanEdit(parent, fields)
 
@@ -289,7 +296,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
         payload: {...subtask},
         serverUpdatedAt: null,
       })
-      announceTask(subtask, true)
+      trackTaskCreated(subtask, true)
       return subtask
     },
 

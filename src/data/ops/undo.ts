@@ -1,4 +1,4 @@
-import {failureText} from '@/auth/api/errors'
+import {getUserFacingMessage} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import type {StoreCore} from '../store/core'
 import type {PendingUndoDelete} from '../types'
@@ -19,7 +19,7 @@ export function createUndoDeletes(core: StoreCore): UndoDeletes {
     if (core.get().pendingDelete?.token === token) core.update({pendingDelete: null})
   }
   const carryOut = async ({commit, restore}: PendingUndoDelete) => {
-    const isCurrent = core.guard()
+    const isCurrent = core.createFreshnessCheck()
     try {
       if ((await commit()) === 'restore' && isCurrent()) restore()
     } catch (error) {
@@ -27,7 +27,7 @@ export function createUndoDeletes(core: StoreCore): UndoDeletes {
       restore()
       core.deps.showAlert(
         dataCopy.errors.deleteFailed,
-        failureText(error, dataCopy.errors.restoredTryAgain),
+        getUserFacingMessage(error, dataCopy.errors.restoredTryAgain),
       )
     }
   }
@@ -36,7 +36,7 @@ export function createUndoDeletes(core: StoreCore): UndoDeletes {
       const earlier = core.get().pendingDelete
       if (earlier) undo.commitPendingDelete(earlier)
       const token = `${pending.kind}-${pending.entityId}-${core.now()}`
-      const cancelTimer = core.later(UNDO_DELETE_TIMEOUT_MS, () => {
+      const cancelTimer = core.scheduleTimeout(UNDO_DELETE_TIMEOUT_MS, () => {
         const current = core.get().pendingDelete
         if (current?.token === token) undo.commitPendingDelete(current)
       })

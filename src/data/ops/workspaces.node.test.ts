@@ -1,5 +1,5 @@
 import {createStoreWorld} from '../../../testing/dataStore'
-import {settle} from '../../../testing/virtualClock'
+import {flushPromises} from '../../../testing/virtualClock'
 import {dataCopy} from '../copy'
 import type {Task, Workspace} from '../types'
 import {getWorkspaceCreateErrorMessage} from './workspaces'
@@ -82,7 +82,7 @@ test('a screen left open on a project that never reached the service still saves
   const {world, device, onService} = await startDevice()
   world.control.intercept({method: 'POST', path: '/workspaces', delayMs: 8000})
   await device.data.createWorkspace({name: 'Boat'})
-  await settle()
+  await flushPromises()
   const {id} = await device.data.createWorkspace({name: 'Ship'})
   await device.data.deleteWorkspace(id)
   await world.clock.advance(5000)

@@ -1,4 +1,4 @@
-import {WordedError} from '@/auth/api/errors'
+import {UserFacingError} from '@/auth/api/errors'
 import {getApiLocale} from '@/i18n/i18n'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import type {DataOperations} from '../context'
@@ -13,8 +13,8 @@ import {
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
 import {type CalendarEvent, type Note, type Task, type Workspace, WorkspaceType} from '../types'
-import type {Deletes} from './deletes'
-import {sendNow} from './sendNow'
+import type {DeleteOperations} from './deletes'
+import {requestWithRetry} from './requestWithRetry'
 import type {Outbox} from '../outbox/queue'
 
 type WorkspaceOperations = Pick<
@@ -70,28 +70,32 @@ interface CreatedProject {
 }
 
 /** The list with the service's new records in place of older ones of the same ids. */
-function takeOver<Item extends {id: string}>(held: readonly Item[], added: readonly Item[]) {
+function replaceRecordsById<Item extends {id: string}>(
+  held: readonly Item[],
+  added: readonly Item[],
+) {
   const ids = new Set(added.map(({id}) => id))
   return [...held.filter(({id}) => !ids.has(id)), ...added]
 }
 
 export function createWorkspaceOperations(
   core: StoreCore,
-  {outbox, deletes}: {outbox: Outbox; deletes: Deletes},
+  {outbox, deletes}: {outbox: Outbox; deletes: DeleteOperations},
 ): WorkspaceOperations {
   const find = (id: string) => core.get().workspaces.find(workspace => workspace.id === id)
 
-  function takeCreatedProject(workspace: Workspace, {...created}: CreatedProject) {
+  function storeCreatedWorkspace(workspace: Workspace, {...created}: CreatedProject) {
     const {initialTasks = [], calendarEvents = [], notes = []} = created
-    for (const {id, updatedAt} of initialTasks) core.confirmed.confirmWrite('task', id, updatedAt)
+    for (const {id, updatedAt} of initialTasks)
+      core.writeTracker.confirmWrite('task', id, updatedAt)
     for (const {id, updatedAt} of calendarEvents)
-      core.confirmed.confirmWrite('event', id, updatedAt)
-    for (const {id, updatedAt} of notes) core.confirmed.confirmWrite('note', id, updatedAt)
-    core.confirmed.confirmWrite('workspace', workspace.id, workspace.updatedAt)
+      core.writeTracker.confirmWrite('event', id, updatedAt)
+    for (const {id, updatedAt} of notes) core.writeTracker.confirmWrite('note', id, updatedAt)
+    core.writeTracker.confirmWrite('workspace', workspace.id, workspace.updatedAt)
     core.update(state => ({
       workspaces: [workspace, ...state.workspaces.filter(({id}) => id !== workspace.id)],
       ...(initialTasks.length > 0 && {
-        tasks: takeOver(
+        tasks: replaceRecordsById(
           state.tasks,
           filterLocallyDeletedTaskSeries(
             initialTasks.map(normalizeTaskRecurrenceMetadata),
@@ -100,12 +104,12 @@ export function createWorkspaceOperations(
         ),
       }),
       ...(calendarEvents.length > 0 && {
-        events: takeOver(
+        events: replaceRecordsById(
           state.events,
           filterLocallyDeletedEventSeries(calendarEvents, state.localSeriesTombstones),
         ),
       }),
-      ...(notes.length > 0 && {notes: takeOver(state.notes, notes.map(core.withSynced))}),
+      ...(notes.length > 0 && {notes: replaceRecordsById(state.notes, notes.map(core.withSynced))}),
     }))
   }
 
@@ -170,20 +174,20 @@ export function createWorkspaceOperations(
 
     async createWorkspaceFromText(text) {
       core.requireAuthenticated()
-      const isCurrent = core.guard()
+      const isCurrent = core.createFreshnessCheck()
       await core.requireAiConsent()
-      if (!isCurrent()) throw new WordedError(dataCopy.auth.signInToEdit)
+      if (!isCurrent()) throw new UserFacingError(dataCopy.auth.signInToEdit)
       const key = createIdempotencyKey('workspace-confirm', core.createUuid)
-      const draft = (await sendNow(core, 'POST', '/ai/workspaces/create', {
+      const draft = (await requestWithRetry(core, 'POST', '/ai/workspaces/create', {
         userText: text,
         locale: getApiLocale(),
         timezone: getDeviceTimeZone(),
         now: core.nowIso(),
       })) as WorkspaceCreateReply | undefined
       if (draft?.status !== 'ready_for_preview') {
-        throw new WordedError(getWorkspaceCreateErrorMessage(draft))
+        throw new UserFacingError(getWorkspaceCreateErrorMessage(draft))
       }
-      const created = (await sendNow(
+      const created = (await requestWithRetry(
         core,
         'POST',
         '/ai/workspaces/create/confirm',
@@ -192,9 +196,9 @@ export function createWorkspaceOperations(
       )) as CreatedProject | undefined
       const workspace = created?.workspace
       if (!hasValidRemoteEntityId(workspace)) {
-        throw new WordedError(dataCopy.errors.createNotConfirmed)
+        throw new UserFacingError(dataCopy.errors.createNotConfirmed)
       }
-      if (isCurrent()) takeCreatedProject(workspace, created!)
+      if (isCurrent()) storeCreatedWorkspace(workspace, created!)
       return workspace
     },
   }

@@ -1,4 +1,4 @@
-import {WordedError} from '@/auth/api/errors'
+import {UserFacingError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {
@@ -7,13 +7,13 @@ import {
   shouldDiscardSeriesCreateResponse,
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
-import type {Refresh} from '../store/parts'
+import type {Refresh} from '../store/moduleInterfaces'
 import type {OutboxItem, RecordKind} from '../types'
-import type {WriteResults} from './apply'
+import type {WriteResultApplier} from './writeResultApplier'
 import {
   entityIdsOf,
   getOutboxStatus,
-  isCreatedByKey,
+  isCreateWithRemoteId,
   isSameLocalValue,
   isSameRecord,
   isSeriesKind,
@@ -30,7 +30,7 @@ export type ConfirmChange = (item: OutboxItem, reply: unknown) => void
 
 interface ConfirmNeeds extends Pick<Refresh, 'refreshRecurringOccurrences'> {
   outbox: Outbox
-  results: WriteResults
+  results: WriteResultApplier
 }
 
 export function createConfirmChange(
@@ -53,24 +53,24 @@ export function createConfirmChange(
     const kind = item.kind as RecordKind
     const replyId = hasValidRemoteEntityId(reply) ? reply.id : null
     if (item.operation === 'create') {
-      if (!replyId || (replyId !== item.localId && !isCreatedByKey(item))) {
+      if (!replyId || (replyId !== item.localId && !isCreateWithRemoteId(item))) {
         const {createNotConfirmed, uuidNotConfirmed} = dataCopy.errors
-        throw new WordedError(kind === 'workspace' ? createNotConfirmed : uuidNotConfirmed)
+        throw new UserFacingError(kind === 'workspace' ? createNotConfirmed : uuidNotConfirmed)
       }
       results.applyCreateResult(item, reply)
     } else if (item.operation === 'update') {
       // For a project an answer without the record is a yes, too.
       if (replyId !== item.localId && kind !== 'workspace') {
-        throw new WordedError(dataCopy.errors.wrongObject)
+        throw new UserFacingError(dataCopy.errors.wrongObject)
       }
       if (replyId) results.applyUpdateResult(item, reply)
     }
     const id = (item.operation === 'create' && replyId) || item.localId
     if (item.operation === 'delete')
-      for (const one of [id, ...entityIdsOf(item)]) core.confirmed.confirmDelete(kind, one)
+      for (const one of [id, ...entityIdsOf(item)]) core.writeTracker.confirmDelete(kind, one)
     else {
       const version = getEntityServerUpdatedAt(reply as {updatedAt?: unknown})
-      core.confirmed.confirmWrite(kind, id, version)
+      core.writeTracker.confirmWrite(kind, id, version)
       outbox.rebaseQueuedUpdates({...item, localId: id}, version)
     }
     outbox.removeOutboxItem(item.id)
@@ -89,7 +89,7 @@ export function createConfirmChange(
       const {kind, remoteSeriesId, entityIds} = getCreatedSeriesResponseIdentity(result)
       const isQueued = core.get().outbox.some(({id}) => id === item.id)
       // Asked again, the service names it, and only then can it be deleted there.
-      if (isQueued && !remoteSeriesId) throw new WordedError(dataCopy.errors.createNotConfirmed)
+      if (isQueued && !remoteSeriesId) throw new UserFacingError(dataCopy.errors.createNotConfirmed)
       if (shouldDiscardSeriesCreateResponse(localSeriesTombstones, kind, item.localId, isQueued)) {
         core.setTombstones(
           addDiscardedSeriesCreateResponseTombstone(
@@ -112,7 +112,7 @@ export function createConfirmChange(
   function forgetDeletedSeries({kind, localId, payload}: OutboxItem) {
     const entityIds = entityIdsOf({payload})
     const recordKind = kind === 'taskSeries' ? 'task' : 'event'
-    for (const id of entityIds) core.confirmed.confirmDelete(recordKind, id)
+    for (const id of entityIds) core.writeTracker.confirmDelete(recordKind, id)
     core.setTombstones(
       dropLocalSeriesTombstone(core.get().localSeriesTombstones, recordKind, localId, entityIds),
     )

@@ -1,12 +1,12 @@
 import {createStoreWorld} from '../../../testing/dataStore'
-import {settle} from '../../../testing/virtualClock'
+import {flushPromises} from '../../../testing/virtualClock'
 import {dataCopy} from '../copy'
 import {withSynced} from '../model/syncState'
 import {buildLocalTaskSeriesOccurrences} from '../recurrence/localOccurrences'
 import {buildTaskSeriesPayload, getTaskOccurrencesRangePath} from '../recurrence/tasks'
 import {addLocalSeriesTombstone} from '../recurrence/tombstones'
 import {type CalendarEvent, type Note, type Task, TaskPriority, type Workspace} from '../types'
-import {getConflictRetryDelayMs} from './waiting'
+import {getConflictRetryDelayMs} from './sendEligibility'
 
 type World = ReturnType<typeof createStoreWorld>
 type Device = ReturnType<World['addDevice']>
@@ -21,7 +21,7 @@ const textChange = (text: string) => ({text, content: documentOf(text)})
 async function haveNote(world: World, device: Device, text: string): Promise<Note> {
   const note = world.request<Note>('PUT', '/notes/note-1', {title: 'Plan', ...textChange(text)})
   device.store.core.update({notes: [withSynced(note, world.clock.now().toString())]})
-  await settle()
+  await flushPromises()
   return note
 }
 const noteOnService = (world: World) => world.request<Note>('GET', '/notes/note-1')
@@ -63,7 +63,7 @@ test('a change that waited for an undo is not overtaken by a newer one', async (
     world.control.intercept({method: 'PUT', path: '/notes/*', status: 500, delayMs: 1000})
   refuse()
   changeNote(device, {title: 'Boat'})
-  await settle()
+  await flushPromises()
   world.control.intercept({method: 'PUT', path: '/tasks/*', status: 500, delayMs: 1000})
   await device.data.createTask({title: 'Milk'})
   changeNote(device, {title: 'Ship'})
@@ -73,7 +73,7 @@ test('a change that waited for an undo is not overtaken by a newer one', async (
   await device.data.deleteNote('note-1')
   world.control.intercept({method: 'PUT', path: '/tasks/*', delayMs: 1000})
   device.setAppState('active')
-  await settle()
+  await flushPromises()
   device.store.modules.undo.undoPendingDelete()
   await world.clock.advance(30_000)
   expect(device.outbox).toEqual([])
@@ -121,7 +121,7 @@ test('edits made while a change is under way and fails still end with the newest
   world.control.intercept({method: 'PATCH', path: '/tasks/*', status: 500, delayMs: 1000})
 
   await device.data.updateTask({id: task.id, title: 'A'})
-  await settle()
+  await flushPromises()
   await device.data.updateTask({id: task.id, title: 'B'})
   await world.clock.advance(1000)
   await device.data.updateTask({id: task.id, title: 'C'})
@@ -169,7 +169,7 @@ describe('a project made here', () => {
     const {world, device, outbox} = await startDevice()
     world.control.intercept({method: 'POST', path: '/workspaces', delayMs: 1000})
     const id = addWorkspace(device)
-    await settle()
+    await flushPromises()
     if (change === 'rename')
       outbox.enqueueChange('workspace', 'update', id, {payload: {name: 'Ship'}})
     else outbox.enqueueChange('workspace', 'delete', id)
@@ -182,7 +182,7 @@ describe('a project made here', () => {
     const {world, device} = await startDevice()
     world.control.intercept({method: 'POST', path: '/workspaces', loses: 'reply', delayMs: 1000})
     addWorkspace(device)
-    await settle()
+    await flushPromises()
     device.kill()
     await device.start()
     await world.clock.advance(30_000)
@@ -195,7 +195,7 @@ describe('a project made here', () => {
     device.setOnline(false)
     const id = addWorkspace(device)
     await device.data.createTask({title: 'Sails', workspaceId: id})
-    await settle()
+    await flushPromises()
     // The attempt to send it may have reached the service, so only an untried create disappears.
     device.store.core.update(({outbox: items}) => ({
       outbox: items.map(item => ({...item, wasSent: false})),
@@ -260,7 +260,7 @@ describe('when the service holds a newer version of a note', () => {
     await world.clock.advance(1000)
     world.control.intercept({method: 'PUT', path: '/notes/*', status: 409})
     changeNote(device, textChange('Boat'))
-    await settle()
+    await flushPromises()
     expect(device.outbox).toEqual([])
     expect(device.data.notes[0]!.sync!.status).toBe('synced')
   })
@@ -271,7 +271,7 @@ describe('when the service holds a newer version of a note', () => {
     await world.clock.advance(1000)
     editElsewhere(world, 'Ship')
     changeNote(device, {pinned: true})
-    await settle()
+    await flushPromises()
     expect(device.outbox).toMatchObject([{conflict: false, attempts: 1}])
     await world.clock.advance(60_000)
     expect(noteOnService(world)).toMatchObject({text: 'Ship', pinned: true})
@@ -443,14 +443,14 @@ describe('a series made here', () => {
     expect(device.data.tasks).toHaveLength(series.length + 1)
     expect(instants(series)).toEqual(expect.arrayContaining(instants(occurrencesOnService(world))))
     expect(new Set(series.map(({seriesId}) => seriesId))).toEqual(new Set([core.ids.resolve(id)]))
-    expect(await device.store.modules.flush.confirmId(id)).toBe(core.ids.resolve(id))
+    expect(await device.store.modules.flush.waitForRemoteId(id)).toBe(core.ids.resolve(id))
   })
 
   test('and deleted while the service creates it, is deleted there too', async () => {
     const {world, device, core, outbox} = await startDevice()
     world.control.intercept({method: 'POST', path: '/tasks/series', delayMs: 1000})
     const id = addSeries(device)
-    await settle()
+    await flushPromises()
     core.setTombstones(addLocalSeriesTombstone(core.get().localSeriesTombstones, 'task', id, []))
     outbox.removeSeriesOutboxItems('task', id, [])
     await world.clock.advance(30_000)
@@ -463,7 +463,7 @@ describe('a series made here', () => {
     const {device} = await startDevice()
     device.setOnline(false)
     const id = addSeries(device)
-    await expect(device.store.modules.flush.confirmId(id)).rejects.toThrow(
+    await expect(device.store.modules.flush.waitForRemoteId(id)).rejects.toThrow(
       dataCopy.socket.noConnection,
     )
   })

@@ -1,10 +1,10 @@
-import {ApiError, failureText, WordedError} from '@/auth/api/errors'
-import type {AccountCache} from '../cache/persist'
+import {ApiError, getUserFacingMessage, UserFacingError} from '@/auth/api/errors'
+import type {AccountCache} from '../cache/accountCache'
 import {dataCopy} from '../copy'
-import {findIn} from '../model/records'
+import {findRecordInLists} from '../model/records'
 import {isLocalId} from '../model/syncState'
 import type {StoreCore} from '../store/core'
-import type {OutboxFlush, Refresh, ShowRecord} from '../store/parts'
+import type {OutboxFlush, Refresh, ApplyRemoteRecord} from '../store/moduleInterfaces'
 import type {Note, OutboxItem, Workspace, WorkspacePhase} from '../types'
 import type {ConfirmChange} from './confirm'
 import {rebasePhases} from './phases'
@@ -15,7 +15,7 @@ import {
   isSeriesKind,
   type Outbox,
 } from './queue'
-import {createRefusals, placesOf} from './refusals'
+import {createRefusedChangeHandler, getParentReferences} from './refusedChangeHandler'
 import {
   buildOutboxNoteUpsertPayload,
   getOutboxErrorMessage,
@@ -23,7 +23,7 @@ import {
   isConflictError,
   isForbidden,
   isNotFoundError,
-  isRefusal,
+  isRefusedByService,
   type OutboxSender,
 } from './send'
 import {
@@ -31,9 +31,9 @@ import {
   getReferences,
   isOutboxItemBlockedByFailure,
   isOutboxItemCoolingDown,
-  isPointless,
-  isWaiting,
-} from './waiting'
+  isSupersededByDelete,
+  isBlockedByDependency,
+} from './sendEligibility'
 
 const FLUSH_INTERVAL_MS = 15_000
 
@@ -42,7 +42,7 @@ interface FlushNeeds extends Pick<Refresh, 'refreshAll'> {
   sender: OutboxSender
   confirmChange: ConfirmChange
   cache: AccountCache
-  showRecord: ShowRecord
+  showRecord: ApplyRemoteRecord
 }
 
 export function createOutboxFlush(
@@ -51,8 +51,8 @@ export function createOutboxFlush(
 ): OutboxFlush {
   let running: Promise<void> | null = null
   /** Nothing answered when it was last tried: until that can be otherwise, each try only costs time. */
-  let isCutOff = false
-  const refusals = createRefusals(core, {outbox, sender, showRecord})
+  let isServiceUnreachable = false
+  const refusals = createRefusedChangeHandler(core, {outbox, sender, showRecord})
 
   const canSend = () => core.session().isAuthenticated && core.get().isHydrated
   const find = (id: string) => core.get().outbox.find(item => item.id === id)
@@ -78,7 +78,7 @@ export function createOutboxFlush(
     item: OutboxItem,
     phasesBefore: readonly WorkspacePhase[],
   ): Promise<Partial<OutboxItem>> {
-    const project = (await sender.readRecord('workspace', item.localId)) as Workspace | null
+    const project = (await sender.fetchRecord('workspace', item.localId)) as Workspace | null
     if (!project?.phases) return {}
     const phases = item.payload?.phases as WorkspacePhase[]
     return {
@@ -99,22 +99,22 @@ export function createOutboxFlush(
   }
 
   /** The answer to a repeated change is that to the first try: others may have been there since. */
-  async function showNow(item: OutboxItem, isCurrent: () => boolean) {
+  async function refetchRecord(item: OutboxItem, isCurrent: () => boolean) {
     const {kind, operation, localId} = item
     if (operation === 'delete' || isSeriesKind(kind)) return
     const id = core.ids.resolve(localId)
-    const isHere = () => isCurrent() && Boolean(findIn(core.get(), kind, id))
+    const isHere = () => isCurrent() && Boolean(findRecordInLists(core.get(), kind, id))
     if (!isHere()) return
-    const record = await sender.readRecord(kind, id).catch(() => undefined)
+    const record = await sender.fetchRecord(kind, id).catch(() => undefined)
     // It may have been deleted while the answer was on its way, also together with its task.
     if (!isHere()) return
     if (record !== undefined) showRecord(kind, id, record)
     // The next list may be hours away.
-    else core.later(FLUSH_INTERVAL_MS, () => void showNow(item, isCurrent))
+    else core.scheduleTimeout(FLUSH_INTERVAL_MS, () => void refetchRecord(item, isCurrent))
   }
 
   /** What the refused change wanted is already there: an earlier answer got lost on its way. */
-  function holdsChange(cloud: Note, item: OutboxItem): boolean {
+  function isAlreadyApplied(cloud: Note, item: OutboxItem): boolean {
     const cached = core.get().notes.find(({id}) => id === item.localId)
     const wanted = buildOutboxNoteUpsertPayload(item, cached) as unknown as Record<string, unknown>
     return Object.keys(item.payload ?? {}).every(
@@ -144,7 +144,7 @@ export function createOutboxFlush(
       isConflict ? getConflictRetryDelayMs(item.attempts + 1) : null,
     )
     // Nothing came of it, so it may change again before it is sent anew.
-    if (isRefusal(error)) outbox.changeOutboxItem(item.id, {wasSent: false})
+    if (isRefusedByService(error)) outbox.changeOutboxItem(item.id, {wasSent: false})
     // The note is there, so whatever the user chooses is a change of it.
     if (needsReview && item.operation === 'create')
       outbox.changeOutboxItem(item.id, {operation: 'update'})
@@ -155,14 +155,14 @@ export function createOutboxFlush(
   async function sendOne(item: OutboxItem, isCurrent: () => boolean): Promise<boolean> {
     try {
       if (item.refusal) {
-        await refusals.giveUp(item, item.refusal, isCurrent)
+        await refusals.replaceWithRemoteVersion(item, item.refusal, isCurrent)
         return false
       }
       const isRepeated = item.wasSent
       const reply = await send(item, isCurrent)
       if (!isCurrent()) return false
       confirmChange(item, reply)
-      if (isRepeated) await showNow(item, isCurrent)
+      if (isRepeated) await refetchRecord(item, isCurrent)
       return false
     } catch (error) {
       return isCurrent() && settleFailure(item, error, isCurrent)
@@ -177,27 +177,31 @@ export function createOutboxFlush(
     let reason = error
     try {
       if (isNotFoundError(error)) {
-        for (const place of placesOf(core.get(), item)) {
-          if (!(await sender.isMissing(place.kind, place.id))) continue
+        for (const place of getParentReferences(core.get(), item)) {
+          if (!(await sender.isDeletedOnService(place.kind, place.id))) continue
           if (!isCurrent()) return false
-          refusals.leavePlace(item, place)
+          refusals.detachFromParent(item, place)
           return sendOne(find(item.id)!, isCurrent)
         }
         const {kind, localId, operation} = item
         const isUpdate = operation === 'update' && !isSeriesKind(kind)
-        if (isUpdate && (await sender.isMissing(kind, localId))) {
+        if (isUpdate && (await sender.isDeletedOnService(kind, localId))) {
           if (isCurrent()) refusals.forgetRecord(item)
           return false
         }
       }
       if (isForbidden(error) && item.operation === 'create') {
-        const [place] = placesOf(core.get(), item)
+        const [place] = getParentReferences(core.get(), item)
         if (place) {
-          refusals.leavePlace(item, place)
+          refusals.detachFromParent(item, place)
           return sendOne(find(item.id)!, isCurrent)
         }
       } else if (isForbidden(error) && !isSeriesKind(item.kind)) {
-        await refusals.giveUp(item, failureText(error, dataCopy.errors.notAllowed), isCurrent)
+        await refusals.replaceWithRemoteVersion(
+          item,
+          getUserFacingMessage(error, dataCopy.errors.notAllowed),
+          isCurrent,
+        )
         return false
       }
     } catch (unreachable) {
@@ -206,9 +210,9 @@ export function createOutboxFlush(
     }
     if (item.kind === 'note' && isConflictError(error)) {
       try {
-        const cloud = await sender.readNote(item.localId)
+        const cloud = await sender.fetchNote(item.localId)
         if (!isCurrent()) return false
-        if (hasValidRemoteEntityId(cloud) && holdsChange(cloud, item)) {
+        if (hasValidRemoteEntityId(cloud) && isAlreadyApplied(cloud, item)) {
           confirmChange(item, cloud)
           return false
         }
@@ -219,7 +223,7 @@ export function createOutboxFlush(
     }
     if (!isCurrent()) return true
     recordFailure(item, reason)
-    if (!(reason instanceof ApiError)) isCutOff = !(await core.isReachable())
+    if (!(reason instanceof ApiError)) isServiceUnreachable = !(await core.isReachable())
     return true
   }
 
@@ -228,7 +232,7 @@ export function createOutboxFlush(
     const tried = new Set<string>()
     const failed = new Set<string>()
     const hasNew = () => core.get().outbox.some(({id}) => !tried.has(id))
-    while (hasNew() && canSend() && !isCutOff) {
+    while (hasNew() && canSend() && !isServiceUnreachable) {
       for (const {id} of core.get().outbox) tried.add(id)
       await run(failed)
     }
@@ -236,14 +240,14 @@ export function createOutboxFlush(
 
   /** What is in `failed` has had its try, and goes on keeping others back. */
   async function run(failed: Set<string>) {
-    const isCurrent = core.guard()
+    const isCurrent = core.createFreshnessCheck()
     const blockers: OutboxItem[] = []
     const held: OutboxItem[] = []
     for (const {id} of core.get().outbox) {
       if (!isCurrent() || !canSend()) return
       const item = find(id)
       if (!item) continue
-      if (isPointless(core.get(), item)) {
+      if (isSupersededByDelete(core.get(), item)) {
         drop(item)
         continue
       }
@@ -257,7 +261,7 @@ export function createOutboxFlush(
         isOutboxItemCoolingDown(item, core.now()) ||
         blockers.some(blocker => isOutboxItemBlockedByFailure(item, blocker, references)) ||
         held.some(other => isSameRecord(other, item)) ||
-        isWaiting(core.get(), item, references)
+        isBlockedByDependency(core.get(), item, references)
       ) {
         // Whatever builds on a record that doesn't exist yet has to wait with it. What this one waits for
         // may end before the turn of a newer change, which must not overtake it.
@@ -266,13 +270,13 @@ export function createOutboxFlush(
         continue
       }
       outbox.setEntitySyncState(item.kind, item.localId, 'syncing')
-      const release = outbox.holdWhileSending([id])
+      const release = outbox.lockItemsWhileSending([id])
       try {
         if (await sendOne(item, isCurrent)) {
           failed.add(id)
           blockers.push(item)
         }
-        if (isCutOff) return
+        if (isServiceUnreachable) return
       } finally {
         release()
       }
@@ -282,24 +286,24 @@ export function createOutboxFlush(
   const flush: OutboxFlush = {
     async flushOutbox() {
       if (running || core.get().outbox.length === 0 || !canSend()) return
-      isCutOff = false
+      isServiceUnreachable = false
       running = runUntilSent().finally(() => {
         running = null
-        refusals.tellRefused()
+        refusals.showRefusedChanges()
       })
       await running
     },
     whenFlushed: async () => {
       while (running) await running
     },
-    async confirmId(temporaryId) {
+    async waitForRemoteId(temporaryId) {
       if (isLocalId(core.ids.resolve(temporaryId))) {
         await flush.whenFlushed()
         await flush.flushOutbox()
         await flush.whenFlushed()
       }
       const id = core.ids.resolve(temporaryId)
-      if (isLocalId(id)) throw new WordedError(dataCopy.socket.noConnection)
+      if (isLocalId(id)) throw new UserFacingError(dataCopy.socket.noConnection)
       return id
     },
   }
@@ -307,8 +311,8 @@ export function createOutboxFlush(
   core.watch(
     () => [canSend(), core.get().outbox.length],
     () => {
-      if (!canSend()) isCutOff = false
-      else if (!isCutOff) void flush.flushOutbox()
+      if (!canSend()) isServiceUnreachable = false
+      else if (!isServiceUnreachable) void flush.flushOutbox()
     },
   )
   core.watch(
@@ -324,7 +328,7 @@ export function createOutboxFlush(
         if (error && outbox.length < waiting) await refreshAll()
       }
       const tick = () => {
-        cancel = core.later(FLUSH_INTERVAL_MS, () => {
+        cancel = core.scheduleTimeout(FLUSH_INTERVAL_MS, () => {
           void retry()
           tick()
         })

@@ -1,6 +1,6 @@
 import type {OutboxItem} from '../types'
 import {
-  queueChange,
+  mergeChangeIntoQueue,
   releaseObsoleteOutboxConflicts,
   remapWorkspaceReferencesInOutbox,
 } from './queue'
@@ -80,12 +80,16 @@ test.each<[string, OutboxItem[], OutboxItem, string[]]>([
     ['update b title=B', 'update a title=N', 'update a title=A'],
   ],
 ])('%s', (_situation, queued, added, expected) => {
-  expect(sketch(queueChange(queued, added, nothingSent))).toEqual(expected)
+  expect(sketch(mergeChangeIntoQueue(queued, added, nothingSent))).toEqual(expected)
 })
 
 test.each(['update', 'delete'] as const)('nothing touches an item on its way: %s', operation => {
   const sent = create({kind: 'workspace', payload: {name: 'A'}})
-  const queue = queueChange([sent], item({kind: 'workspace', operation}), ({id}) => id === sent.id)
+  const queue = mergeChangeIntoQueue(
+    [sent],
+    item({kind: 'workspace', operation}),
+    ({id}) => id === sent.id,
+  )
   expect(queue).toHaveLength(2)
   expect(queue[0]).toBe(sent)
 })
@@ -94,7 +98,7 @@ test('an edit gives a failed change another chance, but no change in conflict', 
   const failed = item({attempts: 3, error: 'HTTP 500', nextAttemptAt: '2025-03-10T10:00:00.000Z'})
   const conflict = item({kind: 'note', error: 'Changes need review', conflict: true, attempts: 1})
   const merge = (queued: OutboxItem) =>
-    queueChange([queued], item({kind: queued.kind, payload: {title: 'A'}}), nothingSent)[0]
+    mergeChangeIntoQueue([queued], item({kind: queued.kind, payload: {title: 'A'}}), nothingSent)[0]
 
   expect(merge(failed)).toMatchObject({
     id: failed.id,

@@ -49,7 +49,7 @@ export interface Outbox {
   ) => void
   getLaterOutboxItems: (item: OutboxItem) => OutboxItem[]
   /** Nothing merges into these items or cancels them until the returned function is called. */
-  holdWhileSending: (ids: readonly string[]) => () => void
+  lockItemsWhileSending: (ids: readonly string[]) => () => void
 }
 
 export const isSameRecord = (
@@ -68,7 +68,7 @@ export const isSeriesKind = (kind: OutboxKind): kind is 'taskSeries' | 'eventSer
  * Creates of these kinds are told apart by their key alone: the service answers a repeated one with
  * the record of the first, whatever the second says.
  */
-export const isCreatedByKey = ({kind, operation}: Pick<OutboxItem, 'kind' | 'operation'>) =>
+export const isCreateWithRemoteId = ({kind, operation}: Pick<OutboxItem, 'kind' | 'operation'>) =>
   operation === 'create' && kind !== 'task' && kind !== 'note'
 
 /** What a delete takes along. */
@@ -83,7 +83,7 @@ export const hasQueuedNoteContent = ({payload = {}}: Pick<OutboxItem, 'payload'>
  * Text typed for a note that was deleted elsewhere brings the note back, so the note stays here with
  * all that it holds until the text has been sent.
  */
-export const isKeptByTypedText = (outbox: readonly OutboxItem[], noteId: string) =>
+export const hasQueuedNoteText = (outbox: readonly OutboxItem[], noteId: string) =>
   outbox.some(
     item =>
       item.kind === 'note' &&
@@ -104,7 +104,7 @@ export const getOutboxStatus = ({
  * the service takes one change once, and a changed one would be lost. `isSending` names the items that
  * are on their way.
  */
-export function queueChange(
+export function mergeChangeIntoQueue(
   items: readonly OutboxItem[],
   added: OutboxItem,
   isSending: (item: OutboxItem) => boolean,
@@ -196,7 +196,7 @@ export function createOutbox(core: StoreCore): Outbox {
     core.update(({outbox: items}) => ({outbox: next(items)}))
 
   /** A project that the service never saw leaves no trace in what was added to it. */
-  const forgetWorkspace = (workspaceId: string) => {
+  const detachFromWorkspace = (workspaceId: string) => {
     const release = <Item extends {workspaceId?: string | null; subtasks?: Item[]}>(
       items: Item[],
     ): Item[] =>
@@ -220,14 +220,14 @@ export function createOutbox(core: StoreCore): Outbox {
   const outbox: Outbox = {
     enqueueOutboxItem(item) {
       const before = core.get().outbox
-      const after = queueChange(before, item, isHeld)
+      const after = mergeChangeIntoQueue(before, item, isHeld)
       core.update({outbox: after})
       if (
         item.operation === 'delete' &&
         isLocalWorkspaceId(item.localId) &&
         !after.includes(item)
       ) {
-        forgetWorkspace(item.localId)
+        detachFromWorkspace(item.localId)
       }
     },
     enqueueChange(kind, operation, localId, fields = {}) {
@@ -296,7 +296,7 @@ export function createOutbox(core: StoreCore): Outbox {
       // Offline the same happens every few seconds, and the whole document would be written each time.
       const before = items.find(item => item.id === id)
       const isKnown = before?.error === message && !isConflict && retryDelayMs === null
-      const update = isKnown ? core.updatePassing : core.update
+      const update = isKnown ? core.updateWithoutPersisting : core.update
       update({
         outbox: items.map(item =>
           item.id === id
@@ -321,7 +321,7 @@ export function createOutbox(core: StoreCore): Outbox {
           : records
 
       // A restart works it out from the queue.
-      const change = (lists: Partial<StoreState>) => core.updatePassing(lists)
+      const change = (lists: Partial<StoreState>) => core.updateWithoutPersisting(lists)
       const {tasks, notes, events, workspaces} = core.get()
       if (kind === 'taskSeries') {
         change({tasks: tasks.map(one => (getTaskSeriesId(one) === id ? mark(one) : one))})
@@ -343,7 +343,7 @@ export function createOutbox(core: StoreCore): Outbox {
       const at = items.findIndex(({id}) => id === item.id)
       return at < 0 ? [] : items.slice(at + 1).filter(later => isSameRecord(later, item))
     },
-    holdWhileSending(ids) {
+    lockItemsWhileSending(ids) {
       for (const id of ids) held.set(id, (held.get(id) ?? 0) + 1)
       return () => {
         for (const id of ids) {

@@ -1,5 +1,5 @@
 import {createStoreWorld} from '../../../testing/dataStore'
-import {settle} from '../../../testing/virtualClock'
+import {flushPromises} from '../../../testing/virtualClock'
 import type {Task, Workspace} from '../types'
 
 async function startWithTask() {
@@ -7,7 +7,7 @@ async function startWithTask() {
   const device = world.addDevice()
   await device.start()
   const {id} = (await device.data.createTask({title: 'Milk'})) as Task
-  await settle()
+  await flushPromises()
   const title = () => world.request<Task>('GET', `/tasks/${id}`).title
   return {world, device, id, title}
 }
@@ -16,7 +16,7 @@ test('a change whose answer was lost is not made again over what another device 
   const {world, device, id, title} = await startWithTask()
   world.control.intercept({method: 'PATCH', path: '/tasks/*', loses: 'reply'})
   await device.data.updateTask({id, title: 'Oat milk'})
-  await settle()
+  await flushPromises()
   expect(title()).toBe('Oat milk')
   world.request('PATCH', `/tasks/${id}`, {title: 'Soy milk'})
   device.kill()
@@ -37,10 +37,10 @@ test('nothing is sent before the device has kept that it is', async () => {
   }
   const sent = () => world.control.requests({method: 'PATCH'}).length
   await device.data.updateTask({id, title: 'Oat milk'})
-  await settle()
+  await flushPromises()
   expect(sent()).toBe(0)
   for (const write of waiting.splice(0)) write()
-  await settle()
+  await flushPromises()
   expect(device.storage.values.get([...device.storage.values.keys()][0]!)).toContain(
     '"wasSent":true',
   )
@@ -59,7 +59,7 @@ test.each([
   world.control.intercept({path: '/*/*', status: 404, body, times: 20})
   await device.data.updateTask({id, title: 'Oat milk', workspaceId: workspace!.id})
   await device.data.createTask({title: 'Bread', workspaceId: workspace!.id})
-  await settle()
+  await flushPromises()
   expect(device.outbox).toHaveLength(2)
   world.control.reset()
   await world.clock.advance(30_000)
@@ -97,7 +97,7 @@ test.each([429, 403])(
     const {world, device, id, title} = await startWithTask()
     world.control.intercept({method: 'PATCH', path: '/tasks/*', loses: 'reply'})
     await device.data.updateTask({id, title: 'Oat milk'})
-    await settle()
+    await flushPromises()
     world.control.intercept({method: 'PATCH', path: '/tasks/*', status, body: '<html>Busy</html>'})
     await world.clock.advance(15_000)
     await device.data.updateTask({id, title: 'Soy milk'})
@@ -135,7 +135,7 @@ test('nothing stays of a refused change of a field that was empty before', async
   world.control.intercept({method: 'PATCH', path: '/tasks/*', status: 403})
   const remindAt = '2025-03-12T08:00:00.000Z'
   await device.data.updateTask({id, reminders: [{kind: 'before', offsetMinutes: 10, remindAt}]})
-  await settle()
+  await flushPromises()
   expect(device.outbox).toEqual([])
   expect(device.data.tasks[0]!.reminders ?? []).toEqual([])
 })

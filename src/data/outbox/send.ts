@@ -1,8 +1,8 @@
-import {ApiError, failureText, isRecord, WordedError} from '@/auth/api/errors'
-import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
+import {ApiError, getUserFacingMessage, isRecord, UserFacingError} from '@/auth/api/errors'
+import {isAiConsentRequiredError} from '@/auth/consent/isAiConsentRequiredError'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {dataCopy} from '../copy'
-import {without} from '../model/changes'
+import {omit} from '../model/changes'
 import {getEntityServerUpdatedAt, isLocalId, toServerUpdatedAt} from '../model/syncState'
 import {findTaskInTree} from '../model/taskTree'
 import {
@@ -11,7 +11,7 @@ import {
   NOTE_REFERENCES,
   sanitizeNoteCreatePayload,
 } from '../model/writeBodies'
-import {asClockTimes} from '../recurrence/eventMoments'
+import {convertInstantsToClockTimes} from '../recurrence/eventMoments'
 import {buildOrdinaryEventPatchPayload, buildOrdinaryEventUpsertPayload} from '../recurrence/events'
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import {
@@ -24,8 +24,13 @@ import {
   getCreatedTaskSeriesResponseIdentity,
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
-import type {AgentOperations, Reading, Refresh, TaskRuns} from '../store/parts'
-import {readEventOccurrences, readEvents, readList} from '../sync/readLists'
+import type {
+  AgentOperations,
+  ListFetch,
+  Refresh,
+  TaskRunOperations,
+} from '../store/moduleInterfaces'
+import {fetchEventOccurrences, fetchEvents, fetchList} from '../sync/fetchLists'
 import type {
   CalendarEvent,
   Note,
@@ -44,7 +49,7 @@ export type CreatedSeries = Partial<RecurringRule> & {id?: string}
 
 interface SeriesResult<Item> {
   series: CreatedSeries
-  reading: Reading
+  reading: ListFetch
   /** Null when they couldn't be read. */
   occurrences: Item[] | null
 }
@@ -64,11 +69,11 @@ export type SeriesSyncResult = TaskSeriesSyncResult | EventSeriesSyncResult
 export interface OutboxSender {
   /** Makes one queued change's request. Its result is the service's reply, or a series' result. */
   sendOutboxItem: (item: OutboxItem) => Promise<unknown>
-  readNote: (id: string) => Promise<Note>
+  fetchNote: (id: string) => Promise<Note>
   /** As the service has it now; null where the user can't see it. */
-  readRecord: (kind: RecordKind, id: string) => Promise<unknown>
+  fetchRecord: (kind: RecordKind, id: string) => Promise<unknown>
   /** Asks for the record itself: a 404 to a write may come from something that knows no such writes. */
-  isMissing: (kind: RecordKind, id: string) => Promise<boolean>
+  isDeletedOnService: (kind: RecordKind, id: string) => Promise<boolean>
 }
 
 export const isTaskSeriesSyncResult = (value: unknown): value is TaskSeriesSyncResult =>
@@ -97,17 +102,17 @@ export const isForbidden = (error: unknown): error is ApiError =>
 const REFUSALS: readonly number[] = [400, 403, 409, 422]
 
 /** Sending the change again would be refused again. */
-export const isRefusal = (error: unknown): boolean =>
+export const isRefusedByService = (error: unknown): boolean =>
   error instanceof ApiError && REFUSALS.includes(error.status)
 
 export function getOutboxErrorMessage(error: unknown): string {
   if (isConflictError(error)) return dataCopy.sync.conflict
-  return failureText(error, dataCopy.sync.failed)
+  return getUserFacingMessage(error, dataCopy.sync.failed)
 }
 
 /** Says in parentheses why a delete failed, or nothing. */
 export function getDeleteFailureDetails(error: unknown): string {
-  const text = failureText(error, '')
+  const text = getUserFacingMessage(error, '')
   return text && ` (${text})`
 }
 
@@ -144,7 +149,7 @@ const PATHS: Record<OutboxItem['kind'], string> = {
 
 interface SenderNeeds
   extends Pick<AgentOperations, 'assignCreatedTask'>, Pick<Refresh, 'beginReading'> {
-  runs: TaskRuns
+  runs: TaskRunOperations
 }
 
 export function createOutboxSender(
@@ -158,19 +163,19 @@ export function createOutboxSender(
       headers: idempotencyHeaders(id),
       ...(body !== undefined && {body: JSON.stringify(body)}),
     })
-  const readNote = async (id: string) =>
+  const fetchNote = async (id: string) =>
     (await core.request(`/notes/${encodeURIComponent(id)}`)) as Note
 
   /** The service reads out tasks, notes and events one by one, but projects only as a list. */
   async function request(kind: OutboxItem['kind'], id: string): Promise<unknown> {
     if (kind !== 'workspace') return core.request(`${PATHS[kind]}/${encodeURIComponent(id)}`)
-    const projects = await readList<Workspace>(core, PATHS.workspace)
+    const projects = await fetchList<Workspace>(core, PATHS.workspace)
     const project = projects.find(one => one.id === id)
     if (!project) throw new ApiError(404, 'No such project')
     return project
   }
 
-  async function readRecord(kind: RecordKind, id: string) {
+  async function fetchRecord(kind: RecordKind, id: string) {
     try {
       return await request(kind, id)
     } catch (error) {
@@ -179,7 +184,7 @@ export function createOutboxSender(
     }
   }
 
-  async function isMissing(kind: RecordKind, id: string) {
+  async function isDeletedOnService(kind: RecordKind, id: string) {
     try {
       await request(kind, id)
       return false
@@ -196,7 +201,7 @@ export function createOutboxSender(
     }
     // What the held record has gained since is no part of making it.
     const body = buildOrdinaryTaskUpsertPayload(payload, null)
-    if (!body.title) throw new WordedError(dataCopy.errors.taskSyncNoTitle)
+    if (!body.title) throw new UserFacingError(dataCopy.errors.taskSyncNoTitle)
     const reply = await send(item, 'PUT', path, {...body, updatedAt: null})
 
     const agentId = item.agentIdAfterCreate?.trim()
@@ -210,8 +215,8 @@ export function createOutboxSender(
     } catch (error) {
       if (isAiConsentRequiredError(error)) return reply
       // What is said of the agent must not count as said of the task, which is there by now.
-      if (!isRefusal(error) && !isNotFoundError(error))
-        throw new WordedError(getOutboxErrorMessage(error), {cause: error})
+      if (!isRefusedByService(error) && !isNotFoundError(error))
+        throw new UserFacingError(getOutboxErrorMessage(error), {cause: error})
       const {changeRefusedTitle, changeRefused} = dataCopy.errors
       const reason = getOutboxErrorMessage(error)
       core.deps.showAlert(changeRefusedTitle, changeRefused([created.title], reason))
@@ -234,7 +239,7 @@ export function createOutboxSender(
       const isLight = !hasQueuedNoteContent(item)
       if (isIncomplete || (isLight && item.attempts > 0)) {
         try {
-          below = await readNote(item.localId)
+          below = await fetchNote(item.localId)
           if (isLight) base = toServerUpdatedAt(below.updatedAt)
         } catch (error) {
           // Text typed for a note that was deleted elsewhere is sent as it is.
@@ -246,17 +251,17 @@ export function createOutboxSender(
       item.operation === 'update' ? getExplicitlyClearedNoteReferences(item.payload) : []
     const body = sanitizeNoteCreatePayload(buildOutboxNoteUpsertPayload(item, below), cleared)
     const foreign = below?.replaced?.filter(field => !Object.hasOwn(item.payload ?? {}, field))
-    return send(item, 'PUT', path, {...without(body, foreign ?? []), updatedAt: base})
+    return send(item, 'PUT', path, {...omit(body, foreign ?? []), updatedAt: base})
   }
 
   function sendEvent(item: OutboxItem, path: string) {
     const {payload = {}} = item
     if (item.operation === 'update') {
       const body = buildOrdinaryEventPatchPayload(payload, core.now())
-      return send(item, 'PATCH', path, asClockTimes(body, getDeviceTimeZone()))
+      return send(item, 'PATCH', path, convertInstantsToClockTimes(body, getDeviceTimeZone()))
     }
     const body = buildOrdinaryEventUpsertPayload(payload, null, core.now())
-    return send(item, 'POST', '/events', asClockTimes(body, getDeviceTimeZone()))
+    return send(item, 'POST', '/events', convertInstantsToClockTimes(body, getDeviceTimeZone()))
   }
 
   function sendWorkspace(item: OutboxItem) {
@@ -278,7 +283,7 @@ export function createOutboxSender(
     const body = item.payload?.seriesPayload
     if (!body) {
       const {taskSeriesRestoreFailed, eventSeriesRestoreFailed} = dataCopy.errors
-      throw new WordedError(
+      throw new UserFacingError(
         kind === 'taskSeries' ? taskSeriesRestoreFailed : eventSeriesRestoreFailed,
       )
     }
@@ -288,22 +293,22 @@ export function createOutboxSender(
       Promise.all([list, generated].map(read => read.catch(() => null)))
     if (kind === 'taskSeries') {
       const [tasks = null, occurrences = null] = await readBoth(
-        readList<Task>(core, '/tasks'),
-        readList<Task>(core, getTaskOccurrencesRangePath(core.now())),
+        fetchList<Task>(core, '/tasks'),
+        fetchList<Task>(core, getTaskOccurrencesRangePath(core.now())),
       )
       return {kind, series, reading, tasks, occurrences}
     }
     const [events = null, occurrences = null] = await readBoth(
-      readEvents(core, reading.windows),
-      readEventOccurrences(core, reading.windows),
+      fetchEvents(core, reading.windows),
+      fetchEventOccurrences(core, reading.windows),
     )
     return {kind, series, reading, events, occurrences}
   }
 
   return {
-    readNote,
-    readRecord,
-    isMissing,
+    fetchNote,
+    fetchRecord,
+    isDeletedOnService,
     async sendOutboxItem(item) {
       const path = `${PATHS[item.kind]}/${encodeURIComponent(item.localId)}`
       if (item.operation === 'delete') {
@@ -313,7 +318,7 @@ export function createOutboxSender(
           // Already gone is what was asked for.
           const isGone =
             isNotFoundError(error) &&
-            (isSeriesKind(item.kind) || (await isMissing(item.kind, item.localId)))
+            (isSeriesKind(item.kind) || (await isDeletedOnService(item.kind, item.localId)))
           if (isGone) return undefined
           throw error
         }

@@ -3,9 +3,9 @@
  * place where they are sent from. So between the two they are instants.
  */
 import {addDays, safeDate} from '@/i18n/dates'
-import {keepDay} from '../model/taskDay'
+import {encodeDateOnly} from '../model/taskDay'
 import {normalizeEventDateForApi} from './events'
-import type {Moment} from './time'
+import type {DateOrTimestamp} from './time'
 import {wallTimeIn} from './zones'
 
 interface Times {
@@ -19,15 +19,15 @@ const CLOCK_TIME = /^\d{1,2}:\d\d$/
 const INSTANT = /^\d{4}-\d\d-\d\dT.*Z$/
 
 /** The times of a new or changed event as they wait to be sent; `stored` has the day of a time alone. */
-export function keepMoments<Fields extends Times>(
+export function convertEventTimesToInstants<Fields extends Times>(
   fields: Fields,
   stored: Times | undefined,
-  now: Moment,
+  now: DateOrTimestamp,
 ): Fields {
   const {date, start, end} = fields
   const day = safeDate(date)
   const isWholeDay = fields.allDay || start === '--:--'
-  if (isWholeDay || (day && !start)) return day ? {...fields, date: keepDay(day)} : fields
+  if (isWholeDay || (day && !start)) return day ? {...fields, date: encodeDateOnly(day)} : fields
   const known = [date, stored?.start, stored?.date].find(one => safeDate(one) !== null)
   const toInstant = (time: Times['start']) => {
     if (time instanceof Date) return time.toISOString()
@@ -51,7 +51,7 @@ export function keepMoments<Fields extends Times>(
 }
 
 /** The same as a request names them, in the zone that it names. */
-export function asClockTimes<Fields extends {start?: unknown; end?: unknown}>(
+export function convertInstantsToClockTimes<Fields extends {start?: unknown; end?: unknown}>(
   fields: Fields,
   timezone: string,
 ): Fields {

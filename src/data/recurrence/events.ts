@@ -1,19 +1,19 @@
-import {withoutAbsent} from '@/data/model/changes'
+import {omitUndefined} from '@/data/model/changes'
 import {type CalendarEvent, EventType, type RecurringRule, type Reminder} from '@/data/types'
 import {addDays, toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {systemCopy} from '@/i18n/systemCopy'
 import {twoDigits} from '@/i18n/units'
-import {touchesWorkspace, workspaceIdOf} from '../model/projectOf'
+import {changesWorkspace, workspaceIdOf} from '../model/recordWorkspace'
 import type {EventContent, EventOccurrenceContent, EventSeriesContent} from './contents'
 import {
   type CalendarWindow,
-  changedText,
+  textForUpdate,
   excludeOccurrence,
   occurrencePath,
   recurrenceBody,
   seriesPath,
   seriesReminders,
-  statedText,
+  textForCreate,
   windowQuery,
 } from './payloads'
 import {
@@ -22,7 +22,7 @@ import {
   isEventSeriesOccurrence,
   serializeSimpleRecurrence,
 } from './rules'
-import {type Moment, localMoment, readMoment} from './time'
+import {type DateOrTimestamp, localMoment, parseDateOrNull} from './time'
 
 /** An event as an editor hands it in: dates may still be date values. */
 interface EventInput extends Omit<
@@ -47,12 +47,12 @@ const titleOf = (event: EventInput) => event.title?.trim() || systemCopy.events.
 export function normalizeEventDateForApi(
   date: Date | string | null | undefined,
   start: unknown,
-  now: Moment,
+  now: DateOrTimestamp,
 ): string {
   const day = typeof date === 'string' ? /^(\d{4})-(\d\d)-(\d\d)$/.exec(date) : null
   const moment = day
     ? localMoment(Number(day[1]), Number(day[2]) - 1, Number(day[3]))
-    : new Date(readMoment(date) ?? now)
+    : new Date(parseDateOrNull(date) ?? now)
   const clock = typeof start === 'string' ? /^(\d{1,2}):(\d\d)$/.exec(start) : null
   if (clock) moment.setHours(Number(clock[1]), Number(clock[2]), 0, 0)
   return moment.toISOString()
@@ -62,7 +62,7 @@ export function normalizeEventDateForApi(
 function readLocalDate(value: unknown): string | null {
   const written = typeof value === 'string' ? /^\d{4}-\d\d-\d\d/.exec(value.trim()) : null
   if (written) return written[0]
-  const moment = readMoment(value)
+  const moment = parseDateOrNull(value)
   return moment && toLocalDateInput(moment)
 }
 
@@ -70,7 +70,7 @@ function readLocalDate(value: unknown): string | null {
 export function getExclusiveAllDayEndDate(
   startDate: Date | string | null | undefined,
   endDate: Date | string | null | undefined,
-  now: Moment,
+  now: DateOrTimestamp,
 ): string {
   const end = readLocalDate(endDate)
   if (end !== null) return end
@@ -111,7 +111,7 @@ function getEventSeriesDtstart(event: EventInput, ruleStart: string): string {
   const text = date.trim()
   if (/^\d{4}-\d\d-\d\d$/.test(text))
     return clock ? `${text}T${twoDigits(clock.hours)}:${twoDigits(clock.minutes)}:00` : text
-  const moment = clock && readMoment(text)
+  const moment = clock && parseDateOrNull(text)
   return moment ? atClock(moment) : localDateTimeForm(text)
 }
 
@@ -124,14 +124,14 @@ const attendeeList = (attendees: readonly unknown[] | null | undefined): string[
   ),
 ]
 
-export function buildOrdinaryEventPayload(event: EventInput, now: Moment) {
+export function buildOrdinaryEventPayload(event: EventInput, now: DateOrTimestamp) {
   const allDay = Boolean(event.allDay)
   const workspaceId = workspaceIdOf(event)
-  return withoutAbsent({
+  return omitUndefined({
     title: titleOf(event),
-    description: statedText(event.description),
-    location: statedText(event.location),
-    url: statedText(event.url),
+    description: textForCreate(event.description),
+    location: textForCreate(event.location),
+    url: textForCreate(event.url),
     type: event.type ?? EventType.Event,
     date: normalizeEventDateForApi(event.date, event.start, now),
     start: allDay ? ALL_DAY_TIME : (event.start ?? DEFAULT_START),
@@ -151,21 +151,21 @@ export function buildOrdinaryEventPayload(event: EventInput, now: Moment) {
 export const buildOrdinaryEventUpsertPayload = (
   changes: EventInput,
   existing: CalendarEvent | null | undefined,
-  now: Moment,
+  now: DateOrTimestamp,
 ) => buildOrdinaryEventPayload({...existing, ...changes}, now)
 
-export function buildOrdinaryEventPatchPayload(changes: EventInput, now: Moment) {
+export function buildOrdinaryEventPatchPayload(changes: EventInput, now: DateOrTimestamp) {
   const {title, date, allDay, allDayEndDate} = changes
-  return withoutAbsent({
+  return omitUndefined({
     title: title === undefined ? undefined : titleOf(changes),
-    description: changedText(changes.description),
-    location: changedText(changes.location),
-    url: changedText(changes.url),
+    description: textForUpdate(changes.description),
+    location: textForUpdate(changes.location),
+    url: textForUpdate(changes.url),
     type: changes.type,
     date: date === undefined ? undefined : normalizeEventDateForApi(date, changes.start, now),
     start: allDay ? ALL_DAY_TIME : changes.start,
     end: allDay ? ALL_DAY_TIME : changes.end,
-    workspaceId: touchesWorkspace(changes) ? workspaceIdOf(changes) : undefined,
+    workspaceId: changesWorkspace(changes) ? workspaceIdOf(changes) : undefined,
     allDay,
     allDayEndDate:
       allDayEndDate === null
@@ -186,15 +186,15 @@ const seriesType = (type: EventType | undefined) =>
 
 export function buildEventSeriesPayload(event: EventInput, rule: RecurringRule) {
   const workspaceId = workspaceIdOf(event)
-  return withoutAbsent({
+  return omitUndefined({
     title: titleOf(event),
     type: seriesType(event.type),
     workspaceId,
     start: event.start ?? DEFAULT_START,
     end: event.end ?? DEFAULT_END,
-    url: statedText(event.url),
-    location: statedText(event.location),
-    description: statedText(event.description),
+    url: textForCreate(event.url),
+    location: textForCreate(event.location),
+    description: textForCreate(event.description),
     attendees: workspaceId ? attendeeList(event.attendees) : undefined,
     reminders: seriesReminders(event.reminders),
     recurrence: recurrenceBody(rule, getEventSeriesDtstart(event, rule.dtstart)),
@@ -204,17 +204,17 @@ export function buildEventSeriesPayload(event: EventInput, rule: RecurringRule) 
 export type EventSeriesPayload = ReturnType<typeof buildEventSeriesPayload>
 
 export function buildEventSeriesPatchPayload(changes: EventInput, rule: RecurringRule) {
-  const workspaceId = touchesWorkspace(changes) ? workspaceIdOf(changes) : undefined
+  const workspaceId = changesWorkspace(changes) ? workspaceIdOf(changes) : undefined
   const keepsAttendees = changes.attendees !== undefined && workspaceId !== null
-  return withoutAbsent({
+  return omitUndefined({
     title: changes.title === undefined ? undefined : titleOf(changes),
     type: changes.type === undefined ? undefined : seriesType(changes.type),
     workspaceId,
     start: changes.start,
     end: changes.end,
-    url: changedText(changes.url),
-    location: changedText(changes.location),
-    description: changedText(changes.description),
+    url: textForUpdate(changes.url),
+    location: textForUpdate(changes.location),
+    description: textForUpdate(changes.description),
     attendees: keepsAttendees ? attendeeList(changes.attendees) : undefined,
     reminders: changes.reminders === undefined ? undefined : seriesReminders(changes.reminders),
     recurrence: recurrenceBody(rule, getEventSeriesDtstart(changes, rule.dtstart)),
@@ -227,8 +227,8 @@ export function buildEventSeriesExclusionPatch(event: CalendarEvent, occurrenceA
   return rule && buildEventSeriesPatchPayload({}, rule)
 }
 
-export const buildOccurrencePatch = (changes: EventInput, now: Moment) =>
-  withoutAbsent({
+export const buildOccurrencePatch = (changes: EventInput, now: DateOrTimestamp) =>
+  omitUndefined({
     title: changes.title === undefined ? undefined : titleOf(changes),
     date:
       changes.date === undefined
@@ -236,9 +236,9 @@ export const buildOccurrencePatch = (changes: EventInput, now: Moment) =>
         : normalizeEventDateForApi(changes.date, changes.start, now),
     start: changes.start,
     end: changes.end,
-    url: changedText(changes.url),
-    location: changedText(changes.location),
-    description: changedText(changes.description),
+    url: textForUpdate(changes.url),
+    location: textForUpdate(changes.location),
+    description: textForUpdate(changes.description),
   } satisfies Record<EventOccurrenceContent, unknown>)
 
 // Addresses
@@ -247,9 +247,9 @@ export const getOccurrencePatchPath = (seriesId: string, occurrenceAt: string): 
   occurrencePath('events', seriesId, occurrenceAt)
 export const getEventSeriesPatchPath = (seriesId: string): string => seriesPath('events', seriesId)
 export const getEventSeriesDeletePath = getEventSeriesPatchPath
-export const getEventsRangePath = (range: CalendarWindow | Moment): string =>
+export const getEventsRangePath = (range: CalendarWindow | DateOrTimestamp): string =>
   `/events?${windowQuery(range)}`
-export const getEventOccurrencesRangePath = (range: CalendarWindow | Moment): string =>
+export const getEventOccurrencesRangePath = (range: CalendarWindow | DateOrTimestamp): string =>
   `/events/series/occurrences?${windowQuery(range)}`
 
 // Reminders
@@ -284,7 +284,7 @@ export function planEventReminderSync(
 
 /** With an event id the body creates the reminder, without one it changes it. */
 export const buildEventReminderPayload = (reminder: Reminder, eventId?: string) =>
-  withoutAbsent({
+  omitUndefined({
     eventId: eventId || undefined,
     kind: reminder.kind,
     offsetMinutes: reminder.offsetMinutes ?? undefined,

@@ -1,7 +1,7 @@
 import fc from 'fast-check'
 import {RRule} from 'rrule'
 import {i18n} from '@/i18n/i18n'
-import {inTimeZone} from '../../../testing/timeZone'
+import {withTimeZone} from '../../../testing/timeZone'
 import {expandLocalRecurrence} from './expand'
 import {
   buildLocalEventSeriesOccurrences,
@@ -80,7 +80,7 @@ test.each([
   'America/Santiago',
   'Asia/Kathmandu',
 ])('gives the same instants as rrule in %s', zone => {
-  inTimeZone(zone, () =>
+  withTimeZone(zone, () =>
     fc.assert(
       fc.property(repetition, ({rule, interval, limit, startDay, startMinute, today}) => {
         const start = new Date(Date.UTC(2026, 2, 10 + startDay, 0, startMinute))
@@ -167,7 +167,7 @@ describe('in Berlin', () => {
       '2026-03-10',
     ],
   ])('%s', (_situation, rrule, dtstart, count, first, last) => {
-    const instants = inTimeZone('Europe/Berlin', () => expand(rrule, dtstart))
+    const instants = withTimeZone('Europe/Berlin', () => expand(rrule, dtstart))
     // Early on a summer day it is still the day before in UTC.
     const local = instants.map(instant =>
       new Date(instant).toLocaleDateString('sv-SE', {timeZone: 'Europe/Berlin'}),
@@ -185,13 +185,13 @@ describe('in Berlin', () => {
       '2026-03-10T13:00:00',
     ],
   ])('nothing for %s', (_situation, rrule, dtstart) => {
-    expect(inTimeZone('Europe/Berlin', () => expand(rrule, dtstart))).toEqual([])
+    expect(withTimeZone('Europe/Berlin', () => expand(rrule, dtstart))).toEqual([])
   })
 
   test('an exclusion takes its whole day out and still uses up the count', () => {
     const excluded = ['2026-03-10', '2026-03-11T18:00:00', '2026-03-11T23:30:00.000Z', 'never']
     expect(
-      dates(inTimeZone('Europe/Berlin', () => expand('FREQ=DAILY;COUNT=4', undefined, excluded))),
+      dates(withTimeZone('Europe/Berlin', () => expand('FREQ=DAILY;COUNT=4', undefined, excluded))),
     ).toEqual(['2026-03-13'])
   })
 })
@@ -201,7 +201,7 @@ const series = {title: '', recurrence: {...makeRule('FREQ=DAILY;COUNT=3'), exDat
 test('occurrences of a new task series stand with today’s tasks or the upcoming ones', () => {
   i18n.setLanguage('en')
   const workspace = {id: 'w1', name: 'Home'}
-  const tasks = inTimeZone('Europe/Berlin', () =>
+  const tasks = withTimeZone('Europe/Berlin', () =>
     buildLocalTaskSeriesOccurrences({
       localSeriesId: 'local-taskSeries-1',
       seriesPayload: {...series, workspaceId: 'w1'},
@@ -221,7 +221,7 @@ test('occurrences of a new task series stand with today’s tasks or the upcomin
 })
 
 test('a new event series keeps its moments where the device goes before it is sent', () => {
-  const [event] = inTimeZone('Europe/Berlin', () =>
+  const [event] = withTimeZone('Europe/Berlin', () =>
     buildLocalEventSeriesOccurrences({
       localSeriesId: 'local-eventSeries-1',
       seriesPayload: {

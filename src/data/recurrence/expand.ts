@@ -1,6 +1,6 @@
 import type {RecurringRule} from '@/data/types'
 import {DAY_MS, twoDigits} from '@/i18n/units'
-import {type Moment, localMoment, parseTimestamp} from './time'
+import {type DateOrTimestamp, localMoment, parseTimestamp} from './time'
 import {WEEKDAYS} from './zones'
 
 /**
@@ -237,7 +237,7 @@ function instantWriter() {
 }
 
 /** The occurrences of a rule around today as instants, in order, one a day at most. */
-export function expandLocalRecurrence(rule: RecurringRule, now: Moment): string[] {
+export function expandLocalRecurrence(rule: RecurringRule, now: DateOrTimestamp): string[] {
   const start = readLocalDateTime(rule.dtstart)
   if (!start) return []
   const parsed = parseRule(rule.rrule)

@@ -14,12 +14,14 @@ import type {EventSeriesContent, TaskSeriesContent} from './contents'
 import type {EventSeriesPayload} from './events'
 import {expandLocalRecurrence} from './expand'
 import type {TaskSeriesPayload} from './tasks'
-import {type Moment, localMoment, normalizeInstant} from './time'
+import {type DateOrTimestamp, localMoment, normalizeInstant} from './time'
 
 const virtualId = (seriesId: string, occurrenceAt: string) => `virtual:${seriesId}:${occurrenceAt}`
 
 /** Which occurrence that id names, also after the occurrence has got a record and an id of its own. */
-export function readVirtualId(id: string): {seriesId: string; occurrenceAt: string} | null {
+export function parseVirtualOccurrenceId(
+  id: string,
+): {seriesId: string; occurrenceAt: string} | null {
   const parts = /^virtual:(.+):(\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z)$/.exec(id)
   return parts && {seriesId: parts[1]!, occurrenceAt: parts[2]!}
 }
@@ -44,7 +46,7 @@ export function buildLocalTaskSeriesOccurrences({
   localSeriesId: string
   seriesPayload: Partial<TaskSeriesPayload> & Pick<TaskSeriesPayload, 'recurrence'>
   sourceTask?: Partial<Task>
-  now: Moment
+  now: DateOrTimestamp
 }): Task[] {
   const {recurrence} = seriesPayload
   const reference = new Date(now)
@@ -93,7 +95,7 @@ export function buildLocalEventSeriesOccurrences({
   localSeriesId: string
   seriesPayload: Partial<EventSeriesPayload> & Pick<EventSeriesPayload, 'recurrence'>
   sourceEvent?: Partial<CalendarEvent>
-  now: Moment
+  now: DateOrTimestamp
 }): CalendarEvent[] {
   const {recurrence} = seriesPayload
   const reference = new Date(now)

@@ -1,6 +1,6 @@
 import {occurrencesBetween} from '../../../service/records/recurrence'
 import {DAY_MS} from '@/i18n/units'
-import {moveSeries, type Place} from './moves'
+import {moveSeries, type OccurrencePosition} from './moves'
 
 /** Monday 10 March 2025; the series have run since February. */
 const TODAY = '2025-03-10'
@@ -8,7 +8,10 @@ const HORIZON = '2026-03-10'
 
 const daysAfter = (day: string, count: number) =>
   new Date(Date.parse(day) + count * DAY_MS).toISOString().slice(0, 10)
-const placeOn = (shown: string, clock = '10:00:00'): Place => ({shown, start: `${shown}T${clock}`})
+const placeOn = (shown: string, clock = '10:00:00'): OccurrencePosition => ({
+  shown,
+  start: `${shown}T${clock}`,
+})
 
 const rules = [
   ['daily', 'FREQ=DAILY;INTERVAL=1'],

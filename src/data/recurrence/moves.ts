@@ -6,18 +6,18 @@ import type {RecurringRule} from '@/data/types'
 import {DAY_MS} from '@/i18n/units'
 import {calendarDay, dayNumber, matchingDays, parseRule, weekdayOf} from './expand'
 import {isLocalDateInput} from './time'
-import {dayOf, momentIn, moveDay, turnDays, wallTimeIn} from './zones'
+import {dayOf, momentIn, moveRuleDay, shiftRuleDays, wallTimeIn} from './zones'
 
 /** When an occurrence is: its day where the device shows it, and the start that a rule would have there. */
-export interface Place {
+export interface OccurrencePosition {
   shown: string
   /** "YYYY-MM-DDTHH:MM:SS" on the series' clock, or a day alone. */
   start: string
 }
 
 interface SeriesMove {
-  from: Place
-  to: Place
+  from: OccurrencePosition
+  to: OccurrencePosition
   /** The day of the first occurrence that goes; without one all go, also those that are over. */
   since?: string
   /** The day, where the device shows it, on which the series may begin at the earliest. */
@@ -34,7 +34,7 @@ const monthOf = (day: number) => calendarDay(day).year * 12 + calendarDay(day).m
 type Parsed = ReturnType<typeof parseRule>
 
 /** The rule's first day from `from` on; `from` itself where there is none. */
-export function firstDay(rrule: string, start: string, from: string = start): string {
+export function findFirstRuleDay(rrule: string, start: string, from: string = start): string {
   const [begin, earliest] = [toNumber(start), toNumber(from)]
   const days = matchingDays(parseRule(rrule), begin, earliest, earliest + LONGEST_PAUSE)
   for (const day of days) if (day >= earliest) return toText(day)
@@ -96,9 +96,9 @@ export function moveSeries(rule: RecurringRule, move: SeriesMove): RecurringRule
   const parsed = parseRule(rule.rrule)
   if (!isPlain(rule, parsed)) return {...rule, dtstart: dayOf(since ?? rule.dtstart) + clock}
 
-  const shown = turnDays(rule.rrule, dayOf(from.start), from.shown)
-  const moved = moveDay(shown, from.shown, to.shown)
-  const rrule = turnDays(moved, to.shown, dayOf(to.start))
+  const shown = shiftRuleDays(rule.rrule, dayOf(from.start), from.shown)
+  const moved = moveRuleDay(shown, from.shown, to.shown)
+  const rrule = shiftRuleDays(moved, to.shown, dayOf(to.start))
   const goesTo = createMove(parsed, move, moved !== shown)
 
   const begin = toNumber(rule.dtstart)
@@ -122,8 +122,8 @@ export function moveSeries(rule: RecurringRule, move: SeriesMove): RecurringRule
   const start = toText(going.length > 0 ? Math.min(...going) : goesTo(first))
   const ahead = toNumber(to.start) - toNumber(to.shown)
   const soonest = earliest === undefined ? start : toText(toNumber(earliest) + ahead)
-  const dayAfter = (day: string) => firstDay(rrule, start, toText(toNumber(day) + 1))
-  let dtstart = firstDay(rrule, start)
+  const dayAfter = (day: string) => findFirstRuleDay(rrule, start, toText(toNumber(day) + 1))
+  let dtstart = findFirstRuleDay(rrule, start)
   let until = last.length > 0 ? toText(Math.max(...last)) : null
   // What would lie in the past comes at the end instead.
   while (dtstart < soonest) {
@@ -170,7 +170,7 @@ function isLeftOut(rule: RecurringRule, text: string): boolean {
   const {rrule, dtstart} = rule
   const day = excludedDay(rule, text)
   // A series that gets an earlier start would bring back what was deleted before this one.
-  return !day || day < dayOf(dtstart) || firstDay(rrule, dtstart, day) === dayOf(day)
+  return !day || day < dayOf(dtstart) || findFirstRuleDay(rrule, dtstart, day) === dayOf(day)
 }
 
 /** What was deleted stays deleted when it would stand now. */

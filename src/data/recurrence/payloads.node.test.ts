@@ -1,5 +1,5 @@
 import {i18n} from '@/i18n/i18n'
-import {inTimeZone} from '../../../testing/timeZone'
+import {withTimeZone} from '../../../testing/timeZone'
 import {
   buildEventSeriesExclusionPatch,
   buildEventSeriesPatchPayload,
@@ -31,7 +31,7 @@ const rule = {rrule: 'RRULE:FREQ=DAILY', dtstart: '2024-05-01T09:00', timezone: 
 
 beforeAll(() => i18n.setLanguage('en'))
 
-const inBerlin = <Result>(run: () => Result) => inTimeZone('Europe/Berlin', run)
+const inBerlin = <Result>(run: () => Result) => withTimeZone('Europe/Berlin', run)
 
 describe('an ordinary event', () => {
   test('on all day begins at the device’s midnight and ends the day after', () => {

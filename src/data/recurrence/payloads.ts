@@ -1,16 +1,16 @@
 import type {RecurringRule, Reminder} from '@/data/types'
 import {normalizeSeriesRrule} from './rules'
-import {type Moment, localMoment, normalizeInstant} from './time'
+import {type DateOrTimestamp, localMoment, normalizeInstant} from './time'
 
 /** What the request bodies of tasks and events have in common. */
 
 type MaybeText = string | null | undefined
 
 /** For a create: a blank text is left out. */
-export const statedText = (text: MaybeText): string | undefined => text?.trim() || undefined
+export const textForCreate = (text: MaybeText): string | undefined => text?.trim() || undefined
 
 /** For a change: a blank text clears the field, an absent one leaves it alone. */
-export const changedText = (text: MaybeText): string | null | undefined =>
+export const textForUpdate = (text: MaybeText): string | null | undefined =>
   text === undefined ? undefined : text?.trim() || null
 
 /** The rule as it is sent, with the start that was worked out for the kind of record. */
@@ -42,14 +42,14 @@ export interface CalendarWindow {
 }
 
 /** The part of the calendar that the device asks for, about half a year each way. */
-export function calendarWindow(now: Moment): CalendarWindow {
+export function calendarWindow(now: DateOrTimestamp): CalendarWindow {
   const day = new Date(now)
   const from = localMoment(day.getFullYear(), day.getMonth(), day.getDate() - WINDOW_DAYS_BACK)
   return {from, to: new Date(from.getTime() + WINDOW_LENGTH_MS)}
 }
 
 /** For that window, or for the one around a moment. */
-export function windowQuery(range: CalendarWindow | Moment): string {
+export function windowQuery(range: CalendarWindow | DateOrTimestamp): string {
   const {from, to} = typeof range === 'object' && 'from' in range ? range : calendarWindow(range)
   return `from=${encodeURIComponent(from.toISOString())}&to=${encodeURIComponent(to.toISOString())}`
 }

@@ -6,7 +6,7 @@ import type {
   SimpleRecurrenceFrequency,
   Task,
 } from '@/data/types'
-import {isLocalDateInput, localMoment, normalizeInstant, readMoment} from './time'
+import {isLocalDateInput, localMoment, normalizeInstant, parseDateOrNull} from './time'
 import {wallTimeIn} from './zones'
 
 export {isLocalDateInput}
@@ -21,7 +21,7 @@ type SupportedSimpleRecurrenceFrequency = (typeof SIMPLE_RECURRENCE_FREQUENCIES)
 const isOneOf = (values: readonly string[], value: unknown) =>
   typeof value === 'string' && values.includes(value)
 
-export const hasText = (value: unknown): value is string =>
+export const isNonEmptyString = (value: unknown): value is string =>
   typeof value === 'string' && value.trim() !== ''
 
 export const isSupportedSimpleRecurrenceFrequency = (
@@ -38,14 +38,14 @@ export const isSimpleRecurrenceFrequency = (value: unknown): value is SimpleRecu
 export function normalizeSimpleRecurrenceUntil(until: unknown, timezone: string): string | null {
   if (typeof until !== 'string' || until === '') return null
   if (isLocalDateInput(until)) return until
-  const moment = readMoment(until)
+  const moment = parseDateOrNull(until)
   return (moment && wallTimeIn(timezone, moment)?.slice(0, 'YYYY-MM-DD'.length)) ?? null
 }
 
 export function normalizeSimpleRecurrence(value: unknown): SimpleRecurrence | null {
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return null
   const {frequency, timezone, until} = value as Record<string, unknown>
-  if (!isSimpleRecurrenceFrequency(frequency) || !hasText(timezone)) return null
+  if (!isSimpleRecurrenceFrequency(frequency) || !isNonEmptyString(timezone)) return null
   if (until === undefined || until === null) return {frequency, timezone}
   const lastDay = normalizeSimpleRecurrenceUntil(until, timezone)
   return lastDay === null ? null : {frequency, timezone, until: lastDay}
@@ -74,7 +74,7 @@ export function getSimpleTaskRecurrenceFromRecurring(
 ): SimpleRecurrence | null {
   if (typeof rule?.rrule !== 'string') return null
   const frequency = /(?:^|[;:])FREQ=([^;\n]*)/.exec(rule.rrule.toUpperCase())?.[1]?.toLowerCase()
-  return isSupportedSimpleRecurrenceFrequency(frequency) && hasText(rule.timezone)
+  return isSupportedSimpleRecurrenceFrequency(frequency) && isNonEmptyString(rule.timezone)
     ? {frequency, timezone: rule.timezone}
     : null
 }
@@ -84,7 +84,7 @@ export function getSimpleTaskRecurrenceFromRecurring(
 export function isValidRecurring(value: unknown): value is RecurringRule {
   if (typeof value !== 'object' || value === null) return false
   const {rrule, dtstart, timezone} = value as Partial<Record<keyof RecurringRule, unknown>>
-  return hasText(rrule) && hasText(dtstart) && hasText(timezone)
+  return isNonEmptyString(rrule) && isNonEmptyString(dtstart) && isNonEmptyString(timezone)
 }
 
 /** The value of one part in capitals; empty when the rule doesn't have it. */
@@ -114,7 +114,7 @@ function getSeriesId(record: MaybeRecord<RecurrenceFields>): string | null {
   if (!record) return null
   const {series} = record
   const id = record.seriesId ?? (series && !Array.isArray(series) ? series.id : null)
-  return hasText(id) ? id : null
+  return isNonEmptyString(id) ? id : null
 }
 
 const getSimpleRecurrenceValue = (record: MaybeRecord<RecurrenceFields>) =>

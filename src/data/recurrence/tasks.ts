@@ -1,21 +1,21 @@
-import {without, withoutAbsent} from '@/data/model/changes'
+import {omit, omitUndefined} from '@/data/model/changes'
 import {type RecurringRule, type Task, TaskPriority} from '@/data/types'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {systemCopy} from '@/i18n/systemCopy'
-import {touchesWorkspace, workspaceIdOf} from '../model/projectOf'
+import {changesWorkspace, workspaceIdOf} from '../model/recordWorkspace'
 import type {TaskOccurrenceContent, TaskSeriesContent} from './contents'
 import {
-  changedText,
+  textForUpdate,
   excludeOccurrence,
   occurrencePath,
   recurrenceBody,
   seriesPath,
   seriesReminders,
-  statedText,
+  textForCreate,
   windowQuery,
 } from './payloads'
 import {getTaskIdentity, getTaskRecurringValue, serializeSimpleRecurrence} from './rules'
-import type {Moment} from './time'
+import type {DateOrTimestamp} from './time'
 
 /** A task as an editor hands it in: dates may still be date values. */
 export interface TaskInput extends Omit<Partial<Task>, 'scheduledAt' | 'deadline'> {
@@ -59,7 +59,7 @@ const FIELDS_OF_A_STORED_TASK = [
 ]
 
 export function sanitizeOrdinaryTaskPayload(changes: TaskInput): Record<string, unknown> {
-  const body = without(changes, FIELDS_NEVER_SENT)
+  const body = omit(changes, FIELDS_NEVER_SENT)
   const simpleRecurrence = serializeSimpleRecurrence(body.simpleRecurrence)
   if (simpleRecurrence === undefined) delete body.simpleRecurrence
   else body.simpleRecurrence = simpleRecurrence
@@ -71,7 +71,7 @@ export function buildOrdinaryTaskUpsertPayload(
   changes: TaskInput,
   existing: Task | null | undefined,
 ): Record<string, unknown> {
-  const task = without({...existing, ...changes}, FIELDS_OF_A_STORED_TASK)
+  const task = omit({...existing, ...changes}, FIELDS_OF_A_STORED_TASK)
   const body = sanitizeOrdinaryTaskPayload(task)
   if (body.assigneeId == null) delete body.assigneeId
   if (body.completedAt == null) delete body.completedAt
@@ -96,9 +96,9 @@ function getTaskSeriesDtstart(task: TaskInput, ruleStart: string): string {
 }
 
 export const buildTaskSeriesPayload = (task: TaskInput, rule: RecurringRule) =>
-  withoutAbsent({
+  omitUndefined({
     title: titleOf(task),
-    description: statedText(task.description),
+    description: textForCreate(task.description),
     workspaceId: workspaceIdOf(task),
     assigneeId: assigneeIdOf(task),
     noteId: task.noteId ?? undefined,
@@ -112,10 +112,10 @@ export const buildTaskSeriesPayload = (task: TaskInput, rule: RecurringRule) =>
 export type TaskSeriesPayload = ReturnType<typeof buildTaskSeriesPayload>
 
 export const buildTaskSeriesPatchPayload = (changes: TaskInput, rule: RecurringRule) =>
-  withoutAbsent({
+  omitUndefined({
     title: changes.title === undefined ? undefined : titleOf(changes),
-    description: changedText(changes.description),
-    workspaceId: touchesWorkspace(changes) ? workspaceIdOf(changes) : undefined,
+    description: textForUpdate(changes.description),
+    workspaceId: changesWorkspace(changes) ? workspaceIdOf(changes) : undefined,
     assigneeId:
       changes.assigneeId !== undefined || changes.assignee !== undefined
         ? assigneeIdOf(changes)
@@ -135,9 +135,9 @@ export function buildTaskSeriesExclusionPatch(task: Task, occurrenceAt: unknown)
 }
 
 export const buildTaskOccurrencePatch = (changes: TaskInput) =>
-  withoutAbsent({
+  omitUndefined({
     title: changes.title === undefined ? undefined : titleOf(changes),
-    description: changedText(changes.description),
+    description: textForUpdate(changes.description),
     priority: changes.priority,
     scheduledAt: changes.scheduledAt,
     scheduledHasTime: changes.scheduledHasTime,
@@ -154,7 +154,7 @@ export const getTaskOccurrencePatchPath = (seriesId: string, occurrenceAt: strin
   occurrencePath('tasks', seriesId, occurrenceAt)
 export const getTaskSeriesPatchPath = (seriesId: string): string => seriesPath('tasks', seriesId)
 export const getTaskSeriesDeletePath = getTaskSeriesPatchPath
-export const getTaskOccurrencesRangePath = (now: Moment): string =>
+export const getTaskOccurrencesRangePath = (now: DateOrTimestamp): string =>
   `/tasks/series/occurrences?${windowQuery(now)}`
 
 // Lists

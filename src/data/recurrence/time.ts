@@ -6,7 +6,7 @@ import {safeDate} from '@/i18n/dates'
  */
 
 /** A moment, as a date or in milliseconds since 1970. */
-export type Moment = Date | number
+export type DateOrTimestamp = Date | number
 
 const LOCAL_DATE = /^(\d{4})-(\d\d)-(\d\d)$/
 const ISO_TIMESTAMP =
@@ -85,7 +85,7 @@ function offsetOf(zone: string | undefined): number {
  * The moment that a date, a text or a number of milliseconds names; every empty value is none. A text
  * that is only a date means that day here.
  */
-export function readMoment(value: unknown): Date | null {
+export function parseDateOrNull(value: unknown): Date | null {
   if (!value) return null
   if (isLocalDateInput(value)) return safeDate(value)
   const moment =
@@ -106,4 +106,4 @@ export function readMoment(value: unknown): Date | null {
 export const normalizeInstant = (value: unknown): string | null =>
   typeof value === 'string' && CANONICAL_INSTANT.test(value)
     ? value
-    : (readMoment(isLocalDateInput(value) ? `${value}T00:00Z` : value)?.toISOString() ?? null)
+    : (parseDateOrNull(isLocalDateInput(value) ? `${value}T00:00Z` : value)?.toISOString() ?? null)

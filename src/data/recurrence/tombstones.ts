@@ -6,9 +6,9 @@ import type {
   RecordKind,
   Task,
   TodayOverview,
-  UnansweredDelete,
+  UnconfirmedDelete,
 } from '@/data/types'
-import {getEventSeriesId, getTaskSeriesId, hasText} from './rules'
+import {getEventSeriesId, getTaskSeriesId, isNonEmptyString} from './rules'
 import {normalizeInstant} from './time'
 
 /**
@@ -25,7 +25,7 @@ export const EMPTY_LOCAL_SERIES_TOMBSTONES: LocalSeriesTombstones = {
 }
 
 const normalizeIds = (value: unknown): string[] =>
-  Array.isArray(value) ? [...new Set(value.filter(hasText).map(id => id.trim()))] : []
+  Array.isArray(value) ? [...new Set(value.filter(isNonEmptyString).map(id => id.trim()))] : []
 
 function normalizeBucket(value: unknown, olderSeriesIds: unknown): LocalSeriesTombstoneBucket {
   const bucket = isRecord(value) ? value : {}
@@ -36,10 +36,10 @@ function normalizeBucket(value: unknown, olderSeriesIds: unknown): LocalSeriesTo
   }
 }
 
-const isUnanswered = (value: unknown): value is UnansweredDelete =>
+const isUnanswered = (value: unknown): value is UnconfirmedDelete =>
   isRecord(value) &&
   (value.kind === 'task' || value.kind === 'event') &&
-  hasText(value.seriesId) &&
+  isNonEmptyString(value.seriesId) &&
   (value.occurrenceAt === undefined || normalizeInstant(value.occurrenceAt) !== null)
 
 /** Reads a stored value, whatever its shape; older ones keep the series ids at the top. */
@@ -86,29 +86,29 @@ export const dropLocalSeriesTombstone = changingIds((known, given) =>
 
 // Deletes that the service hasn't answered
 
-const isSameDelete = (one: UnansweredDelete, other: UnansweredDelete) =>
+const isSameDelete = (one: UnconfirmedDelete, other: UnconfirmedDelete) =>
   one.kind === other.kind &&
   one.seriesId === other.seriesId &&
   one.occurrenceAt === other.occurrenceAt
 
-export const dropUnansweredDelete = (
+export const removeUnconfirmedDelete = (
   {unanswered = [], ...known}: LocalSeriesTombstones,
-  gone: UnansweredDelete,
+  gone: UnconfirmedDelete,
 ): LocalSeriesTombstones => {
   const left = unanswered.filter(one => !isSameDelete(one, gone))
   return {...known, ...(left.length > 0 && {unanswered: left})}
 }
 
-export const addUnansweredDelete = (
+export const addUnconfirmedDelete = (
   tombstones: LocalSeriesTombstones,
-  added: UnansweredDelete,
+  added: UnconfirmedDelete,
 ): LocalSeriesTombstones => ({
   ...tombstones,
-  unanswered: [...(dropUnansweredDelete(tombstones, added).unanswered ?? []), added],
+  unanswered: [...(removeUnconfirmedDelete(tombstones, added).unanswered ?? []), added],
 })
 
 /** The service has given the series an id of its own. */
-export const renameUnansweredDeletes = (
+export const replaceUnconfirmedDeleteSeriesId = (
   tombstones: LocalSeriesTombstones,
   seriesId: string,
   newId: string,
@@ -146,7 +146,7 @@ function isDeleted(
   if (isListed(entityIds, record.id)) return true
   const seriesId = getTaskSeriesId(record)
   if (seriesId === null) return false
-  const isMeant = (one: UnansweredDelete) =>
+  const isMeant = (one: UnconfirmedDelete) =>
     one.kind === kind &&
     one.seriesId === seriesId &&
     (!one.occurrenceAt || one.occurrenceAt === normalizeInstant(record.occurrenceAt))
@@ -244,7 +244,7 @@ export function addDiscardedSeriesCreateResponseTombstone(
   entityIds: readonly string[],
 ): LocalSeriesTombstones {
   const withLocalId = addLocalSeriesTombstone(tombstones, kind, localSeriesId, entityIds)
-  const remoteId = hasText(remoteSeriesId) ? remoteSeriesId.trim() : localSeriesId
+  const remoteId = isNonEmptyString(remoteSeriesId) ? remoteSeriesId.trim() : localSeriesId
   return remoteId === localSeriesId
     ? withLocalId
     : addLocalSeriesTombstone(withLocalId, kind, remoteId, entityIds)
@@ -269,13 +269,13 @@ function createdSeriesIdentity<Item extends {id: string}>(
   lists: readonly unknown[],
   seriesIdOf: (item: Item) => string | null,
 ): CreatedSeriesIdentity {
-  const remoteSeriesId = isRecord(series) && hasText(series.id) ? series.id : null
+  const remoteSeriesId = isRecord(series) && isNonEmptyString(series.id) ? series.id : null
   const items = lists.flatMap(list => (Array.isArray(list) ? (list as Item[]) : []))
   const ids = items.filter(item => seriesIdOf(item) === remoteSeriesId).map(item => item.id)
   return {
     kind,
     remoteSeriesId,
-    entityIds: remoteSeriesId === null ? [] : [...new Set(ids.filter(hasText))],
+    entityIds: remoteSeriesId === null ? [] : [...new Set(ids.filter(isNonEmptyString))],
   }
 }
 

@@ -58,11 +58,11 @@ export function momentIn(timezone: string, wallTime: string): Date {
 export const dayOf = (wallTime: string) => wallTime.slice(0, 'YYYY-MM-DD'.length)
 
 /** A day by itself, or as its midnight. */
-export const hasNoTime = (date: string): boolean =>
+export const isDateOnly = (date: string): boolean =>
   /^\d{4}-\d\d-\d\d(T00:00(:00(\.000)?)?)?$/.test(date)
 
 /** The day that a calendar in the zone shows for the moment, as the same day here. */
-export function dayFrom(timezone: string, moment: Date): Date {
+export function getDayInZone(timezone: string, moment: Date): Date {
   const there = wallTimeIn(timezone, moment)
   return (there !== null && safeDate(dayOf(there))) || startOfDay(moment)
 }
@@ -102,7 +102,7 @@ function moveDate(rrule: string, from: string, to: string): string {
 const weekdayOf = (day: string) => (new Date(day).getUTCDay() + 6) % 7
 
 /** All weekdays, or the date, of a rule that falls on `from`, as another zone has them: there it is `to`. */
-export function turnDays(rrule: string, from: string, to: string): string {
+export function shiftRuleDays(rrule: string, from: string, to: string): string {
   if (from === to) return rrule
   if (!isWeekly(rrule)) return moveDate(rrule, from, to)
   const days = (Date.parse(to) - Date.parse(from)) / DAY_MS
@@ -118,7 +118,7 @@ export function turnDays(rrule: string, from: string, to: string): string {
  * The rule when the occurrence on `from` goes to `to`, and all that share its weekday or date with it. The
  * other days of the rule stay.
  */
-export function moveDay(rrule: string, from: string, to: string): string {
+export function moveRuleDay(rrule: string, from: string, to: string): string {
   if (from === to) return rrule
   if (!isWeekly(rrule)) return moveDate(rrule, from, to)
   const [old, day] = [from, to].map(one => WEEKDAYS[weekdayOf(one)]!)
@@ -135,20 +135,23 @@ export function moveDay(rrule: string, from: string, to: string): string {
 const hasTime = ({dtstart}: RecurringRule) => dtstart.includes('T')
 
 /** The rule as an editor shows it: that occurrence of it on the device's calendar. */
-export function toDeviceDays<Rule extends RecurringRule>(
+export function convertRuleToDeviceZone<Rule extends RecurringRule>(
   rule: Rule,
   occurrence: Date | null,
 ): Rule {
   const there = occurrence && hasTime(rule) && wallTimeIn(rule.timezone, occurrence)
   if (!there) return rule
-  const rrule = turnDays(rule.rrule, dayOf(there), toLocalDateInput(occurrence))
+  const rrule = shiftRuleDays(rule.rrule, dayOf(there), toLocalDateInput(occurrence))
   return rrule === rule.rrule ? rule : {...rule, rrule}
 }
 
 /** The rule as an editor on a device in `zone` leaves it, in its own zone again. */
-export function fromDeviceDays<Rule extends RecurringRule>(rule: Rule, zone: string): Rule {
+export function convertRuleFromDeviceZone<Rule extends RecurringRule>(
+  rule: Rule,
+  zone: string,
+): Rule {
   const {rrule, dtstart, timezone} = rule
   const there = hasTime(rule) && wallTimeIn(timezone, momentIn(zone, dtstart))
   if (!there || there === dtstart) return rule
-  return {...rule, rrule: turnDays(rrule, dayOf(dtstart), dayOf(there)), dtstart: there}
+  return {...rule, rrule: shiftRuleDays(rrule, dayOf(dtstart), dayOf(there)), dtstart: there}
 }

@@ -17,10 +17,10 @@
  *    goes through `core.ids.resolve` again, and a series' through `flush.confirmId`;
  *  - take time, chance, timers and ids from the core only.
  */
-import {ApiError, isServiceAnswer, WordedError} from '@/auth/api/errors'
+import {ApiError, isServiceAnswer, UserFacingError} from '@/auth/api/errors'
 import {withTimeout} from '@/auth/api/timeout'
-import {isAiConsentRequiredError} from '@/auth/consent/requiredError'
-import {TEXT_CONSENT} from '@/auth/consent/textConsent'
+import {isAiConsentRequiredError} from '@/auth/consent/isAiConsentRequiredError'
+import {TEXT_CONSENT_REQUEST} from '@/auth/consent/textConsentRequest'
 import type {ApiFetchOptions} from '@/auth/types'
 import {createPmDataState} from '../ai/pmState'
 import type {AiState} from '../ai/types'
@@ -28,8 +28,8 @@ import type {DataValues} from '../context'
 import {dataCopy} from '../copy'
 import {hasSameItems} from '../model/lists'
 import {emptyTodayOverview, rebuildTodayOverview} from '../model/overview'
-import {type Placed, workspaceIdOf} from '../model/projectOf'
-import {replyWithRightTypes} from '../model/recordTypes'
+import {type WorkspaceReference, workspaceIdOf} from '../model/recordWorkspace'
+import {coerceReply} from '../model/coerceRecords'
 import {createLocalId, withLocalSync, withSynced, type LocalIdKind} from '../model/syncState'
 import {
   EMPTY_LOCAL_SERIES_TOMBSTONES,
@@ -44,11 +44,11 @@ import type {
   SyncState,
   SyncStatus,
 } from '../types'
-import {createConfirmedWrites, type ConfirmedWrites} from './confirmedWrites'
-import type {SessionFacts, StoreDependencies} from './dependencies'
+import {createWriteTracker, type WriteTracker} from './writeTracker'
+import type {StoreSession, StoreDependencies} from './dependencies'
 import {createIdReplacements, type IdReplacements} from './idReplacements'
 import {reduceEvents, reduceNotes, reduceTasks, reduceTodayOverview} from './reducers'
-import {assertWorkspaceCanEdit} from './viewers'
+import {assertWorkspaceCanEdit} from './workspacePermissions'
 
 export interface StoreState extends DataValues {
   /** Changes that the service has not confirmed, in order. */
@@ -70,13 +70,13 @@ export interface StoreCore {
   readonly deps: StoreDependencies
   /** Temporary ids that the service has replaced. */
   readonly ids: IdReplacements
-  readonly confirmed: ConfirmedWrites
+  readonly writeTracker: WriteTracker
 
   get: () => StoreState
   /** Lists pass the store's rules on their way in: one entry per id, tasks as a tree, notes by time. */
   update: (change: StateChange) => void
   /** Not worth writing to the device: a restart works it out anew. */
-  updatePassing: (change: StateChange) => void
+  updateWithoutPersisting: (change: StateChange) => void
   /** Rises with every change that belongs on the device. */
   revision: () => number
   /** Keeps the series deleted here, and takes their records out of every list. */
@@ -84,8 +84,8 @@ export interface StoreCore {
   /** Called after every change of the state or the session. */
   subscribe: (listener: () => void) => () => void
 
-  session: () => SessionFacts
-  setSession: (facts: SessionFacts) => void
+  session: () => StoreSession
+  setSession: (facts: StoreSession) => void
 
   /**
    * Runs `effect` once at the start and again whenever one of the values that `read` returns has
@@ -103,20 +103,20 @@ export interface StoreCore {
   /** The session is settled and the device's copy has been read. */
   isReady: () => boolean
   /** Resolves when the device's copy has been read. */
-  hydration: () => Promise<void>
+  whenHydrated: () => Promise<void>
   /** Empties everything that belongs to the account. */
   resetState: () => void
   /** From now on answers to earlier requests are void. */
   advanceGeneration: () => void
   /** Says later whether an answer still belongs to the state of now. */
-  guard: () => () => boolean
+  createFreshnessCheck: () => () => boolean
   /** For `watch`: rises when the account's data has been emptied or loaded anew. */
   generation: () => number
 
   now: () => number
   nowIso: () => string
   /** A timer that the end of the store cancels. Returns how to cancel it. */
-  later: (ms: number, callback: () => void) => () => void
+  scheduleTimeout: (ms: number, callback: () => void) => () => void
   createUuid: () => string
   createLocalId: (kind: LocalIdKind) => string
   withLocalSync: <Item extends {sync?: SyncState}>(
@@ -138,12 +138,15 @@ export interface StoreCore {
   /** Throws when the user may only look at this workspace. */
   assertWorkspaceCanEdit: (workspaceId: string | null | undefined) => void
   /** The service has never confirmed the record. */
-  isOnlyHere: (record: {id?: string} | null | undefined) => boolean
+  hasUnconfirmedCreate: (record: {id?: string} | null | undefined) => boolean
   /**
    * Throws when the user may only look at the record's project, or at the one that the change names. A
    * record that the service never confirmed can always be changed, moved and deleted.
    */
-  assertCanEdit: (record: (Placed & {id?: string}) | null | undefined, change?: Placed) => void
+  assertCanEdit: (
+    record: (WorkspaceReference & {id?: string}) | null | undefined,
+    change?: WorkspaceReference,
+  ) => void
   /** Asks for AI consent; throws when it is declined. */
   requireAiConsent: () => Promise<void>
 }
@@ -187,7 +190,7 @@ interface Watcher {
   cleanUp?: void | (() => void)
 }
 
-export function createCore(deps: StoreDependencies): StoreCore {
+export function createStoreCore(deps: StoreDependencies): StoreCore {
   const {clock, userId} = deps
   let state = emptyState()
   let session = deps.session
@@ -242,12 +245,12 @@ export function createCore(deps: StoreDependencies): StoreCore {
 
   async function request(path: string, options?: ApiFetchOptions): Promise<unknown> {
     try {
-      return replyWithRightTypes(path, await withTimeout(session.apiFetch)(path, options))
+      return coerceReply(path, await withTimeout(session.apiFetch)(path, options))
     } catch (error) {
       if (isAiConsentRequiredError(error)) session.markAiConsentMissing()
       if (error instanceof ApiError) throw error
       // Errors of the network and the session have messages for developers.
-      throw new WordedError(dataCopy.socket.noConnection, {cause: error})
+      throw new UserFacingError(dataCopy.socket.noConnection, {cause: error})
     }
   }
 
@@ -255,7 +258,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
     userId,
     deps,
     ids: createIdReplacements(),
-    confirmed: createConfirmedWrites(),
+    writeTracker: createWriteTracker(),
 
     get: () => state,
     revision: () => revision,
@@ -264,7 +267,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
       revision += 1
       notify()
     },
-    updatePassing(change) {
+    updateWithoutPersisting(change) {
       if (applyChange(change)) notify()
     },
     setTombstones(localSeriesTombstones) {
@@ -281,7 +284,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
 
     session: () => session,
     setSession(facts) {
-      const names = Object.keys(facts) as (keyof SessionFacts)[]
+      const names = Object.keys(facts) as (keyof StoreSession)[]
       if (names.every(name => Object.is(facts[name], session[name]))) return
       session = facts
       notify()
@@ -310,7 +313,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
     },
 
     isReady: () => !session.isBootstrapping && state.isHydrated,
-    hydration: () =>
+    whenHydrated: () =>
       new Promise(resolve => {
         if (state.isHydrated) return resolve()
         const stopWaiting = core.subscribe(() => {
@@ -326,7 +329,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
       notify()
     },
     advanceGeneration: () => void (generation += 1),
-    guard() {
+    createFreshnessCheck() {
       const noted = generation
       return () => generation === noted
     },
@@ -334,7 +337,7 @@ export function createCore(deps: StoreDependencies): StoreCore {
 
     now: () => clock.now(),
     nowIso: () => new Date(clock.now()).toISOString(),
-    later(ms, callback) {
+    scheduleTimeout(ms, callback) {
       if (!isRunning) return () => {}
       const timer = clock.setTimeout(() => {
         timers.delete(timer)
@@ -356,19 +359,19 @@ export function createCore(deps: StoreDependencies): StoreCore {
     isReachable: () =>
       request('/users/me', {timeoutMs: REACHABLE_TIMEOUT_MS}).then(() => true, isServiceAnswer),
     requireAuthenticated() {
-      if (!session.isAuthenticated) throw new WordedError(dataCopy.auth.signInToEdit)
+      if (!session.isAuthenticated) throw new UserFacingError(dataCopy.auth.signInToEdit)
     },
     assertWorkspaceCanEdit: workspaceId =>
       assertWorkspaceCanEdit(state.workspaces, workspaceId, userId),
-    isOnlyHere: record =>
+    hasUnconfirmedCreate: record =>
       state.outbox.some(({operation, localId}) => operation === 'create' && localId === record?.id),
     assertCanEdit(record, change) {
-      const place = core.isOnlyHere(record) ? null : workspaceIdOf(record)
+      const place = core.hasUnconfirmedCreate(record) ? null : workspaceIdOf(record)
       core.assertWorkspaceCanEdit(workspaceIdOf(change) ?? place)
     },
     async requireAiConsent() {
-      if (!(await session.requestAiConsent(TEXT_CONSENT))) {
-        throw new WordedError(dataCopy.aiConsentRequired)
+      if (!(await session.requestAiConsent(TEXT_CONSENT_REQUEST))) {
+        throw new UserFacingError(dataCopy.aiConsentRequired)
       }
     },
   }

@@ -1,30 +1,30 @@
 import {createAgentOperations} from '../ai/agents'
-import {createAiEvents} from '../ai/aiRequests'
+import {createAiEvents} from '../ai/aiEvents'
 import {createAiAnalyses} from '../ai/analysis'
 import {createAiChat} from '../ai/chat'
 import {createProjectManager} from '../ai/pm'
-import {createTaskRuns} from '../ai/runs'
-import {createAccountCache} from '../cache/persist'
+import {createTaskRunOperations} from '../ai/taskRunOperations'
+import {createAccountCache} from '../cache/accountCache'
 import type {DataContextValue, DataOperations, DataSource, DataValues} from '../context'
-import {asRecord} from '../model/recordTypes'
+import {coerceRecord} from '../model/coerceRecords'
 import {createConflictResolution} from '../ops/conflict'
-import {createDeletes} from '../ops/deletes'
+import {createDeleteOperations} from '../ops/deletes'
 import {createEventOperations} from '../ops/events'
 import {createNoteOperations} from '../ops/notes'
 import {createTaskOperations} from '../ops/tasks'
 import {createUndoDeletes} from '../ops/undo'
 import {createWorkspaceOperations} from '../ops/workspaces'
-import {createWriteResults} from '../outbox/apply'
+import {createWriteResultApplier} from '../outbox/writeResultApplier'
 import {createConfirmChange} from '../outbox/confirm'
 import {createOutboxFlush} from '../outbox/flush'
 import {createOutbox} from '../outbox/queue'
 import {createOutboxSender} from '../outbox/send'
 import {createRefresh} from '../sync/refresh'
-import {createSnapshots} from '../sync/snapshots'
+import {createSnapshotApplier} from '../sync/snapshotApplier'
 import {createRealtime} from '../sync/socket'
-import {createCore, type StoreCore} from './core'
+import {createStoreCore, type StoreCore} from './core'
 import type {StoreDependencies} from './dependencies'
-import type {AgentOperations, ShowRecord} from './parts'
+import type {AgentOperations, ApplyRemoteRecord} from './moduleInterfaces'
 
 /** The store of one account, from its start to the end of its session. */
 export interface DataStore extends DataSource {
@@ -33,9 +33,9 @@ export interface DataStore extends DataSource {
   start: () => void
   stop: () => void
   /** Stops with everything on the device. What is done from now on waits for the next start. */
-  rest: () => Promise<void>
+  persistAndStop: () => Promise<void>
   /** Stops without writing anything. */
-  lose: () => void
+  stopWithoutPersisting: () => void
 }
 
 const VALUES = [
@@ -57,7 +57,7 @@ const VALUES = [
  * Lets operations on records wait until the device's copy has been read, which would replace what
  * they did, and translates ids that the service has replaced since the screen was opened.
  */
-const onRecords = <Operations extends object>(
+const runAfterHydration = <Operations extends object>(
   core: StoreCore,
   operations: Operations,
   ask = () => {},
@@ -68,7 +68,7 @@ const onRecords = <Operations extends object>(
     async (...parameters) => {
       if (core.session().isAuthenticated && !core.get().isHydrated) {
         ask()
-        await core.hydration()
+        await core.whenHydrated()
       }
       return operation(...parameters.map(core.ids.resolveIn))
     },
@@ -85,19 +85,19 @@ function listOperations(core: StoreCore, modules: StoreModules): DataOperations 
     ...agents,
     ...runs,
     ...chat,
-    ...onRecords(core, {loadAiChatMessages, loadAiChatSessions}),
-    ...onRecords(core, modules.analyses),
-    ...onRecords(core, modules.projectManager),
-    ...onRecords(
+    ...runAfterHydration(core, {loadAiChatMessages, loadAiChatSessions}),
+    ...runAfterHydration(core, modules.analyses),
+    ...runAfterHydration(core, modules.projectManager),
+    ...runAfterHydration(
       core,
       {...tasks, ...notes, ...events, ...modules.workspaces},
-      core.deps.askForAccount,
+      core.deps.requestTabOwnership,
     ),
-    upsertNote: note => upsertNote(asRecord('note', note)),
+    upsertNote: note => upsertNote(coerceRecord('note', note)),
 
-    async holdAccountData() {
-      await cache.saveForGood()
-      core.updatePassing({isHydrated: false})
+    async pauseAccountDataSync() {
+      await cache.saveWithRetries()
+      core.updateWithoutPersisting({isHydrated: false})
       // What is on its way may arrive after the deletion, and would come back from there.
       await flush.whenFlushed()
     },
@@ -114,9 +114,9 @@ function listOperations(core: StoreCore, modules: StoreModules): DataOperations 
 /** Each is made after those that it needs, so that no two can need each other unseen. */
 function createModules(core: StoreCore) {
   // These few run backwards: a module that is made later does them once the store has started.
-  const showRecord: ShowRecord = (entityType, entityId, payload) =>
+  const showRecord: ApplyRemoteRecord = (entityType, entityId, payload) =>
     snapshots.applySyncEvent({entityType, entityId, tombstone: payload === null, payload})
-  const isHoldingBack = () => snapshots.isHoldingBack()
+  const isHoldingBack = () => snapshots.hasDeferredRecords()
   const refreshAll = () => refresh.refreshAll()
   const refreshTask = (taskId: string) => refresh.refreshTask(taskId)
   const refreshRecurringOccurrences = () => refresh.refreshRecurringOccurrences()
@@ -126,9 +126,9 @@ function createModules(core: StoreCore) {
 
   const cache = createAccountCache(core, {isHoldingBack})
   const outbox = createOutbox(core)
-  const runs = createTaskRuns(core, {refreshTask})
+  const runs = createTaskRunOperations(core, {refreshTask})
   const sender = createOutboxSender(core, {runs, assignCreatedTask, beginReading})
-  const results = createWriteResults(core, {outbox, refreshRecurringOccurrences})
+  const results = createWriteResultApplier(core, {outbox, refreshRecurringOccurrences})
   const confirmChange = createConfirmChange(core, {outbox, results, refreshRecurringOccurrences})
   const flush = createOutboxFlush(core, {
     outbox,
@@ -141,7 +141,7 @@ function createModules(core: StoreCore) {
   const agents = createAgentOperations(core, {flush, runs, showRecord})
 
   const undo = createUndoDeletes(core)
-  const deletes = createDeletes(core, {outbox, flush, undo})
+  const deletes = createDeleteOperations(core, {outbox, flush, undo})
   const notes = createNoteOperations(core, {outbox, deletes, showRecord})
   const conflict = createConflictResolution(core, {
     outbox,
@@ -151,7 +151,7 @@ function createModules(core: StoreCore) {
     notes,
   })
 
-  const snapshots = createSnapshots(core, {sender, runs, conflict, refreshAll})
+  const snapshots = createSnapshotApplier(core, {sender, runs, conflict, refreshAll})
   const refresh = createRefresh(core, {flush, sender, snapshots})
   const realtime = createRealtime(core, {snapshots, refresh, runs, flush})
 
@@ -187,11 +187,11 @@ function createModules(core: StoreCore) {
 type StoreModules = ReturnType<typeof createModules>
 
 export function createDataStore(dependencies: StoreDependencies): DataStore {
-  const core = createCore(dependencies)
+  const core = createStoreCore(dependencies)
   const modules = createModules(core)
   const operations = listOperations(core, modules)
-  let {opening = null} = dependencies
-  core.onReset(() => void (opening = null))
+  let {startupCache = null} = dependencies
+  core.onReset(() => void (startupCache = null))
   const read = (): DataContextValue => {
     const state = core.get()
     const values = Object.fromEntries(VALUES.map(name => [name, state[name]]))
@@ -203,19 +203,19 @@ export function createDataStore(dependencies: StoreDependencies): DataStore {
     modules,
     start: core.start,
     stop: core.stop,
-    async rest() {
+    async persistAndStop() {
       // Whoever goes on in another tab has not undone it.
       const {pendingDelete} = core.get()
       if (pendingDelete) modules.undo.commitPendingDelete(pendingDelete)
-      await modules.cache.saveForGood()
+      await modules.cache.saveWithRetries()
       core.stop()
-      core.updatePassing({isHydrated: false})
+      core.updateWithoutPersisting({isHydrated: false})
       // The document may just be catching up, and would replace what the next store writes.
       await modules.cache.whenWritten()
     },
-    lose() {
+    stopWithoutPersisting() {
       // What this store still holds is older than what the device has now.
-      core.updatePassing({isHydrated: false})
+      core.updateWithoutPersisting({isHydrated: false})
       core.stop()
     },
     get() {
@@ -223,7 +223,7 @@ export function createDataStore(dependencies: StoreDependencies): DataStore {
       if (VALUES.some(name => !Object.is(value[name], state[name]))) value = read()
       return value
     },
-    opening: () => (core.get().isHydrated ? null : opening),
+    startupCache: () => (core.get().isHydrated ? null : startupCache),
     subscribe: core.subscribe,
   }
 }

@@ -1,6 +1,6 @@
 import {createStoreWorld} from '../../../testing/dataStore'
-import {settle} from '../../../testing/virtualClock'
-import {getAccountCacheKey, getUnreadableCacheKey} from '../cache/persist'
+import {flushPromises} from '../../../testing/virtualClock'
+import {getAccountCacheKey, getUnreadableCacheKey} from '../cache/accountCache'
 import {dataCopy} from '../copy'
 import type {Task} from '../types'
 
@@ -37,7 +37,7 @@ test('what was on the device before the app was killed is there afterwards, and 
   await phone.start()
   phone.setOnline(false)
   await phone.data.createTask({title: 'Milk'})
-  await settle()
+  await flushPromises()
   phone.kill()
 
   await phone.start()
@@ -54,7 +54,7 @@ test('an edit made before the device has been read is not lost to what it held',
   const phone = world.addDevice()
   await phone.start()
   await phone.data.createTask({title: 'Milk'})
-  await settle()
+  await flushPromises()
   phone.kill()
 
   const starting = phone.start()
@@ -69,12 +69,12 @@ test('whoever signs in again after a forgotten PIN finds everything', async () =
   const phone = world.addDevice()
   await phone.start()
   await phone.data.createTask({title: 'Milk'})
-  await settle()
+  await flushPromises()
   phone.store.core.setSession({...phone.facts, isAuthenticated: false})
-  await settle()
+  await flushPromises()
   expect(phone.data).toMatchObject({tasks: [], isLoading: false})
   phone.store.core.setSession(phone.facts)
-  await settle()
+  await flushPromises()
   expect(titles(phone.data.tasks)).toEqual(['Milk'])
 })
 
@@ -107,7 +107,7 @@ test('a store that has come to rest leaves the device to the next one', async ()
 
   // A page that is hidden brings its document up to date.
   tab.setAppState('background')
-  const whenLeft = tab.store.rest().then(() => new Map(storage.values))
+  const whenLeft = tab.store.persistAndStop().then(() => new Map(storage.values))
   await world.clock.advance(1000)
   expect(storage.values).toEqual(await whenLeft)
 })
@@ -115,8 +115,8 @@ test('a store that has come to rest leaves the device to the next one', async ()
 test('an edit that ends in a tab that is no longer used asks for the account, and is stored', async () => {
   const world = createStoreWorld()
   const tab = world.addDevice()
-  await tab.start({askForAccount: () => tab.store.start()})
-  await tab.store.rest()
+  await tab.start({requestTabOwnership: () => tab.store.start()})
+  await tab.store.persistAndStop()
   await tab.data.createTask({title: 'Milk'})
   await world.clock.advance(1000)
   expect(titles(onService(world))).toEqual(['Milk'])
@@ -140,7 +140,7 @@ test('an unreadable document is set aside before the next one replaces it', asyn
   const key = getAccountCacheKey(world.userId)
   phone.storage.values.set(key, '{"tasks": [')
   await phone.start()
-  await settle()
+  await flushPromises()
   expect(phone.storage.values.get(getUnreadableCacheKey(world.userId))).toBe('{"tasks": [')
   expect(JSON.parse(phone.storage.values.get(key)!)).toMatchObject({tasks: [], outbox: []})
 })

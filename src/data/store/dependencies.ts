@@ -1,12 +1,12 @@
 import type {ApiFetch} from '@/auth/types'
 import type {AnalyticsProperties} from '@/platform/analytics/analytics'
 import type {AppStateSource, Clock, DeviceCrypto, KeyValueStore, ShowAlert} from '@/platform/types'
-import type {Opening} from '../cache/opening'
+import type {StartupCache} from '../cache/startupCache'
 import type {DataValues} from '../context'
 import type {OpenSocket} from '../sync/realtimeClient'
 
 /** What the store takes from the session and from AI consent, as they are now. */
-export interface SessionFacts {
+export interface StoreSession {
   isAuthenticated: boolean
   isBootstrapping: boolean
   accessToken: string | null
@@ -21,7 +21,7 @@ export interface SessionFacts {
 }
 
 /** Only what the store goes by, so that nothing else makes it look again. */
-export const takeSessionFacts = (from: SessionFacts): SessionFacts => ({
+export const pickStoreSession = (from: StoreSession): StoreSession => ({
   isAuthenticated: from.isAuthenticated,
   isBootstrapping: from.isBootstrapping,
   accessToken: from.accessToken,
@@ -37,7 +37,7 @@ export const takeSessionFacts = (from: SessionFacts): SessionFacts => ({
 export interface StoreDependencies {
   /** Fixed for the life of a store; null in the store of nobody. */
   userId: string | null
-  session: SessionFacts
+  session: StoreSession
   clock: Clock
   crypto: Pick<DeviceCrypto, 'randomUUID'>
   /** From 0 up to 1. Only for ids that need not be secret. */
@@ -48,11 +48,11 @@ export interface StoreDependencies {
   showAlert: ShowAlert
   capture: (event: string, properties?: AnalyticsProperties) => void
   /** What screens show first on that day, for the next start. */
-  describeOpening?: (data: DataValues, day: Date) => Opening
+  buildStartupCache?: (data: DataValues, day: Date) => StartupCache
   /** What a start shows until the account has been read. */
-  opening?: Opening | null
+  startupCache?: StartupCache | null
   /** Another tab of the browser may have the account, and this one needs it to store an edit. */
-  askForAccount?: () => void
+  requestTabOwnership?: () => void
   /** Resolves when what was last drawn stands and nobody waits for anything. */
   whenIdle?: () => Promise<void>
   /** Up to how many characters the account is written whole at every edit. */

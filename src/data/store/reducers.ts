@@ -2,7 +2,7 @@
  * The rules that every list passes on its way into the store. A list whose records are all the same
  * as before stays the same list.
  */
-import {canonicalizeNoteCollection, keepUnchanged, settleEdit} from '../model/lists'
+import {canonicalizeNoteCollection, reuseEqualRecords, normalizeEditedItems} from '../model/lists'
 import {preserveNoteSharingMetadata} from '../model/noteProtection'
 import {
   canonicalizeEvents,
@@ -29,11 +29,16 @@ function remember<List extends readonly unknown[]>(list: List): List {
 
 export function reduceTasks(current: Task[], next: Task[]): Task[] {
   if (settled.has(next)) return next
-  const edited = settleEdit(current, next, normalizeTaskRecurrenceMetadata, getTaskIdentity)
+  const edited = normalizeEditedItems(
+    current,
+    next,
+    normalizeTaskRecurrenceMetadata,
+    getTaskIdentity,
+  )
   const tasks = edited
     ? canonicalizeTaskHierarchy(edited, current)
     : canonicalizeTasks(next, current)
-  const kept = keepUnchanged(current, tasks)
+  const kept = reuseEqualRecords(current, tasks)
   const isSettled = kept === tasks || kept === current
   return remember(isSettled ? kept : canonicalizeTaskHierarchy(kept, tasks))
 }
@@ -41,13 +46,13 @@ export function reduceTasks(current: Task[], next: Task[]): Task[] {
 export function reduceEvents(current: CalendarEvent[], next: CalendarEvent[]): CalendarEvent[] {
   if (settled.has(next)) return next
   const events =
-    settleEdit(current, next, normalizeEventRecurrenceMetadata, getEventIdentity) ??
+    normalizeEditedItems(current, next, normalizeEventRecurrenceMetadata, getEventIdentity) ??
     canonicalizeEvents(next)
-  return remember(keepUnchanged(current, events))
+  return remember(reuseEqualRecords(current, events))
 }
 
 export const reduceNotes = (current: Note[], next: Note[]): Note[] =>
-  keepUnchanged(current, canonicalizeNoteCollection(preserveNoteSharingMetadata(next, current)))
+  reuseEqualRecords(current, canonicalizeNoteCollection(preserveNoteSharingMetadata(next, current)))
 
 export function reduceTodayOverview(current: TodayOverview, next: TodayOverview): TodayOverview {
   if (next === current) return current

@@ -1,5 +1,5 @@
 import {createStoreWorld} from '../../../testing/dataStore'
-import {settle} from '../../../testing/virtualClock'
+import {flushPromises} from '../../../testing/virtualClock'
 import {dataCopy} from '../copy'
 import type {Note, Task} from '../types'
 
@@ -80,7 +80,7 @@ test('without a network everything stays, and the reason is told in words', asyn
   await device.data.refreshAll()
   device.setOnline(false)
   device.data.refreshAfterEdit()
-  await settle()
+  await flushPromises()
   expect(device.data.error).toBeNull()
   await device.data.refreshAll()
   expect(titles(device.data.tasks)).toEqual(['Milk'])
@@ -136,7 +136,7 @@ test('calls that come before the store is ready share one refresh', async () => 
   const session = {...device.facts, isAuthenticated: false, isBootstrapping: true}
   const {core} = await device.start({session})
   const calls = Promise.all([device.data.refreshAll(), device.data.refreshAll()])
-  await settle()
+  await flushPromises()
   expect(world.control.requests({path: '/tasks'})).toEqual([])
   core.setSession(device.facts)
   await calls
@@ -178,7 +178,7 @@ test('lists that were read before the connection brought newer ones take nothing
   put(1, 'Old')
   world.control.intercept({method: 'GET', path: '/tasks', delayMs: 10_000, times: 1})
   const refreshing = device.data.refreshTasks()
-  await settle()
+  await flushPromises()
   put(1, 'New')
   put(2, 'Made elsewhere')
   const tasks = world.request<Task[]>('GET', '/tasks')
@@ -198,7 +198,7 @@ test('a project renamed twice here does not go back to its first new name', asyn
   await world.clock.advance(1000)
   world.control.intercept({method: 'GET', path: '/workspaces', delayMs: 10_000})
   const refreshing = device.data.refreshAll()
-  await settle()
+  await flushPromises()
   await device.data.updateWorkspace({id, name: 'Yacht'})
   await world.clock.advance(10_000)
   await refreshing
@@ -210,7 +210,7 @@ test('an answer that was overtaken by a newer one is dropped', async () => {
   put(1, 'Old')
   world.control.intercept({path: '/tasks', delayMs: 5000})
   const slow = device.data.refreshTasks()
-  await settle()
+  await flushPromises()
   put(1, 'New')
   await device.data.refreshTasks()
   await world.clock.advance(5000)
@@ -222,7 +222,7 @@ test('a plan that is applied during a slow refresh stays', async () => {
   const {world, device} = await start()
   world.control.intercept({path: '/notes', delayMs: 5000})
   const slow = device.data.refreshAll()
-  await settle()
+  await flushPromises()
   world.request('POST', '/ai-plan', {date: '2025-03-10', headline: 'Calm day'})
   await device.data.refreshAll()
   await world.clock.advance(5000)
@@ -306,7 +306,7 @@ test('occurrences are read anew, those with a record of their own stay, unsent o
     title: 'Offline',
     recurring: {...daily, rrule: 'FREQ=DAILY;COUNT=1'},
   })
-  await settle()
+  await flushPromises()
   device.setOnline(true)
   world.control.intercept({method: 'POST', path: '/tasks/series', status: 500, times: 100})
   const recurrence = {...daily, rrule: 'FREQ=DAILY;COUNT=2'}
@@ -325,7 +325,7 @@ test('a changed series shows although a full refresh, begun after its news, gets
   world.request('PATCH', `/events/series/${series.id}`, {title: 'Jump'})
   world.control.intercept({path: '/events/series/occurrences', delayMs: 1000})
   void device.store.modules.refresh.refreshRecurringOccurrences()
-  await settle()
+  await flushPromises()
   world.control.intercept({path: '/events', status: 500})
   await device.data.refreshAll()
   await world.clock.advance(1000)
@@ -368,7 +368,7 @@ test('an older list does not make a note that was just shared look unshared', as
   await device.data.refreshAll()
   world.control.intercept({method: 'GET', path: '/notes', delayMs: 5000})
   const reading = device.store.modules.refresh.refreshNoteSharing()
-  await settle()
+  await flushPromises()
   device.store.modules.snapshots.applySyncEvent({
     entityType: 'note',
     payload: {...mine, isCollaboration: true, updatedAt: '2025-03-10T09:00:01.000Z'},
@@ -408,7 +408,7 @@ test('signed out, an answer to an earlier request shows nothing', async () => {
   put(1, 'Milk')
   world.control.intercept({path: '/tasks', delayMs: 5000})
   const loading = device.data.refreshAll()
-  await settle()
+  await flushPromises()
   device.store.core.setSession({...device.facts, isAuthenticated: false})
   await world.clock.advance(10_000)
   await loading

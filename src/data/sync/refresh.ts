@@ -1,4 +1,4 @@
-import {ApiError, failureText} from '@/auth/api/errors'
+import {ApiError, getUserFacingMessage} from '@/auth/api/errors'
 import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {DAY_MS} from '@/i18n/units'
 import {dataCopy} from '../copy'
@@ -9,18 +9,18 @@ import type {OutboxSender} from '../outbox/send'
 import {type CalendarWindow, calendarWindow} from '../recurrence/payloads'
 import {getTaskOccurrencesRangePath} from '../recurrence/tasks'
 import type {StoreCore, StoreState} from '../store/core'
-import type {OutboxFlush, Refresh, Snapshots} from '../store/parts'
-import {whenReady} from '../store/whenReady'
+import type {OutboxFlush, Refresh, SnapshotApplier} from '../store/moduleInterfaces'
+import {deferUntilReady} from '../store/deferUntilReady'
 import type {Note, Task, Workspace} from '../types'
 import {
   adoptOverview,
   isGeneratedEventOccurrence,
   isGeneratedTaskOccurrence,
   replaceGenerated,
-} from './listed'
-import {readEventOccurrences, readEvents, readList} from './readLists'
-import {createRecordReading} from './recordReading'
-import {createReadings, takeLists, wouldTakeBack} from './readings'
+} from './listMerger'
+import {fetchEventOccurrences, fetchEvents, fetchList} from './fetchLists'
+import {createRecordFetcher} from './recordFetcher'
+import {createListFetchTracker, mergeFetchedLists, isStaleFetch} from './listFetchTracker'
 
 /** A month with the weeks around it, and time to read on before somebody gets to the end. */
 const SEEN_AT_ONCE_MS = 60 * DAY_MS
@@ -29,7 +29,7 @@ const OCCURRENCES_RETRY_MS = 15_000
 
 /** What the service says of a list beats our own words; that there is no connection is known. */
 const reasonOf = (error: unknown, otherwise: string) =>
-  error instanceof ApiError ? failureText(error, otherwise) : otherwise
+  error instanceof ApiError ? getUserFacingMessage(error, otherwise) : otherwise
 
 const valueOf = <Value>(reply: PromiseSettledResult<Value>) =>
   reply.status === 'fulfilled' ? reply.value : null
@@ -37,7 +37,7 @@ const valueOf = <Value>(reply: PromiseSettledResult<Value>) =>
 interface RefreshNeeds {
   flush: OutboxFlush
   sender: OutboxSender
-  snapshots: Snapshots
+  snapshots: SnapshotApplier
 }
 
 export function createRefresh(core: StoreCore, {flush, sender, snapshots}: RefreshNeeds): Refresh {
@@ -51,8 +51,8 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
   const today = () => new Date(core.now())
 
   /** Says later whether an answer may still be shown. */
-  function guardReading() {
-    const isCurrent = core.guard()
+  function createSignedInFreshnessCheck() {
+    const isCurrent = core.createFreshnessCheck()
     return () => isCurrent() && core.session().isAuthenticated
   }
 
@@ -60,19 +60,19 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
   let farWindow: CalendarWindow | null = null
   let farReading = Promise.resolve(true)
   const eventWindows = () => [calendarWindow(core.now()), ...(farWindow ? [farWindow] : [])]
-  const readings = createReadings(core, snapshots)
+  const readings = createListFetchTracker(core, snapshots)
   const beginReading = () => readings.begin(eventWindows())
 
   /** Signed out, nothing may be seen. The same user, signed in again, has to be sent everything. */
-  function empty(lists: Partial<StoreState>) {
+  function clearSignedOutData(lists: Partial<StoreState>) {
     isEmptied = true
     core.update({...lists, cursor: null})
   }
 
   async function loadAll({keepsError = false} = {}) {
-    const isCurrent = guardReading()
+    const isCurrent = createSignedInFreshnessCheck()
     if (!core.session().isAuthenticated) {
-      empty({
+      clearSignedOutData({
         tasks: [],
         notes: [],
         events: [],
@@ -89,12 +89,13 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
       await flush.flushOutbox()
       if (!isCurrent()) return
       sharingRequests += 1
-      if (!keepsError) core.updatePassing({error: null})
+      if (!keepsError) core.updateWithoutPersisting({error: null})
       await readEverything(isCurrent)
     } catch (error) {
-      if (isCurrent()) core.updatePassing({error: reasonOf(error, dataCopy.errors.loadFailed)})
+      if (isCurrent())
+        core.updateWithoutPersisting({error: reasonOf(error, dataCopy.errors.loadFailed)})
     }
-    if (isCurrent()) core.updatePassing({isLoading: false})
+    if (isCurrent()) core.updateWithoutPersisting({isLoading: false})
   }
 
   async function readEverything(isCurrent: () => boolean): Promise<void> {
@@ -102,19 +103,19 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
     const moment = encodeURIComponent(toLocalDateTimeSeconds(today()))
     const day = encodeURIComponent(toLocalDateInput(today()))
     const replies = await Promise.allSettled([
-      readList<Task>(core, '/tasks'),
-      readList<Task>(core, getTaskOccurrencesRangePath(reading.startedAt)),
-      readList<Note>(core, '/notes'),
-      readEvents(core, reading.windows),
-      readEventOccurrences(core, reading.windows),
-      readList<Workspace>(core, '/workspaces'),
+      fetchList<Task>(core, '/tasks'),
+      fetchList<Task>(core, getTaskOccurrencesRangePath(reading.startedAt)),
+      fetchList<Note>(core, '/notes'),
+      fetchEvents(core, reading.windows),
+      fetchEventOccurrences(core, reading.windows),
+      fetchList<Workspace>(core, '/workspaces'),
       core.request(`/workspaces/overview/today?date=${moment}`),
       core.request(`/ai-plan?date=${day}`),
     ] as const)
     if (!isCurrent()) return
     const [tasks, taskOccurrences, notes, events, eventOccurrences, workspaces, overview, plan] =
       replies
-    const isOld = wouldTakeBack(reading, core.get(), {
+    const isOld = isStaleFetch(reading, core.get(), {
       tasks: valueOf(tasks),
       notes: valueOf(notes),
       events: valueOf(events),
@@ -125,7 +126,7 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
       reply => reply.status === 'rejected',
     )
     core.update(state => {
-      const lists = takeLists(reading, state, {
+      const lists = mergeFetchedLists(reading, state, {
         tasks: valueOf(tasks),
         taskOccurrences: valueOf(taskOccurrences),
         notes: valueOf(notes),
@@ -136,28 +137,28 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
       return {
         ...lists,
         ...(plan.status === 'fulfilled' &&
-          reading.isNewest('plan') && {todayPlan: extractTodayPlan(plan.value)}),
+          reading.claimIfNewest('plan') && {todayPlan: extractTodayPlan(plan.value)}),
         error: failed ? reasonOf(failed.reason, dataCopy.errors.partialLoad) : null,
       }
     })
     adoptOverview(core, reading.listed, valueOf(overview))
-    if (notes.status === 'fulfilled') void forgetLostNotes(notes.value, isCurrent)
+    if (notes.status === 'fulfilled') void removeInaccessibleNotes(notes.value, isCurrent)
   }
 
   /**
    * A list may leave out a note that somebody shares with the user, so those stay. Whether it has been
    * taken away while this device was out of reach only the service can say.
    */
-  async function forgetLostNotes(listed: readonly Note[], isCurrent: () => boolean) {
+  async function removeInaccessibleNotes(listed: readonly Note[], isCurrent: () => boolean) {
     const ids = new Set(listed.map(({id}) => id))
     const isQueued = (noteId: string) =>
       core.get().outbox.some(({kind, localId}) => kind === 'note' && localId === noteId)
     for (const {id} of core.get().notes) {
       if (ids.has(id) || isQueued(id)) continue
-      const mark = core.confirmed.mark()
-      const record = await sender.readRecord('note', id).catch(() => undefined)
+      const mark = core.writeTracker.getPosition()
+      const record = await sender.fetchRecord('note', id).catch(() => undefined)
       if (!isCurrent()) return
-      const isNews = core.confirmed.mark() !== mark || isQueued(id)
+      const isNews = core.writeTracker.getPosition() !== mark || isQueued(id)
       if (record === null && !isNews) core.update(state => removeRecord(state, 'note', id))
     }
   }
@@ -165,56 +166,56 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
   async function readAllEvents(isCurrent: () => boolean): Promise<void> {
     const reading = beginReading()
     const [events, eventOccurrences] = await Promise.all([
-      readEvents(core, reading.windows),
-      readEventOccurrences(core, reading.windows),
+      fetchEvents(core, reading.windows),
+      fetchEventOccurrences(core, reading.windows),
     ])
     if (!isCurrent()) return
-    if (wouldTakeBack(reading, core.get(), {events})) return readAllEvents(isCurrent)
-    core.update(state => takeLists(reading, state, {events, eventOccurrences}))
+    if (isStaleFetch(reading, core.get(), {events})) return readAllEvents(isCurrent)
+    core.update(state => mergeFetchedLists(reading, state, {events, eventOccurrences}))
   }
 
   async function readTasks(isCurrent: () => boolean): Promise<void> {
     const reading = beginReading()
     const [tasks, taskOccurrences] = await Promise.all([
-      readList<Task>(core, '/tasks'),
-      readList<Task>(core, getTaskOccurrencesRangePath(core.now())),
+      fetchList<Task>(core, '/tasks'),
+      fetchList<Task>(core, getTaskOccurrencesRangePath(core.now())),
     ])
     if (!isCurrent()) return
-    if (wouldTakeBack(reading, core.get(), {tasks})) return readTasks(isCurrent)
-    core.update(state => takeLists(reading, state, {tasks, taskOccurrences}))
+    if (isStaleFetch(reading, core.get(), {tasks})) return readTasks(isCurrent)
+    core.update(state => mergeFetchedLists(reading, state, {tasks, taskOccurrences}))
   }
 
   async function loadEvents() {
-    const isCurrent = guardReading()
+    const isCurrent = createSignedInFreshnessCheck()
     if (!core.session().isAuthenticated) {
-      empty({events: []})
+      clearSignedOutData({events: []})
       return
     }
     try {
       await readAllEvents(isCurrent)
     } catch (error) {
       if (isCurrent()) {
-        core.updatePassing({error: reasonOf(error, dataCopy.errors.eventsLoadFailed)})
+        core.updateWithoutPersisting({error: reasonOf(error, dataCopy.errors.eventsLoadFailed)})
       }
     }
   }
 
   async function refreshTasks() {
     if (!core.isReady()) return
-    const isCurrent = guardReading()
+    const isCurrent = createSignedInFreshnessCheck()
     if (!core.session().isAuthenticated) {
-      empty({tasks: [], isLoading: false, error: null})
+      clearSignedOutData({tasks: [], isLoading: false, error: null})
       return
     }
-    core.updatePassing({error: null})
+    core.updateWithoutPersisting({error: null})
     try {
       await readTasks(isCurrent)
     } catch (error) {
       if (isCurrent()) {
-        core.updatePassing({error: reasonOf(error, dataCopy.errors.tasksLoadFailed)})
+        core.updateWithoutPersisting({error: reasonOf(error, dataCopy.errors.tasksLoadFailed)})
       }
     }
-    if (isCurrent()) core.updatePassing({isLoading: false})
+    if (isCurrent()) core.updateWithoutPersisting({isLoading: false})
   }
 
   core.onReset(() => {
@@ -225,14 +226,14 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
   })
 
   const refresh: Refresh = {
-    refreshAll: whenReady(core, loadAll),
+    refreshAll: deferUntilReady(core, loadAll),
     retryFailedLoad: () => loadAll({keepsError: true}),
     refreshAfterEdit: () =>
       void core.isReachable().then(isThere => (isThere ? refresh.refreshAll() : undefined)),
-    refreshEvents: whenReady(core, loadEvents),
+    refreshEvents: deferUntilReady(core, loadEvents),
     refreshTasks,
     beginReading,
-    ...createRecordReading(core, {guardReading, snapshots}),
+    ...createRecordFetcher(core, {createSignedInFreshnessCheck, snapshots}),
 
     async loadEventsAround(day) {
       if (!canFollowUp()) return true
@@ -242,7 +243,7 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
       if (isHeld(calendarWindow(core.now()))) return true
       // It may still be on its way.
       if (farWindow && isHeld(farWindow)) return farReading
-      const isCurrent = guardReading()
+      const isCurrent = createSignedInFreshnessCheck()
       const wanted = calendarWindow(day)
       farWindow = wanted
       farReading = readAllEvents(isCurrent).then(
@@ -258,18 +259,18 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
 
     async refreshRecurringOccurrences() {
       if (!canFollowUp()) return
-      const isCurrent = guardReading()
+      const isCurrent = createSignedInFreshnessCheck()
       cancelRetry()
-      const {windows, listed, isNewest} = beginReading()
+      const {windows, listed, claimIfNewest} = beginReading()
       const [tasks, events] = await Promise.allSettled([
-        readList<Task>(core, getTaskOccurrencesRangePath(core.now())),
-        readEventOccurrences(core, windows),
+        fetchList<Task>(core, getTaskOccurrencesRangePath(core.now())),
+        fetchEventOccurrences(core, windows),
       ])
       if (!isCurrent()) return
       if (tasks.status === 'rejected' || events.status === 'rejected') {
         // The service tells only once that a series has changed.
         cancelRetry()
-        cancelRetry = core.later(
+        cancelRetry = core.scheduleTimeout(
           OCCURRENCES_RETRY_MS,
           () => void refresh.refreshRecurringOccurrences(),
         )
@@ -277,14 +278,14 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
       core.update(state => {
         const lists = {
           ...(tasks.status === 'fulfilled' &&
-            isNewest('taskOccurrences') && {
+            claimIfNewest('taskOccurrences') && {
               tasks: listed.tasks(
                 state,
                 ...replaceGenerated(state.tasks, tasks.value, isGeneratedTaskOccurrence),
               ),
             }),
           ...(events.status === 'fulfilled' &&
-            isNewest('eventOccurrences') && {
+            claimIfNewest('eventOccurrences') && {
               events: listed.events(
                 state,
                 ...replaceGenerated(state.events, events.value, isGeneratedEventOccurrence),
@@ -297,24 +298,27 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
 
     async refreshWorkspaceMembers() {
       if (!canFollowUp()) return
-      const isCurrent = guardReading()
+      const isCurrent = createSignedInFreshnessCheck()
       const reading = beginReading()
-      const workspaces = await readList<Workspace>(core, '/workspaces').catch(() => null)
-      if (isCurrent()) core.update(state => takeLists(reading, state, {workspaces}))
+      const workspaces = await fetchList<Workspace>(core, '/workspaces').catch(() => null)
+      if (isCurrent()) core.update(state => mergeFetchedLists(reading, state, {workspaces}))
     },
 
     async refreshNoteSharing() {
       if (!canFollowUp()) return
-      const isCurrent = guardReading()
+      const isCurrent = createSignedInFreshnessCheck()
       sharingRequests += 1
       const own = sharingRequests
-      const mark = core.confirmed.mark()
-      const read = await readList<Note>(core, '/notes').catch(() => null)
+      const mark = core.writeTracker.getPosition()
+      const read = await fetchList<Note>(core, '/notes').catch(() => null)
       if (!isCurrent() || own !== sharingRequests || !read) return
       core.update(({notes}) => ({
-        notes: applyNoteSharingMetadata(notes, core.confirmed.keep('note', read, notes, mark)),
+        notes: applyNoteSharingMetadata(
+          notes,
+          core.writeTracker.preserveNewerRecords('note', read, notes, mark),
+        ),
       }))
-      await forgetLostNotes(read, isCurrent)
+      await removeInaccessibleNotes(read, isCurrent)
     },
 
     requestFallbackRefresh() {
@@ -347,9 +351,9 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
         if (isEmptied) {
           isEmptied = false
           hasFallenBack = false
-          core.updatePassing({isLoading: true})
+          core.updateWithoutPersisting({isLoading: true})
         }
-        return core.later(FALLBACK_DELAY_MS, refresh.requestFallbackRefresh)
+        return core.scheduleTimeout(FALLBACK_DELAY_MS, refresh.requestFallbackRefresh)
       }
       // Nobody is signed in: what the account held leaves the screen.
       void refresh.refreshAll()

@@ -1,5 +1,5 @@
 import {createStoreWorld} from '../../../testing/dataStore'
-import {settle} from '../../../testing/virtualClock'
+import {flushPromises} from '../../../testing/virtualClock'
 import {dataCopy} from '../copy'
 import type {Task} from '../types'
 import type {RealtimeClient} from './realtimeClient'
@@ -77,7 +77,7 @@ test('a device that comes back to the foreground gets exactly what it missed', a
 
   world.control.forgetRequests()
   phone.setAppState('active')
-  await settle()
+  await flushPromises()
   expect(phone.data.tasks.map(({title}) => title)).toEqual(['Milk', 'Bread'])
   expect(world.control.requests({path: '/tasks'})).toEqual([])
 })
@@ -96,7 +96,7 @@ test('each connection joins where the last one ended, and asks for AI only with 
   ])
 
   device.store.core.setSession({...device.facts, hasAiConsent: true})
-  await settle()
+  await flushPromises()
   expect(opened).toHaveLength(2)
   current().tell('connect')
   expect(current().sent).toEqual([
@@ -114,14 +114,14 @@ test('a locked app has no connection, and what the old one still says is ignored
   old.socket.removeAllListeners = () => {}
   old.tell('connect')
   device.store.core.setSession({...device.facts, isAuthenticated: false, isBootstrapping: true})
-  await settle()
+  await flushPromises()
   expect(old.socket.connected).toBe(false)
   expect(getRealtimeDiagnostics().sync).toMatchObject({status: 'idle', url: null})
   old.tell('sync:event', {entityType: 'task', entityId: 't1', payload: {title: 'Late'}})
   expect(device.data.tasks).toEqual([])
 
   device.store.core.setSession(device.facts)
-  await settle()
+  await flushPromises()
   expect(opened).toHaveLength(2)
   expect(current()).not.toBe(old)
 })
@@ -129,14 +129,14 @@ test('a locked app has no connection, and what the old one still says is ignored
 test('a refused connection asks once who is signed in, a lost one does not', async () => {
   const {world, current} = await startWithFake()
   current().tell('connect_error', new Error('websocket error'))
-  await settle()
+  await flushPromises()
   world.control.forgetRequests()
   current().tell('connect_error', new Error('websocket error'))
-  await settle()
+  await flushPromises()
   expect(world.control.requests()).toEqual([])
   current().socket.active = false
   current().tell('connect_error', new Error('The session has ended'))
-  await settle()
+  await flushPromises()
   expect(world.control.requests().map(({path}) => path)).toEqual(['/users/me'])
 })
 
@@ -147,11 +147,11 @@ test('others listen across connections, and hear of one that stands already', as
   current().tell('connect')
   device.data.subscribeRealtime('connect', () => heard.push('second'))
   expect(heard).toEqual(['first'])
-  await settle()
+  await flushPromises()
   expect(heard).toEqual(['first', 'second'])
 
   device.store.core.setSession({...device.facts, hasAiConsent: true})
-  await settle()
+  await flushPromises()
   stop()
   current().tell('connect')
   expect(opened).toHaveLength(2)

@@ -1,11 +1,17 @@
-import {isRecord, WordedError} from '@/auth/api/errors'
+import {isRecord, UserFacingError} from '@/auth/api/errors'
 import {REALTIME_URL} from '@/auth/api/settings'
 import {getRealtimeAuth} from '@/auth/session/record'
-import {subscribeTaskRunUpdates, TASK_RUN_UPDATED_EVENT} from '../ai/taskRuns'
+import {subscribeTaskRunUpdates, TASK_RUN_UPDATED_EVENT} from '../ai/taskRunsApi'
 import {dataCopy} from '../copy'
-import {fieldsOf, firstReason} from '../replyFields'
+import {objectOrEmpty, firstReason} from '../replyFields'
 import type {StoreCore} from '../store/core'
-import type {AppSnapshot, OutboxFlush, Refresh, Snapshots, TaskRuns} from '../store/parts'
+import type {
+  AppSnapshot,
+  OutboxFlush,
+  Refresh,
+  SnapshotApplier,
+  TaskRunOperations,
+} from '../store/moduleInterfaces'
 import type {RealtimeAcknowledgement} from '../types'
 import type {RealtimeAuth, RealtimeClient, RealtimeHandler} from './realtimeClient'
 import {recordRealtimeDiagnosticEvent, updateRealtimeDiagnostic} from './realtimeDiagnostics'
@@ -21,13 +27,13 @@ export interface Realtime {
   joinWorkspace: (workspaceId?: string | null) => void
   emitAiAck: (event: string, payload: object) => Promise<RealtimeAcknowledgement>
   /** The service tells anew which analyses and answers are under way. */
-  askForAiState: () => void
+  requestAiSnapshot: () => void
 }
 
 interface RealtimeNeeds {
-  snapshots: Snapshots
+  snapshots: SnapshotApplier
   refresh: Refresh
-  runs: TaskRuns
+  runs: TaskRunOperations
   flush: OutboxFlush
 }
 
@@ -72,7 +78,7 @@ export function createRealtime(
       for (const handler of handlers) own.on(event, handler)
     }
 
-    const isCurrent = core.guard()
+    const isCurrent = core.createFreshnessCheck()
     const guarded = (handler: (payload: unknown) => void) => (payload: unknown) => {
       if (socket === own && isCurrent()) handler(payload)
     }
@@ -89,7 +95,7 @@ export function createRealtime(
     let stopRetry = () => {}
     const retryLater = () => {
       stopRetry()
-      stopRetry = core.later(RETRY_MS, () => {
+      stopRetry = core.scheduleTimeout(RETRY_MS, () => {
         if (socket === own && !own.connected) own.connect()
       })
     }
@@ -134,7 +140,7 @@ export function createRealtime(
         refresh.refreshNoteSharing(),
       ]
       void Promise.allSettled(followUps).then(
-        guarded(() => core.updatePassing({isLoading: false})) as () => void,
+        guarded(() => core.updateWithoutPersisting({isLoading: false})) as () => void,
       )
       if (Array.isArray(snapshot.changes)) {
         snapshots.applySyncChanges({changes: snapshot.changes, cursor: snapshot.cursor})
@@ -203,7 +209,7 @@ export function createRealtime(
         if (!isOver) retryAfter(Math.min(2 * lastDelay, LONGEST_RETRY_MS))
       }
       const retryAfter = (delay: number) => {
-        cancel = core.later(delay, () => void retry(delay))
+        cancel = core.scheduleTimeout(delay, () => void retry(delay))
       }
       retryAfter(RETRY_MS)
       return () => {
@@ -237,13 +243,13 @@ export function createRealtime(
       if (workspaceId) socket?.emit('workspace:join', {workspaceId, ...fromCursor()})
     },
 
-    askForAiState() {
+    requestAiSnapshot() {
       if (core.session().hasAiConsent) socket?.emit('ai:subscribe', {})
     },
 
     emitAiAck(event, payload) {
       const own = socket
-      if (!own?.connected) return Promise.reject(new WordedError(dataCopy.socket.noConnection))
+      if (!own?.connected) return Promise.reject(new UserFacingError(dataCopy.socket.noConnection))
       return new Promise((resolve, reject) => {
         const stopWaiting = () => {
           cancelTimer()
@@ -251,10 +257,12 @@ export function createRealtime(
         }
         const fail = (message: string) => {
           stopWaiting()
-          reject(new WordedError(message))
+          reject(new UserFacingError(message))
         }
         const onDisconnect = () => fail(dataCopy.socket.disconnected)
-        const cancelTimer = core.later(ACKNOWLEDGEMENT_MS, () => fail(dataCopy.socket.ackTimeout))
+        const cancelTimer = core.scheduleTimeout(ACKNOWLEDGEMENT_MS, () =>
+          fail(dataCopy.socket.ackTimeout),
+        )
         own.on('disconnect', onDisconnect)
         own.emit(event, payload, (acknowledgement: unknown) => {
           if (isRecord(acknowledgement) && acknowledgement.ok === true) {
@@ -262,7 +270,7 @@ export function createRealtime(
             resolve(acknowledgement as RealtimeAcknowledgement)
             return
           }
-          const {message, code} = fieldsOf(acknowledgement)
+          const {message, code} = objectOrEmpty(acknowledgement)
           fail(firstReason(message, code) ?? dataCopy.socket.rejected)
         })
       })

@@ -3,7 +3,7 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {formatDate, getDateKey, isSameDay, isSameMonth} from '@/i18n/dates'
 import {useTranslation} from '@/i18n/i18n'
 import {Text} from '@/ui/Text'
-import {chosenButton} from '@/ui/chosenButton'
+import {selectedButtonProps} from '@/ui/selectedButtonProps'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {adjustableProps, stepByArrowKey} from '../adjustable'
@@ -155,7 +155,7 @@ function CalendarDay({
             'aria-valuenow': day.getDate(),
             onKeyDown: stepByArrowKey(adjust),
           }
-        : chosenButton(end !== null || part === 'selected'))}
+        : selectedButtonProps(end !== null || part === 'selected'))}
       style={[
         styles.day,
         isToday && part === null && themed.today,

@@ -3,7 +3,7 @@ import ChevronRight from 'lucide-react-native/icons/chevron-right'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {addMonths, monthLabels, startOfMonth, weekdayLabels} from '@/i18n/dates'
 import {useTranslation} from '@/i18n/i18n'
-import {LARGEST_LETTERS} from '@/ui/pickerCard'
+import {PICKER_MAX_FONT_SCALE} from '@/ui/pickerCard'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -56,7 +56,7 @@ export function MonthHeader({month, minimumDay, onChangeMonth}: MonthHeaderProps
           <Text
             key={weekday}
             numberOfLines={1}
-            maxFontSizeMultiplier={LARGEST_LETTERS}
+            maxFontSizeMultiplier={PICKER_MAX_FONT_SCALE}
             style={themed.weekday}
           >
             {weekday}

@@ -21,7 +21,7 @@ import {formatRecurring, formatSimpleRecurrence} from '../pickers/repeatRules'
 import {ChipButton} from './ChipButton'
 import {EventAttendeeAvatarStack} from './EventAttendees'
 import type {EventPickerName} from './EventPicker'
-import {explainRepeat} from './explainRepeat'
+import {showEventCannotRepeatAlert} from './showEventCannotRepeatAlert'
 import type {TextPanelName} from './TextPanel'
 import type {EventEditor} from './useEventEditor'
 
@@ -51,7 +51,7 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
   const repeatLabel = formatSimpleRecurrence(form.simpleRecurrence) ?? formatRecurring(editor.rule)
   const repeat = getEventRepeatControl(saved, repeatLabel)
   const openRepeat = (chip: PickerControl) => {
-    if (!editor.canRepeat) return explainRepeat()
+    if (!editor.canRepeat) return showEventCannotRepeatAlert()
     if (isOccurrence) change({type: 'change', fields: {isWholeSeries: true}})
     onOpenPicker('repeat', chip)
   }

@@ -1,6 +1,6 @@
 import {act, fireEvent, render, screen} from '@testing-library/react-native'
 import {useState} from 'react'
-import {WordedError} from '@/auth/api/errors'
+import {UserFacingError} from '@/auth/api/errors'
 import {AuthContext} from '@/auth/AuthProvider'
 import type {AuthContextValue} from '@/auth/types'
 import {DataContext, type DataContextValue} from '@/data/context'
@@ -112,7 +112,7 @@ test('a title and the keyboard’s key make an event, once', async () => {
 })
 
 test('a save that fails says why and keeps the text', async () => {
-  onSubmit.mockRejectedValue(new WordedError('No room left'))
+  onSubmit.mockRejectedValue(new UserFacingError('No room left'))
   await open({event: race})
   await fireEvent.changeText(titleField(), 'Regatta')
   await press('Save')

@@ -1,8 +1,8 @@
 import {useState} from 'react'
 import {EditorFrame} from '../EditorFrame'
 import {useOpenPicker} from '../useOpenPicker'
-import {useShownProps} from '../useShownProps'
-import {EventFields, getEditorTitle} from './EventFields'
+import {useLastVisibleProps} from '../useLastVisibleProps'
+import {EventFields, getEventEditorTitle} from './EventFields'
 import {EventPicker, type EventPickerName} from './EventPicker'
 import type {TextPanelName} from './TextPanel'
 import type {EventEditorSheetProps} from './sheetProps'
@@ -12,7 +12,7 @@ export type {EventEditorSheetProps}
 
 /** The one form in which an event is created or changed. It saves nothing itself: its host does. */
 export function EventEditorSheet(props: EventEditorSheetProps) {
-  const shown = useShownProps(props)
+  const shown = useLastVisibleProps(props)
   return shown && <EventEditorSheetContent {...shown} />
 }
 
@@ -25,7 +25,7 @@ function EventEditorSheetContent(props: EventEditorSheetProps) {
   const closePanel = () => setPanel(null)
   return (
     <EditorFrame
-      title={getEditorTitle(editor)}
+      title={getEventEditorTitle(editor)}
       visible={props.visible}
       inline={props.inline ?? false}
       isSaving={editor.isSaving}

@@ -1,6 +1,6 @@
 import {StyleSheet, View} from 'react-native'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {useSwitchedFocus} from '@/ui/useSwitchedFocus'
+import {useFocusOnViewSwitch} from '@/ui/useFocusOnViewSwitch'
 import {eventEditorCopy} from '../copy'
 import {EditorHeader} from '../EditorHeader'
 import {SeriesScope} from '../SeriesScope'
@@ -17,7 +17,7 @@ interface EventFieldsProps extends EventChipsProps {
   onClosePanel: () => void
 }
 
-export const getEditorTitle = ({isNew}: EventEditor): string =>
+export const getEventEditorTitle = ({isNew}: EventEditor): string =>
   isNew ? eventEditorCopy.newEvent : eventEditorCopy.editEvent
 
 /** What stands on the editor's panel, in both of its presentations. */
@@ -25,12 +25,12 @@ export function EventFields({editor, saveLabel, panel, onClosePanel, ...chips}: 
   const {form, change, saved, isOccurrence} = editor
   const {amber} = useColors()
   const copy = eventEditorCopy
-  const fields = useSwitchedFocus(panel ?? 'chips')
+  const fields = useFocusOnViewSwitch(panel ?? 'chips')
   return (
     <View ref={fields} style={styles.fields}>
       <EditorHeader
         editor={editor}
-        title={getEditorTitle(editor)}
+        title={getEventEditorTitle(editor)}
         deleteLabel={copy.deleteEvent}
         saveLabel={saveLabel ?? (editor.isNew ? copy.add : copy.save)}
       />

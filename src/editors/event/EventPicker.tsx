@@ -7,7 +7,7 @@ import {RepeatPicker} from '../pickers/RepeatPicker'
 import {TimeWheelPickerPopover} from '../pickers/TimeWheelPickerPopover'
 import {WorkspacesPopover} from '../pickers/WorkspacesPopover'
 import {EventAttendeesPopover} from './EventAttendees'
-import {getEarliestDay, getFormStart} from './form'
+import {getEarliestDay, getFormStart} from './eventForm'
 import type {EventEditor} from './useEventEditor'
 
 export type EventPickerName = 'date' | 'time' | 'project' | 'attendees' | 'reminder' | 'repeat'

@@ -5,7 +5,7 @@ import {useDataSelector} from '@/data/context'
 import {isCallRecordingNote} from '@/data/model/audioMetadata'
 import {sortByUpdatedAt} from '@/data/model/lists'
 import type {Note} from '@/data/types'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -40,9 +40,9 @@ export function MeetingNoteCard({eventId, onLeave}: MeetingNoteCardProps) {
       <FileText size={20} color={amber} />
       <View style={styles.words}>
         <Text style={themed.label}>{meetingNoteReady}</Text>
-        <ShortText numberOfLines={2} style={themed.title}>
+        <TruncatedText numberOfLines={2} style={themed.title}>
           {title}
-        </ShortText>
+        </TruncatedText>
       </View>
       <Text style={themed.action}>{openSummaryAction}</Text>
     </Pressable>

@@ -2,7 +2,7 @@ import Link from 'lucide-react-native/icons/link'
 import MapPin from 'lucide-react-native/icons/map-pin'
 import type {ReactNode} from 'react'
 import {Pressable, StyleSheet, type TextInputProps, View} from 'react-native'
-import {GROWING_FIELD, Text, TextInput} from '@/ui/Text'
+import {AUTO_GROW_INPUT_STYLE, Text, TextInput} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {eventEditorCopy} from '../copy'
@@ -94,7 +94,7 @@ function ExpandedTextField({
             style={[
               themed.input,
               Boolean(icon) && styles.besideIcon,
-              multiline && [styles.lines, GROWING_FIELD],
+              multiline && [styles.lines, AUTO_GROW_INPUT_STYLE],
             ]}
           />
           <View style={styles.icon}>{icon}</View>

@@ -2,12 +2,18 @@ import type {EventContent} from '@/data/recurrence/contents'
 import {getEventRecurringValue} from '@/data/recurrence/rules'
 import type {CalendarEvent, Workspace} from '@/data/types'
 import {addDays, toLocalDateInput} from '@/i18n/dates'
-import {areRemindersKnown, type FormReminders, withInstants} from '../formReminders'
-import {listChangedFields} from '../keepChanged'
-import {onDeviceClock} from '../pickers/repeatRules'
+import {areRemindersKnown, type FormReminders, resolveReminderTimes} from '../formReminders'
+import {listChangedFields} from '../pickChangedFields'
+import {withDeviceTimeZone} from '../pickers/repeatRules'
 import type {EventEditorPayload, Reminder} from '../types'
-import {countBackFrom, prepareEventReminders} from './eventTimes'
-import {type EventForm, getFormStart, getListedAttendeeIds, getSavedEvent, settle} from './form'
+import {rescheduleReminder, prepareEventReminders} from './eventTimes'
+import {
+  type EventForm,
+  getFormStart,
+  getListedAttendeeIds,
+  getSavedEvent,
+  normalizeEventForm,
+} from './eventForm'
 
 /** What is no part of the event: the scope of a change, and what the form knows besides. */
 type Besides =
@@ -61,12 +67,12 @@ const FIELDS: Record<keyof ReturnType<typeof contentOf>, readonly (keyof EventEd
 
 /** What the user has changed since the form was filled; another scope by itself moves a past day in both. */
 const asFilled = ({isWholeSeries}: EventForm, filled: EventForm, now: Date) =>
-  settle({...filled, isWholeSeries}, now)
+  normalizeEventForm({...filled, isWholeSeries}, now)
 
 function listChanges(form: EventForm, filled: EventForm, now: Date) {
   return listChangedFields(
     contentOf(asFilled(form, filled, now)),
-    contentOf(settle(form, now)),
+    contentOf(normalizeEventForm(form, now)),
     FIELDS,
   )
 }
@@ -82,7 +88,7 @@ export function buildEventPayload(
   now: Date,
   filled: EventForm = given,
 ): EventEditorPayload {
-  const form = settle(given, now)
+  const form = normalizeEventForm(given, now)
   const saved = getSavedEvent(event)
   const {allDay, simpleRecurrence, recurring} = form
   const changes = saved && listChanges(given, filled, now)
@@ -110,7 +116,9 @@ export function buildEventPayload(
     allDayEndDate: allDay ? toLocalDateInput(addDays(form.day, form.dayCount)) : null,
     simpleRecurrence,
     // Whoever travels with a new event open means the clock that it shows by now.
-    recurring: hasRule ? (storedRule ?? (saved ? recurring : onDeviceClock(recurring))) : undefined,
+    recurring: hasRule
+      ? (storedRule ?? (saved ? recurring : withDeviceTimeZone(recurring)))
+      : undefined,
     reminders: areRemindersKnown(form) ? remindersToSave(form, now) : undefined,
   } satisfies EventEditorPayload & Record<Content | EventContent, unknown>
 }
@@ -118,9 +126,9 @@ export function buildEventPayload(
 /** Those of a repeat are distances; each occurrence works out its own times. */
 function remindersToSave(form: EventForm, now: Date): Reminder[] {
   const [date, dateHasTime] = [getFormStart(form), !form.allDay]
-  if (form.recurring) return form.reminders.map(one => countBackFrom(one, date, dateHasTime))
+  if (form.recurring) return form.reminders.map(one => rescheduleReminder(one, date, dateHasTime))
   return prepareEventReminders(
-    withInstants(form.reminders, {date, dateHasTime}, now),
+    resolveReminderTimes(form.reminders, {date, dateHasTime}, now),
     date,
     dateHasTime,
   )

@@ -8,7 +8,7 @@ export {isBeforeLocalCalendarDay}
 
 export const EVENT_TIME_STEP_MINUTES = 15
 
-export const clockOf = (date: Date): string => minutesToTime(minuteOfDay(date))
+export const toClockTime = (date: Date): string => minutesToTime(minuteOfDay(date))
 
 export function roundUpToMinuteStep(instant: Date, minutes = EVENT_TIME_STEP_MINUTES): Date {
   const step = Math.max(1, minutes) * MINUTE_MS
@@ -57,7 +57,7 @@ export const normalizeEventRecurrenceStartDate = (date: Date, now: Date = new Da
 // Reminders
 
 /** A reminder before an event with a time goes where the event goes. */
-export const countBackFrom = (reminder: Reminder, start: Date, hasTime: boolean): Reminder =>
+export const rescheduleReminder = (reminder: Reminder, start: Date, hasTime: boolean): Reminder =>
   reminder.kind === 'before' && hasTime && typeof reminder.offsetMinutes === 'number'
     ? {
         ...reminder,
@@ -74,7 +74,7 @@ export function prepareEventReminders(
 ): Reminder[] {
   const taken: Reminder[] = []
   for (const given of reminders) {
-    const reminder = countBackFrom(given, start, hasTime)
+    const reminder = rescheduleReminder(given, start, hasTime)
     const {kind, remindAt} = reminder
     if (!kind || !remindAt) continue
     if (taken.every(other => other.kind !== kind && other.remindAt !== remindAt)) {

@@ -1,4 +1,4 @@
-import {WordedError} from '@/auth/api/errors'
+import {UserFacingError} from '@/auth/api/errors'
 import {showAlert} from '@/platform/alerts'
 import {minuteClock} from '@/i18n/minuteClock'
 import {eventEditorCopy} from '../copy'
@@ -6,9 +6,9 @@ import {REMINDER_FIELDS} from '../formReminders'
 import {REPEAT_FIELDS} from '../formRepeat'
 import {getRecurrenceUiAccess} from '../recurrenceUi'
 import {useEditorForm} from '../useEditorForm'
-import {useEditorWork} from '../useEditorWork'
+import {useEditorActions} from '../useEditorActions'
 import {useStoredReminders} from '../useStoredReminders'
-import {useWhenHeard} from '../useWhenHeard'
+import {useFlushSpeech} from '../useFlushSpeech'
 import {buildEventPayload, isChanged} from './eventPayload'
 import {
   type EventForm,
@@ -18,9 +18,9 @@ import {
   getInvitableMembers,
   getListedAttendeeIds,
   getSavedEvent,
-  keepMoments,
-} from './form'
-import {type EventFormAction, eventFormReducer} from './formSteps'
+  convertFormTimeZone,
+} from './eventForm'
+import {type EventFormAction, eventFormReducer} from './eventFormReducer'
 import type {EventEditorSheetProps} from './sheetProps'
 import {useEventVoice} from './useEventVoice'
 
@@ -31,7 +31,7 @@ const rules = {
   fill: fillEventForm,
   reduce: eventFormReducer,
   isChanged,
-  keepMoments,
+  convertFormTimeZone,
   isSaved: ({event}: EventFormSource) => getSavedEvent(event) !== null,
   groups: [
     ['day', 'start', 'end', 'allDay', 'dayCount'],
@@ -53,11 +53,12 @@ export function useEventEditor({
   onSubmitSeries,
   onDelete,
 }: EventEditorSheetProps) {
-  const {form, filled, change, learn, hasChanges, markSaved, opening, today} = useEditorForm<
-    EventFormSource,
-    EventForm,
-    EventFormAction
-  >(visible, {event, draft, selectedDate}, rules)
+  const {form, filled, change, applyLoadedValues, hasChanges, markSaved, opening, today} =
+    useEditorForm<EventFormSource, EventForm, EventFormAction>(
+      visible,
+      {event, draft, selectedDate},
+      rules,
+    )
   const saved = getSavedEvent(event)
   const {isOccurrence} = form
   const repeatAccess = getRecurrenceUiAccess({
@@ -68,12 +69,19 @@ export function useEventEditor({
   /** The service can't make a series of an event that it has. */
   const canRepeat = saved === null || isOccurrence || repeatAccess.usesSimpleRecurrence
   const voice = useEventVoice(visible, {change, canRepeat, selectedDate})
-  const {owesWords} = voice
-  const work = useEditorWork({visible, opening, hasChanges, owesWords, markSaved, onClose})
-  const {isFree, closeThis} = work
+  const {hasPendingSpeech} = voice
+  const work = useEditorActions({
+    visible,
+    opening,
+    hasChanges,
+    hasPendingSpeech,
+    markSaved,
+    onClose,
+  })
+  const {isFree, closeIfStillOpen} = work
 
   useStoredReminders('event', visible ? saved : null, opening, reminders =>
-    learn({type: 'storedReminders', reminders}),
+    applyLoadedValues({type: 'storedReminders', reminders}),
   )
 
   async function submit() {
@@ -81,8 +89,8 @@ export function useEventEditor({
     const hasNews = payload.changes?.length !== 0
     if (isOccurrence && form.isWholeSeries) {
       const {seriesNeedsRule, seriesUnavailable} = eventEditorCopy
-      if (!payload.recurring) throw new WordedError(seriesNeedsRule)
-      if (!onSubmitSeries) throw new WordedError(seriesUnavailable)
+      if (!payload.recurring) throw new UserFacingError(seriesNeedsRule)
+      if (!onSubmitSeries) throw new UserFacingError(seriesUnavailable)
       if (hasNews) await onSubmitSeries(payload)
     } else if (hasNews) await onSubmit(payload)
   }
@@ -96,10 +104,10 @@ export function useEventEditor({
     if (!(await work.run('save', submit))) return
     // A card counts the time to its reminder from this clock.
     minuteClock.renew()
-    closeThis()
+    closeIfStillOpen()
   }
 
-  const {isWaiting, whenHeard} = useWhenHeard(opening, voice.hearOut, () => void save())
+  const {isWaiting, runAfterSpeech} = useFlushSpeech(opening, voice.flushSpeech, () => void save())
 
   /** An occurrence asks which ones are meant; any other event asks here. */
   const remove =
@@ -123,7 +131,7 @@ export function useEventEditor({
     selectedDate,
     form,
     change: (action: EventFormAction) => {
-      if (action.type === 'change') voice.noteTyped(action.fields, form)
+      if (action.type === 'change') voice.markFieldsTyped(action.fields, form)
       change(action)
     },
     saved,
@@ -140,7 +148,7 @@ export function useEventEditor({
     attendeeIds: getListedAttendeeIds(form, workspace),
     isSaving: work.isSaving || isWaiting,
     isDeleting: work.isDeleting,
-    save: whenHeard,
+    save: runAfterSpeech,
     remove,
     leave: work.leave,
   }

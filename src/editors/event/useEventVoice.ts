@@ -3,8 +3,8 @@ import {toInstantReminders} from '@/voice/capture/drafts'
 import {buildEventDraftSessionUpdate} from '@/voice/realtime/formSessions'
 import {readReminders} from '../formReminders'
 import {useFormVoice} from '../useFormVoice'
-import {explainRepeat} from './explainRepeat'
-import type {DictatedEventFields, EventFormAction} from './formSteps'
+import {showEventCannotRepeatAlert} from './showEventCannotRepeatAlert'
+import type {DictatedEventFields, EventFormAction} from './eventFormReducer'
 
 interface SpokenForm {
   change: (action: EventFormAction) => void
@@ -27,7 +27,7 @@ export function useEventVoice(visible: boolean, {change, canRepeat, selectedDate
       const isRefused = isValidRecurring(recurring) && !canRepeat
       const hasRepeat = 'recurring' in values && !isRefused
       change({type: 'dictate', fields: hasRepeat ? {...fields, recurring} : fields})
-      if (isRefused) explainRepeat()
+      if (isRefused) showEventCannotRepeatAlert()
     },
   })
 }

@@ -1,6 +1,6 @@
 import {Pressable, StyleSheet, View} from 'react-native'
 import {Button} from '@/ui/kit/Button'
-import {LARGEST_LETTERS} from '@/ui/pickerCard'
+import {PICKER_MAX_FONT_SCALE} from '@/ui/pickerCard'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -40,7 +40,7 @@ export function PickerTabs<Value extends string>({tabs, active, onSelect}: Picke
         >
           <Text
             numberOfLines={1}
-            maxFontSizeMultiplier={LARGEST_LETTERS}
+            maxFontSizeMultiplier={PICKER_MAX_FONT_SCALE}
             style={[themed.label, value === active && themed.labelActive]}
           >
             {label}

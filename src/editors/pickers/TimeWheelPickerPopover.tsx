@@ -1,22 +1,22 @@
 import {useState} from 'react'
 import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {useTranslation} from '@/i18n/i18n'
-import {chosenButton} from '@/ui/chosenButton'
+import {selectedButtonProps} from '@/ui/selectedButtonProps'
 import {Button} from '@/ui/kit/Button'
-import {LARGEST_LETTERS, pickerCard} from '@/ui/pickerCard'
+import {PICKER_MAX_FONT_SCALE, pickerCard} from '@/ui/pickerCard'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
 import {
-  type ClockRange,
-  clockRangeDuration,
-  getClockTimes,
-  openClockRange,
-  type RangeEnd,
-  withDuration,
-  withTime,
-} from './clockRange'
+  type TimeRange,
+  getTimeRangeDuration,
+  getTimeRangeTexts,
+  parseTimeRange,
+  type TimeRangeEndpoint,
+  setTimeRangeDuration,
+  moveTimeRangeEndpoint,
+} from './timeRange'
 import {WheelColumn} from './WheelColumn'
 
 interface TimeWheelPickerPopoverProps {
@@ -41,7 +41,7 @@ const PRESETS = [
 ] as const
 
 /** The range with its duration, which the hours that a wheel merely passes can't cut short. */
-const resting = (range: ClockRange) => ({range, duration: clockRangeDuration(range)})
+const resting = (range: TimeRange) => ({range, duration: getTimeRangeDuration(range)})
 
 /** From when till when. */
 export function TimeWheelPickerPopover({
@@ -56,9 +56,9 @@ export function TimeWheelPickerPopover({
   const {t} = useTranslation()
   const window = useWindowDimensions()
   const isLarge = useLargeText()
-  const [active, setActive] = useState<RangeEnd>('start')
+  const [active, setActive] = useState<TimeRangeEndpoint>('start')
 
-  const given = openClockRange(start, end, mayPassMidnight)
+  const given = parseTimeRange(start, end, mayPassMidnight)
   const [{range}, setChoice] = useState(() => resting(given))
   const [shown, setShown] = useState(given)
   if (shown.start !== given.start || shown.end !== given.end) {
@@ -66,13 +66,13 @@ export function TimeWheelPickerPopover({
     setChoice(resting(given))
   }
 
-  const duration = clockRangeDuration(range)
+  const duration = getTimeRangeDuration(range)
   const time = range[active]
   const [hour, minute] = [Math.floor(time / 60) % 24, time % 60]
   const changeTime = (change: (time: number) => number) =>
     setChoice(last => ({
       ...last,
-      range: withTime(last.range, active, change(last.range[active]), last.duration),
+      range: moveTimeRangeEndpoint(last.range, active, change(last.range[active]), last.duration),
     }))
   const wheelProps = {
     onRest: () => setChoice(last => resting(last.range)),
@@ -80,7 +80,7 @@ export function TimeWheelPickerPopover({
     decrementAccessibilityLabel: t('a11y.decrease'),
   }
 
-  const tab = (which: RangeEnd) => {
+  const tab = (which: TimeRangeEndpoint) => {
     const isActive = which === active
     return (
       <Pressable
@@ -93,7 +93,7 @@ export function TimeWheelPickerPopover({
           {t(`duration.${which}`)}
         </Text>
         <Text style={[themed.tabTime, isActive && themed.onActive]}>
-          {getClockTimes(range)[which]}
+          {getTimeRangeTexts(range)[which]}
         </Text>
       </Pressable>
     )
@@ -134,9 +134,9 @@ export function TimeWheelPickerPopover({
             <Pressable
               key={minutes}
               accessibilityRole="button"
-              {...chosenButton(isCurrent)}
+              {...selectedButtonProps(isCurrent)}
               onPress={() => {
-                setChoice(last => resting(withDuration(last.range, minutes)))
+                setChoice(last => resting(setTimeRangeDuration(last.range, minutes)))
                 setActive('end')
               }}
               style={({pressed}) => [
@@ -147,7 +147,7 @@ export function TimeWheelPickerPopover({
             >
               <Text
                 numberOfLines={2}
-                maxFontSizeMultiplier={LARGEST_LETTERS}
+                maxFontSizeMultiplier={PICKER_MAX_FONT_SCALE}
                 style={themed.presetLabel}
               >
                 {t(labelKey)}
@@ -172,7 +172,7 @@ export function TimeWheelPickerPopover({
           disabled={duration === 0}
           disabledOpacity={1}
           pressedOpacity={0.7}
-          onPress={() => onDone(getClockTimes(range))}
+          onPress={() => onDone(getTimeRangeTexts(range))}
           ink={duration === 0 ? colors.muted : colors.surface}
           style={[
             styles.action,

@@ -1,9 +1,9 @@
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
 import {useTranslation} from '@/i18n/i18n'
-import {chosenButton} from '@/ui/chosenButton'
+import {selectedButtonProps} from '@/ui/selectedButtonProps'
 import {pickerCard} from '@/ui/pickerCard'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
@@ -41,14 +41,14 @@ export function WorkspacesPopover({
         ))}
         <Pressable
           accessibilityRole="button"
-          {...chosenButton(selectedWorkspaceId === null)}
+          {...selectedButtonProps(selectedWorkspaceId === null)}
           hitSlop={3}
           onPress={() => onChooseWorkspace(null)}
           style={({pressed}) => [themed.pill, styles.none, pressed && styles.pressed]}
         >
-          <ShortText numberOfLines={1} style={[styles.name, {color: colors.muted}]}>
+          <TruncatedText numberOfLines={1} style={[styles.name, {color: colors.muted}]}>
             {t('common.noWorkspace')}
-          </ShortText>
+          </TruncatedText>
         </Pressable>
       </View>
     </View>
@@ -69,7 +69,7 @@ function Pill({workspace, isSelected, onPress}: PillProps) {
   return (
     <Pressable
       accessibilityRole="button"
-      {...chosenButton(isSelected)}
+      {...selectedButtonProps(isSelected)}
       hitSlop={3}
       onPress={onPress}
       style={({pressed}) => [
@@ -81,9 +81,9 @@ function Pill({workspace, isSelected, onPress}: PillProps) {
       ]}
     >
       <View style={[styles.dot, {backgroundColor: color}]} />
-      <ShortText numberOfLines={1} style={[styles.name, {color}]}>
+      <TruncatedText numberOfLines={1} style={[styles.name, {color}]}>
         {workspace.name}
-      </ShortText>
+      </TruncatedText>
     </Pressable>
   )
 }

@@ -3,7 +3,7 @@ import {
   getSimpleTaskRecurrenceFromRecurring,
   simpleRecurrenceUntilToDate,
 } from '@/data/recurrence/rules'
-import {moveDay, WEEKDAYS} from '@/data/recurrence/zones'
+import {moveRuleDay, WEEKDAYS} from '@/data/recurrence/zones'
 import type {RecurringRule, SimpleRecurrence} from '@/data/types'
 import {
   formatDate,
@@ -61,7 +61,7 @@ export function buildRecurringRule(
 }
 
 /** Whoever speaks of a repeat means the clock and the calendar at hand. */
-export const onDeviceClock = (rule: RecurringRule): RecurringRule => ({
+export const withDeviceTimeZone = (rule: RecurringRule): RecurringRule => ({
   ...rule,
   timezone: getDeviceTimeZone(),
 })
@@ -70,13 +70,13 @@ export const onDeviceClock = (rule: RecurringRule): RecurringRule => ({
  * A rule for the item's own day goes along when the user moves that date: otherwise it would leave out the
  * very day that was chosen.
  */
-export function followDate(
+export function moveRuleToDate(
   rule: RecurringRule | null,
   date: Date | null | undefined,
 ): RecurringRule | null {
   const before = safeDate(rule?.dtstart)
   if (!rule || !date || !before) return rule
-  return {...rule, rrule: moveDay(rule.rrule, toLocalDateInput(before), toLocalDateInput(date))}
+  return {...rule, rrule: moveRuleDay(rule.rrule, toLocalDateInput(before), toLocalDateInput(date))}
 }
 
 // What the editors' chips say

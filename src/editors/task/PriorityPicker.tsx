@@ -1,7 +1,7 @@
 import Check from 'lucide-react-native/icons/check'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {TaskPriority} from '@/data/types'
-import {chosenButton} from '@/ui/chosenButton'
+import {selectedButtonProps} from '@/ui/selectedButtonProps'
 import {pickerCard} from '@/ui/pickerCard'
 import {Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -25,7 +25,7 @@ export function PriorityPicker({value, onChange}: PriorityPickerProps) {
           <Pressable
             key={priority.value}
             accessibilityRole="button"
-            {...chosenButton(selected)}
+            {...selectedButtonProps(selected)}
             onPress={() => onChange(priority.value)}
             style={({pressed}) => [
               styles.row,

@@ -19,7 +19,7 @@ import {formatReminderDetail} from '../pickers/reminderRules'
 import {formatRecurring, formatSimpleRecurrence} from '../pickers/repeatRules'
 import {formatTaskDuration} from '../pickers/taskDuration'
 import {ChipButton} from './ChipButton'
-import {explainRepeat} from './explain'
+import {showTaskCannotRepeatAlert} from './taskSeriesAlerts'
 import {getEditorPriority} from './priorities'
 import type {TaskPickerName} from './TaskPicker'
 import type {TaskEditor} from './useTaskEditor'
@@ -59,7 +59,7 @@ export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
     } else onOpenPicker('reminder', control)
   }
   const openRepeat = (control: PickerControl) => {
-    if (!editor.canRepeat) return explainRepeat()
+    if (!editor.canRepeat) return showTaskCannotRepeatAlert()
     if (isOccurrence) change({type: 'change', fields: {isWholeSeries: true}})
     onOpenPicker('recurring', control)
   }

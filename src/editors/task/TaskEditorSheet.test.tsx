@@ -1,6 +1,6 @@
 import {act, fireEvent, render, screen} from '@testing-library/react-native'
 import {useState} from 'react'
-import {WordedError} from '@/auth/api/errors'
+import {UserFacingError} from '@/auth/api/errors'
 import {AuthContext} from '@/auth/AuthProvider'
 import type {AuthContextValue} from '@/auth/types'
 import {DataContext, type DataContextValue} from '@/data/context'
@@ -8,7 +8,7 @@ import type {Reminder, Task} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import * as alerts from '@/platform/alerts'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
-import {speaker} from '../../../testing/speaker'
+import {voiceMock} from '../../../testing/voiceMock'
 import {TaskEditorSheet, type TaskEditorSheetProps} from './TaskEditorSheet'
 
 const now = new Date(2026, 2, 11, 9, 30)
@@ -19,7 +19,7 @@ const mockPush = jest.fn()
 jest.mock('expo-router', () => ({useRouter: () => ({push: mockPush})}))
 
 jest.mock('@/voice/useSmartCaptureVoice', () =>
-  jest.requireActual('../../../testing/speaker').mockVoiceModule(),
+  jest.requireActual('../../../testing/voiceMock').mockVoiceModule(),
 )
 
 const showAlert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
@@ -98,7 +98,7 @@ beforeEach(() => {
   jest.clearAllMocks()
   apiFetch.mockResolvedValue([])
   onSubmit.mockResolvedValue(undefined)
-  speaker.voice = {}
+  voiceMock.voice = {}
 })
 afterEach(() => jest.useRealTimers())
 
@@ -124,7 +124,7 @@ test('a save that fails says why and keeps the text; meanwhile nothing can close
   await fireEvent.changeText(titleField(), 'Buy milk')
   await fireEvent(titleField(), 'submitEditing')
   await pressBack()
-  await act(async () => fail(new WordedError('No room left')))
+  await act(async () => fail(new UserFacingError('No room left')))
   expect(showAlert).toHaveBeenCalledWith('Could not save', 'No room left')
   expect(titleField()).toHaveDisplayValue('Buy milk')
   expect(onClose).not.toHaveBeenCalled()
@@ -199,7 +199,7 @@ test('reminders that arrive late fill the chip', async () => {
 
 test('an agent gets the task under the id that saving gave it; a refusal can be tried again', async () => {
   onSubmit.mockResolvedValue({...occurrence, id: 'stored'})
-  assignTaskAgent.mockRejectedValueOnce(new WordedError('No connection'))
+  assignTaskAgent.mockRejectedValueOnce(new UserFacingError('No connection'))
   const change = await open({task: occurrence})
   await openChip('Assignee')
   await press('Assign agent Scout')
@@ -291,7 +291,7 @@ describe('a tick', () => {
   })
 
   test('is taken back when saving fails', async () => {
-    onSubmit.mockRejectedValue(new WordedError('No room left'))
+    onSubmit.mockRejectedValue(new UserFacingError('No room left'))
     await open({task: milk, onComplete})
     await fireEvent.changeText(titleField(), 'Buy oat milk')
     await tick()
@@ -303,7 +303,7 @@ describe('a tick', () => {
   })
 
   test('that fails after saving leaves nothing to ask about', async () => {
-    onComplete.mockRejectedValueOnce(new WordedError('No connection'))
+    onComplete.mockRejectedValueOnce(new UserFacingError('No connection'))
     await open({task: milk, onComplete})
     await fireEvent.changeText(titleField(), 'Buy oat milk')
     await tick()
@@ -329,14 +329,14 @@ describe('while somebody speaks to the form', () => {
   const onComplete = jest.fn(async () => {})
   let understand: () => Promise<void>
   beforeEach(async () => {
-    speaker.voice = {
-      owesWords: () => true,
-      hearOut: () =>
+    voiceMock.voice = {
+      hasPendingSpeech: () => true,
+      flushSpeech: () =>
         new Promise(resolve => {
           understand = () =>
             act(async () => {
-              speaker.voice = {}
-              speaker.toolCall('setTaskFields', {title: 'Buy oat milk'}, {callId: 'milk'})
+              voiceMock.voice = {}
+              voiceMock.toolCall('setTaskFields', {title: 'Buy oat milk'}, {callId: 'milk'})
               resolve(true)
             })
         }),
@@ -364,7 +364,7 @@ describe('while somebody speaks to the form', () => {
     await press('Voice input')
     await fireEvent.changeText(titleField(), 'Buy rice milk')
     const said = {title: 'Buy oat milk', priority: 'high'}
-    await act(async () => speaker.toolCall('setTaskFields', said, {callId: 'milk'}))
+    await act(async () => voiceMock.toolCall('setTaskFields', said, {callId: 'milk'}))
     expect(titleField()).toHaveDisplayValue('Buy rice milk')
     screen.getByRole('button', {name: 'Priority: High'})
   })

@@ -1,8 +1,8 @@
 import {EditorFrame} from '../EditorFrame'
 import {useOpenPicker} from '../useOpenPicker'
-import {useShownProps} from '../useShownProps'
+import {useLastVisibleProps} from '../useLastVisibleProps'
 import type {TaskEditorSheetProps} from './sheetProps'
-import {getEditorTitle, TaskFields} from './TaskFields'
+import {getTaskEditorTitle, TaskFields} from './TaskFields'
 import {TaskPicker, type TaskPickerName} from './TaskPicker'
 import {useTaskEditor} from './useTaskEditor'
 
@@ -10,7 +10,7 @@ export type {TaskEditorSheetProps}
 
 /** The one form in which a task is created or changed. It saves nothing itself: its host does. */
 export function TaskEditorSheet(props: TaskEditorSheetProps) {
-  const shown = useShownProps(props)
+  const shown = useLastVisibleProps(props)
   return shown && <TaskEditorSheetContent {...shown} />
 }
 
@@ -19,7 +19,7 @@ function TaskEditorSheetContent(props: TaskEditorSheetProps) {
   const {opened, open, close} = useOpenPicker<TaskPickerName>(editor.opening)
   return (
     <EditorFrame
-      title={getEditorTitle(editor)}
+      title={getTaskEditorTitle(editor)}
       visible={props.visible}
       inline={props.inline ?? false}
       isSaving={editor.isSaving}

@@ -6,7 +6,7 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {useRecord} from '@/data/context'
 import type {Task} from '@/data/types'
 import {TaskCompletionAnimation} from '@/ui/TaskCompletionAnimation'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
 import {taskEditorCopy} from '../copy'
 import {EditorHeader} from '../EditorHeader'
@@ -19,7 +19,7 @@ interface TaskFieldsProps extends ComponentProps<typeof TaskChips> {
   saveLabel?: string
 }
 
-export function getEditorTitle({isNew, isSubtask}: TaskEditor): string {
+export function getTaskEditorTitle({isNew, isSubtask}: TaskEditor): string {
   const {editTask, newSubtask, newTask} = taskEditorCopy.header
   if (!isNew) return editTask
   return isSubtask ? newSubtask : newTask
@@ -33,7 +33,7 @@ export function TaskFields({editor, saveLabel, onOpenPicker}: TaskFieldsProps) {
     <View style={styles.fields}>
       <EditorHeader
         editor={editor}
-        title={getEditorTitle(editor)}
+        title={getTaskEditorTitle(editor)}
         deleteLabel={header.deleteTask}
         saveLabel={saveLabel ?? (editor.isNew ? header.create : header.save)}
       />
@@ -111,9 +111,9 @@ function SourceNote({noteId, onLeave}: {noteId: string; onLeave: (then: () => vo
       style={({pressed}) => [styles.note, pressed && styles.pressed]}
     >
       <FileText size={15} color={colors.muted} />
-      <ShortText numberOfLines={1} style={[styles.noteTitle, {color: colors.muted}]}>
+      <TruncatedText numberOfLines={1} style={[styles.noteTitle, {color: colors.muted}]}>
         {title}
-      </ShortText>
+      </TruncatedText>
     </Pressable>
   )
 }

@@ -8,7 +8,7 @@ import {ReminderPickerContent} from '../pickers/ReminderPicker'
 import {RepeatPicker} from '../pickers/RepeatPicker'
 import {getRecurringStartDate} from '../pickers/repeatRules'
 import {WorkspacesPopover} from '../pickers/WorkspacesPopover'
-import {type DateTarget, getEarliestDay} from './form'
+import {type DateTarget, getEarliestDay} from './taskForm'
 import {PriorityPicker} from './PriorityPicker'
 import type {TaskEditor} from './useTaskEditor'
 

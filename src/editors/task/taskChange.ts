@@ -1,5 +1,5 @@
 import type {Task} from '@/data/types'
-import {keepChanged} from '../keepChanged'
+import {pickChangedFields} from '../pickChangedFields'
 import type {TaskEditorPayload} from '../types'
 
 /** What the editor hands out, as the store takes it: of a saved task only what the user has changed. */
@@ -9,7 +9,7 @@ export const toTaskChange = ({
   deadline,
   ...fields
 }: TaskEditorPayload): Partial<Task> =>
-  keepChanged(
+  pickChangedFields(
     {
       ...fields,
       scheduledAt: scheduledAt?.toISOString() ?? null,

@@ -1,4 +1,4 @@
-import {isSameValue} from '@/data/model/lists'
+import {isDeepEqual} from '@/data/model/lists'
 import {readTaskMoment} from '@/data/model/taskDay'
 import type {TaskContent} from '@/data/recurrence/contents'
 import {
@@ -9,12 +9,18 @@ import {
 import type {AiAgent, Task, UserSummary, Workspace} from '@/data/types'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {getListedAssigneeId} from '@/people/taskAssignee'
-import {areRemindersKnown, type FormReminders, withInstants} from '../formReminders'
-import {listChangedFields} from '../keepChanged'
-import {onDeviceClock} from '../pickers/repeatRules'
+import {areRemindersKnown, type FormReminders, resolveReminderTimes} from '../formReminders'
+import {listChangedFields} from '../pickChangedFields'
+import {withDeviceTimeZone} from '../pickers/repeatRules'
 import {isBeforeLocalCalendarDay} from '../recurrenceUi'
 import type {TaskEditorDraft, TaskEditorPayload} from '../types'
-import {getSavedTask, settle, startOf, startTime, type TaskForm} from './form'
+import {
+  getSavedTask,
+  normalizeTaskForm,
+  getTaskFormStart,
+  getReminderBaseDate,
+  type TaskForm,
+} from './taskForm'
 
 /** What is no part of the task: the scope of a change, and what the form knows besides. */
 type Besides =
@@ -51,7 +57,7 @@ const contentOf = (form: TaskForm) =>
  */
 export const isChanged = (form: TaskForm, filled: TaskForm, now: Date): boolean =>
   Boolean(form.title.trim() || filled.title.trim()) &&
-  !isSameValue(contentOf(settle(form, now)), contentOf(settle(filled, now)))
+  !isDeepEqual(contentOf(normalizeTaskForm(form, now)), contentOf(normalizeTaskForm(filled, now)))
 
 /** Where the payload holds each part of the form. */
 const FIELDS: Record<keyof ReturnType<typeof contentOf>, readonly (keyof TaskEditorPayload)[]> = {
@@ -72,7 +78,11 @@ const FIELDS: Record<keyof ReturnType<typeof contentOf>, readonly (keyof TaskEdi
 
 /** What the user has changed since the form was filled. */
 const listChanges = (form: TaskForm, filled: TaskForm, now: Date) =>
-  listChangedFields(contentOf(settle(filled, now)), contentOf(settle(form, now)), FIELDS)
+  listChangedFields(
+    contentOf(normalizeTaskForm(filled, now)),
+    contentOf(normalizeTaskForm(form, now)),
+    FIELDS,
+  )
 
 /**
  * A repeat is never shown from a past day on, and what is shown is saved: else nobody could bring an
@@ -101,12 +111,12 @@ export function buildTaskPayload(
   now: Date,
   filled: TaskForm = given,
 ): TaskEditorPayload {
-  const form = settle(given, now)
+  const form = normalizeTaskForm(given, now)
   const saved = getSavedTask(task)
   const {simpleRecurrence, assigneeAgentId} = form
   const chosenRule = simpleRecurrence ? null : form.recurring
   // Whoever travels with a new task open means the clock that it shows by now.
-  const recurring = chosenRule && !saved ? onDeviceClock(chosenRule) : chosenRule
+  const recurring = chosenRule && !saved ? withDeviceTimeZone(chosenRule) : chosenRule
   const assigneeId = assigneeAgentId ? null : getListedAssigneeId(form.assigneeId, workspace)
   const changes = saved && listChanges(given, filled, now)
   // The rule as it is stored has the first day of its series, this form's has the opened one.
@@ -123,7 +133,9 @@ export function buildTaskPayload(
         seriesId: getTaskSeriesId(saved),
         occurrenceAt: saved.occurrenceAt,
         isVirtual: saved.isVirtual,
-        ...(form.isWholeSeries && {shownAt: startTime(settle(filled, now)).date}),
+        ...(form.isWholeSeries && {
+          shownAt: getReminderBaseDate(normalizeTaskForm(filled, now)).date,
+        }),
       }),
     title: form.title.trim(),
     priority: form.priority,
@@ -135,14 +147,19 @@ export function buildTaskPayload(
     simpleRecurrence,
     recurring:
       recurring &&
-      (storedRule ?? {...recurring, dtstart: toLocalDateTimeSeconds(startOf(form) ?? now)}),
+      (storedRule ?? {
+        ...recurring,
+        dtstart: toLocalDateTimeSeconds(getTaskFormStart(form) ?? now),
+      }),
     workspaceId: form.workspaceId,
     workspace,
     assigneeId,
     assignee: assigneeId ? assignee : null,
     ...(assigneeAgentId && {assigneeAgentId, assigneeAgent}),
     ...(areRemindersKnown(form) && {
-      reminders: recurring ? form.reminders : withInstants(form.reminders, startTime(form), now),
+      reminders: recurring
+        ? form.reminders
+        : resolveReminderTimes(form.reminders, getReminderBaseDate(form), now),
     }),
     ...(!saved && {status: 'today'}),
   } satisfies TaskEditorPayload & Record<Exclude<Content, 'reminders' | 'assigneeAgentId'>, unknown>

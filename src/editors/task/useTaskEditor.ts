@@ -1,5 +1,5 @@
 import {useEffect, useRef, useState} from 'react'
-import {WordedError} from '@/auth/api/errors'
+import {UserFacingError} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import {isTaskSeriesOccurrence} from '@/data/recurrence/rules'
@@ -8,15 +8,15 @@ import {minuteClock} from '@/i18n/minuteClock'
 import {getListedAssigneeId, getTaskAssigneePeopleMembers} from '@/people/taskAssignee'
 import {showAlert} from '@/platform/alerts'
 import {afterPaint} from '@/ui/useAfterPaint'
-import {useTickBurst} from '@/ui/useTickBurst'
+import {useTaskCompletionAnimation} from '@/ui/useTaskCompletionAnimation'
 import {taskEditorCopy} from '../copy'
 import {getRecurrenceUiAccess} from '../recurrenceUi'
-import {useEditorWork} from '../useEditorWork'
+import {useEditorActions} from '../useEditorActions'
 import {useStoredReminders} from '../useStoredReminders'
-import {useWhenHeard} from '../useWhenHeard'
-import {explainSeriesLimit} from './explain'
-import {getSavedTask, type TaskForm} from './form'
-import type {TaskFormAction} from './formSteps'
+import {useFlushSpeech} from '../useFlushSpeech'
+import {showUnsupportedSeriesFieldAlert} from './taskSeriesAlerts'
+import {getSavedTask, type TaskForm} from './taskForm'
+import type {TaskFormAction} from './taskFormReducer'
 import type {TaskEditorSheetProps} from './sheetProps'
 import {buildTaskPayload} from './taskPayload'
 import {useTaskForm} from './useTaskForm'
@@ -51,11 +51,8 @@ export function useTaskEditor({
     defaultScheduledAt,
     defaultScheduledHasTime,
   }
-  const {form, filled, change, learn, hasChanges, markSaved, opening, today} = useTaskForm(
-    visible,
-    source,
-    explainSeriesLimit,
-  )
+  const {form, filled, change, applyLoadedValues, hasChanges, markSaved, opening, today} =
+    useTaskForm(visible, source, showUnsupportedSeriesFieldAlert)
   const saved = getSavedTask(task)
   const isOccurrence = isTaskSeriesOccurrence(saved)
   const isCompleted = saved !== null && (Boolean(saved.completedAt) || saved.status === 'completed')
@@ -66,22 +63,29 @@ export function useTaskEditor({
   const assignment = useAssignment(visible, form, task, workspaces)
 
   useStoredReminders('task', visible ? saved : null, opening, reminders =>
-    learn({type: 'storedReminders', reminders}),
+    applyLoadedValues({type: 'storedReminders', reminders}),
   )
   /** The service can't make a series of a task that it has. */
   const canRepeat = saved === null || isOccurrence || repeatAccess.usesSimpleRecurrence
   const voice = useTaskVoice(visible, {change, canRepeat})
-  const {owesWords} = voice
-  const work = useEditorWork({visible, opening, hasChanges, owesWords, markSaved, onClose})
-  const {isFree, closeThis} = work
+  const {hasPendingSpeech} = voice
+  const work = useEditorActions({
+    visible,
+    opening,
+    hasChanges,
+    hasPendingSpeech,
+    markSaved,
+    onClose,
+  })
+  const {isFree, closeIfStillOpen} = work
 
   async function submit() {
     const context = {task, parentTask, ...assignment}
     const payload = buildTaskPayload(form, context, new Date(), filled)
     if (isOccurrence && form.isWholeSeries) {
       const {seriesUnavailable, seriesNeedsRule} = taskEditorCopy.alerts
-      if (!onSubmitSeries) throw new WordedError(seriesUnavailable)
-      if (!payload.recurring) throw new WordedError(seriesNeedsRule)
+      if (!onSubmitSeries) throw new UserFacingError(seriesUnavailable)
+      if (!payload.recurring) throw new UserFacingError(seriesNeedsRule)
       if (payload.changes?.length !== 0) await onSubmitSeries(payload)
       return
     }
@@ -119,7 +123,7 @@ export function useTaskEditor({
     if (!saved || !onComplete) return false
     if (hasChanges() && !(await saveForm())) return false
     await onComplete(saved)
-    closeThis()
+    closeIfStillOpen()
     return true
   })
   const isTicking = completion.isAnimating && !isCompleted
@@ -127,12 +131,12 @@ export function useTaskEditor({
   const save = async () => {
     // The tick saves, too, and closes the editor once.
     if (isTicking) completion.finish()
-    else if (await saveForm()) closeThis()
+    else if (await saveForm()) closeIfStillOpen()
   }
 
-  const {isWaiting, whenHeard} = useWhenHeard(
+  const {isWaiting, runAfterSpeech} = useFlushSpeech(
     opening,
-    voice.hearOut,
+    voice.flushSpeech,
     (step: 'save' | 'complete') => {
       if (step === 'save') void save()
       else completion.start()
@@ -152,7 +156,7 @@ export function useTaskEditor({
     today,
     form,
     change: (action: TaskFormAction) => {
-      if (action.type === 'change') voice.noteTyped(action.fields, form)
+      if (action.type === 'change') voice.markFieldsTyped(action.fields, form)
       change(action)
     },
     saved,
@@ -167,9 +171,9 @@ export function useTaskEditor({
     isCompleted: isCompleted || completion.isTicked,
     isSaving: work.isSaving || isWaiting,
     isDeleting: work.isDeleting,
-    save: () => whenHeard('save'),
+    save: () => runAfterSpeech('save'),
     remove,
-    complete: onComplete && (() => whenHeard('complete')),
+    complete: onComplete && (() => runAfterSpeech('complete')),
     isCompleting: completion.isAnimating,
     finishCompletion: completion.finish,
     leave,
@@ -248,7 +252,7 @@ function useCompletion(
     }
     toggle().then(end, () => end(false))
   }
-  const burst = useTickBurst(isCompleted, run, opening)
+  const burst = useTaskCompletionAnimation(isCompleted, run, opening)
   return {
     isAnimating: burst.isBursting,
     /** The tick stays while the task is being completed and while the sheet then leaves. */

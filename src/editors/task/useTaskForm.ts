@@ -5,12 +5,12 @@ import {
   fillTaskForm,
   getSavedTask,
   getTaskFormKey,
-  keepMoments,
+  convertFormTimeZone,
   type TaskForm,
   type TaskFormSource,
-} from './form'
-import {type TaskFormAction, taskFormReducer} from './formSteps'
-import {findSeriesLimit, type SeriesLimit} from './seriesLimits'
+} from './taskForm'
+import {type TaskFormAction, taskFormReducer} from './taskFormReducer'
+import {findUnsupportedSeriesField, type UnsupportedSeriesField} from './unsupportedSeriesFields'
 import {isChanged} from './taskPayload'
 
 const rules = {
@@ -18,7 +18,7 @@ const rules = {
   fill: fillTaskForm,
   reduce: taskFormReducer,
   isChanged,
-  keepMoments,
+  convertFormTimeZone,
   isSaved: ({task}: TaskFormSource) => getSavedTask(task) !== null,
   groups: [
     ['scheduledAt', 'scheduledHasTime'],
@@ -33,7 +33,7 @@ const rules = {
 export function useTaskForm(
   visible: boolean,
   source: TaskFormSource,
-  onLimit: (limit: SeriesLimit) => void,
+  onLimit: (limit: UnsupportedSeriesField) => void,
 ) {
   const editor = useEditorForm<TaskFormSource, TaskForm, TaskFormAction>(visible, source, rules)
   const {form, filled} = editor
@@ -41,7 +41,7 @@ export function useTaskForm(
     ...editor,
     change: (action: TaskFormAction) => {
       const before = getSavedTask(source.task) && filled
-      const limit = findSeriesLimit(form, editor.change(action), before)
+      const limit = findUnsupportedSeriesField(form, editor.change(action), before)
       if (!limit) return
       editor.change({type: 'limit', limit, filled: before})
       onLimit(limit)

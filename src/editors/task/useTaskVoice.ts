@@ -3,8 +3,8 @@ import {normalizeTaskDraft, toInstantReminders} from '@/voice/capture/drafts'
 import {buildTaskDraftSessionUpdate} from '@/voice/realtime/formSessions'
 import {readReminders} from '../formReminders'
 import {useFormVoice} from '../useFormVoice'
-import {explainRepeat} from './explain'
-import type {TaskFormAction} from './formSteps'
+import {showTaskCannotRepeatAlert} from './taskSeriesAlerts'
+import type {TaskFormAction} from './taskFormReducer'
 
 interface SpokenForm {
   change: (action: TaskFormAction) => void
@@ -25,7 +25,7 @@ export function useTaskVoice(visible: boolean, {change, canRepeat}: SpokenForm) 
       const isRefused = isValidRecurring(recurring) && !canRepeat
       const hasRepeat = 'recurring' in values && !isRefused
       change({type: 'dictate', fields: hasRepeat ? {...fields, recurring} : fields})
-      if (isRefused) explainRepeat()
+      if (isRefused) showTaskCannotRepeatAlert()
     },
   })
 }

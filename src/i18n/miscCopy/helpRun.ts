@@ -54,4 +54,4 @@ const es: CopyShape<typeof ru> = {
 export const helpRun = {ru, en, es}
 
 /** Of the strip under a task, which the first screen may show. */
-export const helpRunCopy = localizedCopy(helpRun)
+export const taskHelpStatusCopy = localizedCopy(helpRun)

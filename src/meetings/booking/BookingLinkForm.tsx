@@ -1,7 +1,7 @@
 import type {ReactNode} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
-import {GROWING_FIELD, Text} from '@/ui/Text'
+import {AUTO_GROW_INPUT_STYLE, Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AccentButton, BOOKING_ACCENT} from './AccentButton'
@@ -40,7 +40,7 @@ export function BookingLinkForm({model, onCreate}: BookingLinkFormProps) {
         placeholder={bookingCopy.descriptionPlaceholder}
         placeholderTextColor={faint}
         maxLength={500}
-        style={[styles.field, styles.description, GROWING_FIELD]}
+        style={[styles.field, styles.description, AUTO_GROW_INPUT_STYLE]}
       />
       <ChoiceRow label={bookingCopy.type}>
         {BOOKING_LINK_TYPES.map(type => (

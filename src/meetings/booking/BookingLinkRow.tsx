@@ -6,8 +6,8 @@ import Share2 from 'lucide-react-native/icons/share-2'
 import {StyleSheet, View} from 'react-native'
 import {Button, type ButtonProps} from '@/ui/kit/Button'
 import {Pill} from '@/ui/kit/Pill'
-import {namedGroup} from '@/ui/namedGroup'
-import {ShortText} from '@/ui/ShortText'
+import {labeledGroupProps} from '@/ui/labeledGroupProps'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -43,7 +43,7 @@ export function BookingLinkRow({
   const {types, modes} = bookingCopy
   return (
     <View
-      {...namedGroup(title)}
+      {...labeledGroupProps(title)}
       testID="booking-link"
       style={[styles.card, !isActive && styles.past]}
     >
@@ -53,9 +53,9 @@ export function BookingLinkRow({
         </View>
         <View style={styles.words}>
           <View style={styles.titleRow}>
-            <ShortText numberOfLines={1} style={styles.title}>
+            <TruncatedText numberOfLines={1} style={styles.title}>
               {title}
-            </ShortText>
+            </TruncatedText>
             <Pill label={statusLabel(link)} tone={isActive ? 'green' : 'neutral'} />
           </View>
           <Text style={styles.meta}>
@@ -63,9 +63,9 @@ export function BookingLinkRow({
           </Text>
         </View>
       </View>
-      <ShortText numberOfLines={1} style={styles.address}>
+      <TruncatedText numberOfLines={1} style={styles.address}>
         {getBookingLinkPublicUrl(link)}
-      </ShortText>
+      </TruncatedText>
       <View style={styles.actions}>
         <LinkAction icon={Copy} label={bookingCopy.copy} disabled={!isActive} onPress={onCopy} />
         <LinkAction

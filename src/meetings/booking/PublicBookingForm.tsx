@@ -1,7 +1,7 @@
 import Clock from 'lucide-react-native/icons/clock'
 import type {ComponentProps} from 'react'
 import {StyleSheet, View} from 'react-native'
-import {GROWING_FIELD, Text, TextInput} from '@/ui/Text'
+import {AUTO_GROW_INPUT_STYLE, Text, TextInput} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AccentButton} from './AccentButton'
@@ -79,7 +79,7 @@ function GuestField({label, ...input}: {label: string} & ComponentProps<typeof T
         {...input}
         accessibilityLabel={label}
         placeholderTextColor={faint}
-        style={[styles.input, input.multiline && [styles.lines, GROWING_FIELD]]}
+        style={[styles.input, input.multiline && [styles.lines, AUTO_GROW_INPUT_STYLE]]}
       />
     </View>
   )

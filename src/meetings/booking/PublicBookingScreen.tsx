@@ -4,12 +4,12 @@ import Phone from 'lucide-react-native/icons/phone'
 import Sparkles from 'lucide-react-native/icons/sparkles'
 import {KeyboardAvoidingView, ScrollView, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {SafeAreaView} from 'react-native-safe-area-context'
-import {firstValue} from '@/platform/routeParameter'
-import {ShortText} from '@/ui/ShortText'
+import {firstRouteParam} from '@/platform/routeParameter'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {LARGEST_TITLE, useLargeText} from '@/ui/useLargeText'
+import {TITLE_MAX_FONT_SCALE, useLargeText} from '@/ui/useLargeText'
 import {BOOKING_ACCENT, ON_BOOKING_ACCENT} from './AccentButton'
 import type {BookingLink} from './api'
 import {bookingCopy} from './copy'
@@ -23,7 +23,7 @@ const WIDE_FROM = 800
 /** Opened by whoever was sent a booking link, with or without an account. */
 export function PublicBookingScreen() {
   const styles = useThemedStyles(screenStyles)
-  const model = usePublicBooking(firstValue(useLocalSearchParams().slug))
+  const model = usePublicBooking(firstRouteParam(useLocalSearchParams().slug))
   return (
     <SafeAreaView style={styles.screen}>
       <KeyboardAvoidingView behavior="padding" style={styles.fill}>
@@ -85,13 +85,13 @@ function LinkHeader({link}: {link: BookingLink}) {
         <Text style={styles.kind}>
           {`${kind} · ${bookingCopy.durationMinutesLong(durationMinutes)}`}
         </Text>
-        <ShortText
+        <TruncatedText
           accessibilityRole="header"
-          maxFontSizeMultiplier={LARGEST_TITLE}
+          maxFontSizeMultiplier={TITLE_MAX_FONT_SCALE}
           style={styles.title}
         >
           {title}
-        </ShortText>
+        </TruncatedText>
         {description ? <Text style={styles.text}>{description}</Text> : null}
         {timezone ? <Text style={styles.text}>{bookingCopy.timezoneLabel(timezone)}</Text> : null}
       </View>

@@ -5,7 +5,7 @@ import CircleCheck from 'lucide-react-native/icons/circle-check'
 import CircleX from 'lucide-react-native/icons/circle-x'
 import type {ReactNode} from 'react'
 import {ActivityIndicator, StyleSheet, View} from 'react-native'
-import {openForeignAddress} from '@/platform/foreignAddress'
+import {openUntrustedUrl} from '@/platform/openUntrustedUrl'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -88,7 +88,7 @@ export function SuccessState({link, slot, confirmation}: SuccessStateProps) {
         <AccentButton
           role="link"
           label={bookingCopy.openCallLink}
-          onPress={() => openForeignAddress(joinUrl)}
+          onPress={() => openUntrustedUrl(joinUrl)}
         />
       )}
     </StateCard>

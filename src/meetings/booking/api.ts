@@ -1,17 +1,24 @@
 import {
   ApiError,
-  failureText,
+  getUserFacingMessage,
   isRecord,
   normalizeApiUrl,
   parseApiResponse,
-  WordedError,
+  UserFacingError,
 } from '@/auth/api/errors'
 import {parseUrl} from '@/auth/api/origin'
 import {request} from '@/auth/api/request'
 import {WEB_URL} from '@/auth/api/settings'
 import {enforceTimeout} from '@/auth/api/timeout'
 import type {ApiFetch} from '@/auth/types'
-import {amount, listOf, maybeText, oneOf, part, text} from '@/data/model/recordTypes'
+import {
+  nullableNumber,
+  listOf,
+  nullableText,
+  oneOf,
+  objectOf,
+  text,
+} from '@/data/model/coerceRecords'
 import {idempotencyHeaders} from '@/data/outbox/send'
 import {systemCopy} from '@/i18n/systemCopy'
 
@@ -73,24 +80,24 @@ export interface BookingConfirmation {
 
 type Fields = Record<string, unknown>
 
-const readLink = part({
+const readLink = objectOf({
   id: text,
   slug: text,
-  publicUrl: maybeText,
+  publicUrl: nullableText,
   title: text,
-  description: maybeText,
+  description: nullableText,
   mode: oneOf(BOOKING_LINK_MODES, 'reusable'),
   type: oneOf(BOOKING_LINK_TYPES, 'event'),
-  durationMinutes: amount,
+  durationMinutes: nullableNumber,
   status: oneOf(['active', 'booked', 'inactive'], 'inactive'),
-  timezone: maybeText,
+  timezone: nullableText,
 }) as (reply: unknown) => BookingLink | null
 const readLinks = listOf(readLink) as (list: unknown) => BookingLink[]
 
 /** A page of some proxy, for example, is a reply without being a link. */
 function asLink(reply: unknown): BookingLink {
   const link = readLink(reply)
-  if (!link) throw new WordedError(systemCopy.bookingApi.genericError)
+  if (!link) throw new UserFacingError(systemCopy.bookingApi.genericError)
   return link
 }
 
@@ -129,7 +136,7 @@ export const deactivateBookingLink = async (apiFetch: ApiFetch, id: string): Pro
 
 function publicEndpoint(apiUrl: string, path: string): string {
   const origin = normalizeApiUrl(apiUrl)
-  if (!origin) throw new WordedError(systemCopy.bookingApi.noServerUrl)
+  if (!origin) throw new UserFacingError(systemCopy.bookingApi.noServerUrl)
   return `${origin}/${path.replace(/^\/+/, '')}`
 }
 
@@ -216,7 +223,7 @@ export function normalizePublicBookingConfirmation(reply: unknown): BookingConfi
   const outer: Fields = isRecord(reply) ? reply : {}
   const event = isRecord(outer.event) ? outer.event : outer
   if (Object.keys(event).length === 0) {
-    throw new WordedError(systemCopy.bookingApi.incompleteConfirmation)
+    throw new UserFacingError(systemCopy.bookingApi.incompleteConfirmation)
   }
   return {
     bookingId: readText(outer.bookingId) ?? readText(outer.id),
@@ -241,5 +248,5 @@ export function getBookingErrorMessage(
 ): string {
   if (error instanceof ApiError && error.status === 404) return systemCopy.bookingApi.linkGone
   if (isBookingConflict(error)) return systemCopy.bookingApi.slotTaken
-  return failureText(error, fallback)
+  return getUserFacingMessage(error, fallback)
 }

@@ -1,11 +1,11 @@
 import {useEffect, useEffectEvent, useRef, useState} from 'react'
-import {useTimedFetch} from '@/auth/useTimedFetch'
+import {useApiFetchWithTimeout} from '@/auth/useApiFetchWithTimeout'
 import {createIdempotencyKey} from '@/data/outbox/send'
 import {analytics} from '@/platform/analytics/analytics'
 import {clipboard} from '@/platform/clipboard'
 import {deviceCrypto} from '@/platform/crypto'
 import {shareText} from '@/platform/share'
-import {useOneAtATime} from '@/ui/useOneAtATime'
+import {useSingleFlight} from '@/ui/useSingleFlight'
 import {
   type BookingLink,
   type BookingLinkDuration,
@@ -39,10 +39,10 @@ const factsOf = ({mode, type}: Pick<BookingLink, 'mode' | 'type'>) => ({mode, ty
 
 /** The owner's links and what can be done with them, for as long as the sheet's owner is there. */
 export function useBookingLinks(visible: boolean) {
-  const apiFetch = useTimedFetch()
+  const apiFetch = useApiFetchWithTimeout()
   const [links, setLinks] = useState<readonly BookingLink[]>([])
   const [isLoading, setLoading] = useState(false)
-  const {isBusy: isCreating, run: runAlone} = useOneAtATime()
+  const {isBusy: isCreating, run: runAlone} = useSingleFlight()
   const [disablingId, setDisablingId] = useState<string | null>(null)
   const [errorText, setErrorText] = useState<string | null>(null)
   const [noticeText, setNoticeText] = useState<string | null>(null)

@@ -2,7 +2,7 @@ import {useEffect, useEffectEvent, useMemo, useRef, useState} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {analytics} from '@/platform/analytics/analytics'
 import {useLatestCallback} from '@/ui/useLatestCallback'
-import {useOneAtATime} from '@/ui/useOneAtATime'
+import {useSingleFlight} from '@/ui/useSingleFlight'
 import {
   type BookingConfirmation,
   type BookingLink,
@@ -109,7 +109,7 @@ export function usePublicBooking(slug: string | undefined) {
   const [slot, setSlot] = useState<BookingSlot | null>(null)
   const [guest, setGuest] = useState<BookingGuest>({name: '', email: '', comment: ''})
   const [message, setMessage] = useState<string | null>(null)
-  const {isBusy: isSubmitting, run: runAlone} = useOneAtATime()
+  const {isBusy: isSubmitting, run: runAlone} = useSingleFlight()
   const [booked, setBooked] = useState<Booked | null>(null)
 
   const beginDay = useEffectEvent(() => {

@@ -1,4 +1,4 @@
-import {isRecord, WordedError} from '@/auth/api/errors'
+import {isRecord, UserFacingError} from '@/auth/api/errors'
 import {systemCopy} from '@/i18n/systemCopy'
 
 /** What an AI has to say before a call. */
@@ -16,10 +16,10 @@ const textsIn = (value: unknown): string[] =>
 
 export function normalizeCallPreparation(reply: unknown): CallPreparation {
   const {invalid, noBrief} = systemCopy.callPreparation
-  if (typeof reply !== 'object' || reply === null) throw new WordedError(invalid)
+  if (typeof reply !== 'object' || reply === null) throw new UserFacingError(invalid)
   const fields = isRecord(reply) ? reply : {}
   const brief = typeof fields.brief === 'string' ? fields.brief.trim() : ''
-  if (!brief) throw new WordedError(noBrief)
+  if (!brief) throw new UserFacingError(noBrief)
   return {
     brief,
     discussionPoints: textsIn(fields.discussionPoints),

@@ -1,8 +1,8 @@
 import {useEffect, useEffectEvent, useRef, useState} from 'react'
-import {failureText} from '@/auth/api/errors'
+import {getUserFacingMessage} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
-import {TEXT_CONSENT} from '@/auth/consent/textConsent'
+import {TEXT_CONSENT_REQUEST} from '@/auth/consent/textConsentRequest'
 import {useDataSelector} from '@/data/context'
 import {systemCopy} from '@/i18n/systemCopy'
 import {useKeepAwake} from '@/platform/keepAwake'
@@ -31,7 +31,7 @@ export function useCallPreparation(visible: boolean, eventId: string) {
     setState({status: 'loading'})
     setExpanded(false)
     try {
-      if (!(await requestAiConsent(TEXT_CONSENT))) {
+      if (!(await requestAiConsent(TEXT_CONSENT_REQUEST))) {
         show({status: 'error', message: copy.consentRequired})
         return
       }
@@ -40,7 +40,7 @@ export function useCallPreparation(visible: boolean, eventId: string) {
       const reply = await apiFetch(path, {method: 'POST'})
       show({status: 'ready', preparation: normalizeCallPreparation(reply)})
     } catch (error) {
-      show({status: 'error', message: failureText(error, copy.failed)})
+      show({status: 'error', message: getUserFacingMessage(error, copy.failed)})
     }
   }
 

@@ -1,6 +1,6 @@
 import {type ComponentType, useEffect, useState} from 'react'
 import {systemClock} from '@/platform/clock'
-import {createRetries} from '@/platform/createRetries'
+import {createRetryScheduler} from '@/platform/createRetryScheduler'
 import {whenIdle} from '@/platform/idle'
 
 /** Turns calls into notes, on every screen. Nobody waits for it at the start, so it comes after that. */
@@ -10,14 +10,14 @@ export function CallRecordingCoordinator() {
     let isGone = false
     async function load() {
       try {
-        const loaded = await import('./CallRecording')
-        if (!isGone) setRecording(() => loaded.CallRecording)
+        const loaded = await import('./CallRecordingHost')
+        if (!isGone) setRecording(() => loaded.CallRecordingHost)
       } catch (error) {
         console.warn('Unable to load call recording', error)
-        if (!isGone) retries.tellFailure()
+        if (!isGone) retries.scheduleRetry()
       }
     }
-    const retries = createRetries(() => void load(), systemClock)
+    const retries = createRetryScheduler(() => void load(), systemClock)
     void whenIdle().then(load)
     return () => {
       isGone = true

@@ -12,10 +12,10 @@ import {
 } from '@/voice/realtime/levels'
 import {SmartCaptureWaveform} from '@/voice/SmartCaptureWaveform'
 import {formatElapsed} from './elapsed'
-import type {CallRecording} from './engine'
+import type {CallRecorder} from './callRecorder'
 
 interface CallRecordingIndicatorProps {
-  level: CallRecording['level']
+  level: CallRecorder['level']
   startedAt: number
   onRequestStop: () => void
 }

@@ -4,20 +4,20 @@ import {i18n} from '@/i18n/i18n'
 import * as alerts from '@/platform/alerts'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
 import {CallRecordingSheet} from './CallRecordingSheet'
-import type {CallRecording} from './engine'
+import type {CallRecorder} from './callRecorder'
 import type {CallRecordingPhase, CallRecordingState} from './recordingState'
 
 beforeAll(() => i18n.setLanguage('en'))
 beforeEach(() => jest.useFakeTimers())
 afterEach(() => jest.useRealTimers())
 
-function EndedCall(operations: Partial<CallRecording>) {
+function EndedCall(operations: Partial<CallRecorder>) {
   const [phase, goTo] = useState<CallRecordingPhase>('finishPrompt')
   return (
     <ScreenFrame>
       <CallRecordingSheet
         state={{phase, target: null, workspaceId: null} as CallRecordingState}
-        recording={{goTo, ...operations} as unknown as CallRecording}
+        recording={{goTo, ...operations} as unknown as CallRecorder}
         workspaces={[]}
         onOpenNote={() => {}}
       />

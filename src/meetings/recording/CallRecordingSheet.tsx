@@ -8,24 +8,24 @@ import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {LOCK_ACCENT, PillButton} from '@/auth/PillButton'
 import type {Workspace} from '@/data/types'
 import {WorkspacesPopover} from '@/editors/pickers/WorkspacesPopover'
-import {AppCoveredContext} from '@/ui/coveredApp'
+import {AppLockedContext} from '@/ui/appLockedContext'
 import {Button} from '@/ui/kit/Button'
 import {ModalWindow} from '@/ui/ModalWindow'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {useAnswerable} from '@/ui/useAnswerable'
+import {useTapsEnabledAfterChange} from '@/ui/useTapsEnabledAfterChange'
 import {useBackKey} from '@/ui/useBackKey'
 import {WindowBackdrop} from '@/ui/WindowBackdrop'
 import {callRecordingCopy} from './copy'
-import type {CallRecording} from './engine'
+import type {CallRecorder} from './callRecorder'
 import type {CallRecordingState} from './recordingState'
-import {describePhase} from './sheetContent'
+import {getRecordingSheetContent} from './sheetContent'
 import {getRecordingTargetWorkspaceId} from './target'
 
 interface CallRecordingSheetProps {
   state: CallRecordingState
-  recording: CallRecording
+  recording: CallRecorder
   workspaces: readonly Workspace[]
   onOpenNote: () => void
 }
@@ -38,7 +38,7 @@ export function CallRecordingSheet({
 }: CallRecordingSheetProps) {
   const colors = useColors()
   const {bottom} = useSafeAreaInsets()
-  const isCovered = use(AppCoveredContext)
+  const isCovered = use(AppLockedContext)
   const isVisible = state.phase !== 'idle' && state.phase !== 'recording' && !isCovered
   // While it fades out it still shows what it was about.
   const [shown, setShown] = useState(state)
@@ -47,13 +47,13 @@ export function CallRecordingSheet({
   const [opening, setOpening] = useState({count: 0, isOpen: false})
   if (opening.isOpen !== isVisible)
     setOpening({count: opening.count + (isVisible ? 1 : 0), isOpen: isVisible})
-  const {icon, title, text, buttons, onBack, onBackdrop} = describePhase(
+  const {icon, title, text, buttons, onBack, onBackdrop} = getRecordingSheetContent(
     isVisible ? state : shown,
     recording,
     onOpenNote,
   )
   const {target, phase} = shown
-  const isAnswerable = useAnswerable(phase)
+  const isAnswerable = useTapsEnabledAfterChange(phase)
   const asksForWorkspace =
     phase === 'audioSavePrompt' &&
     workspaces.length > 0 &&
@@ -156,9 +156,9 @@ function WorkspaceRow({workspaces, chosenId, onChoose}: WorkspaceRowProps) {
         onPress={() => setOpen(!isOpen)}
         style={[styles.row, {borderColor: colors.border}]}
       >
-        <ShortText numberOfLines={1} style={[styles.name, {color: colors.ink}]}>
+        <TruncatedText numberOfLines={1} style={[styles.name, {color: colors.ink}]}>
           {chosen}
-        </ShortText>
+        </TruncatedText>
         <ChevronDown size={18} color={colors.muted} />
       </Pressable>
     </View>

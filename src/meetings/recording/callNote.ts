@@ -1,4 +1,4 @@
-import {ApiError, getApiErrorCode, isRecord, WordedError} from '@/auth/api/errors'
+import {ApiError, getApiErrorCode, isRecord, UserFacingError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import type {Note} from '@/data/types'
 import {systemCopy} from '@/i18n/systemCopy'
@@ -7,7 +7,7 @@ import {callRecordingCopy} from './copy'
 
 const LIMIT_MS = 120_000
 
-export class CallNoteRequestTimeoutError extends WordedError {
+export class CallNoteRequestTimeoutError extends UserFacingError {
   override name = 'CallNoteRequestTimeoutError'
   constructor() {
     super(systemCopy.callNoteTimeout)

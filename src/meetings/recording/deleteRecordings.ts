@@ -1,10 +1,10 @@
 import {keyValueStore} from '@/platform/keyValue'
 import {soundRecorder} from '@/platform/recorder'
-import {createKeptRecordings} from './keptRecordings'
+import {createRecordingStorage} from './recordingStorage'
 
 /** What an account has recorded and not made a note of goes with its other data. */
 export async function deleteRecordingsOf(userId: string): Promise<void> {
-  const {waiting} = createKeptRecordings(keyValueStore)
+  const {waiting} = createRecordingStorage(keyValueStore)
   for (const recording of await waiting.list()) {
     if (recording.userId !== userId) continue
     await soundRecorder.remove(recording.uri)

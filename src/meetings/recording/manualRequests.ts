@@ -18,7 +18,7 @@ export function setManualCallRecordingListener(begin: Listener): () => void {
  * Without anybody who records, there is nothing to offer. Right after a start nobody does yet: what
  * records is loaded once the first screen stands.
  */
-export const useManualCallRecording = (): boolean =>
+export const useCanRecordManually = (): boolean =>
   useSyncExternalStore(listener.subscribe, listener.get) !== null
 
 /** Quick create asks for a recording of a call that stands in no calendar. */

@@ -1,5 +1,5 @@
 import type {CallRecordingErrorKind} from './callNote'
-import type {KeptRecording} from './keptRecordings'
+import type {StoredRecording} from './recordingStorage'
 import type {CallRecordingTarget} from './target'
 
 export type CallRecordingPhase =
@@ -18,7 +18,7 @@ export interface CallRecordingState {
   phase: CallRecordingPhase
   target: CallRecordingTarget | null
   /** The recording, from its start until it is a note or thrown away. */
-  recording: KeptRecording | null
+  recording: StoredRecording | null
   /** Whether the sound is complete and can be sent. */
   isRecorded: boolean
   /** It ended by itself. */
@@ -31,7 +31,7 @@ export interface CallRecordingState {
   errorText: string
 }
 
-export const idle: CallRecordingState = {
+export const IDLE_RECORDING_STATE: CallRecordingState = {
   phase: 'idle',
   target: null,
   recording: null,

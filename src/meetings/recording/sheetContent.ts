@@ -1,6 +1,6 @@
 import {showAlert} from '@/platform/alerts'
 import {callRecordingCopy} from './copy'
-import type {CallRecording} from './engine'
+import type {CallRecorder} from './callRecorder'
 import type {CallRecordingState} from './recordingState'
 
 interface SheetContent {
@@ -14,7 +14,7 @@ interface SheetContent {
 }
 
 /** A meeting can't be held again, and the button stands close to the others. */
-function discardButton(recording: CallRecording): SheetContent['buttons'][number] {
+function discardButton(recording: CallRecorder): SheetContent['buttons'][number] {
   const {discardRecording, discardTitle, discardText, keepRecording} = callRecordingCopy
   const ask = () =>
     showAlert(
@@ -31,7 +31,7 @@ function discardButton(recording: CallRecording): SheetContent['buttons'][number
 
 function describeError(
   {errorKind, errorText, isRecorded, target}: CallRecordingState,
-  recording: CallRecording,
+  recording: CallRecorder,
 ): SheetContent {
   const {reset, retry, recordAgain} = recording
   const copy = callRecordingCopy
@@ -61,9 +61,9 @@ function describeError(
 }
 
 /** What the sheet says and offers in each phase. */
-export function describePhase(
+export function getRecordingSheetContent(
   state: CallRecordingState,
-  recording: CallRecording,
+  recording: CallRecorder,
   onOpenNote: () => void,
 ): SheetContent {
   const copy = callRecordingCopy

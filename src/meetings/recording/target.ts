@@ -1,4 +1,4 @@
-import {workspaceIdOf} from '@/data/model/projectOf'
+import {workspaceIdOf} from '@/data/model/recordWorkspace'
 import type {CallOccurrence} from './calls'
 import {callRecordingCopy} from './copy'
 

@@ -1,6 +1,6 @@
 import {useEffect, useRef, useState} from 'react'
 import type {CalendarEvent} from '@/data/types'
-import {getNotifications} from '@/notifications/presentation'
+import {getNotificationsApi} from '@/notifications/presentation'
 import {appState} from '@/platform/appState'
 import {keyValueStore} from '@/platform/keyValue'
 import type {NotificationTap} from '@/platform/types'
@@ -38,7 +38,7 @@ export function useCallStartNotifications(
   onCall: (call: CallOccurrence, isToStart: boolean) => void,
 ) {
   useEffect(() => {
-    getNotifications()
+    getNotificationsApi()
       .then(notifications => notifications && ensureCallNotificationCategory(notifications))
       .catch(error =>
         console.warn('Unable to register meeting recording notification actions', error),
@@ -50,7 +50,7 @@ export function useCallStartNotifications(
     if (!handled) return
     let isOutdated = false
     async function run() {
-      const notifications = isOutdated ? null : await getNotifications()
+      const notifications = isOutdated ? null : await getNotificationsApi()
       if (notifications)
         await syncCallStartNotifications(notifications, events, handled!, Date.now())
     }
@@ -91,7 +91,7 @@ export function useCallStartNotifications(
     if (!isReady) return
     let isGone = false
     let stop = () => {}
-    getNotifications()
+    getNotificationsApi()
       .then(notifications => {
         if (!notifications || isGone) return
         const take = (tap: NotificationTap) => {

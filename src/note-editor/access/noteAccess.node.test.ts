@@ -1,9 +1,9 @@
 import {ApiError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import type {AppStateValue} from '@/platform/types'
-import {createVirtualClock, settle} from '../../../testing/virtualClock'
+import {createVirtualClock, flushPromises} from '../../../testing/virtualClock'
 import {normalizeShareAccess, type ShareRole} from '../sharing/shareAccess'
-import {createNoteAccessChecks, type OpenNoteFacts} from './noteAccessChecks'
+import {createNoteAccessPoller, type OpenNoteFacts} from './noteAccessPoller'
 import {canEditNoteAccessSession, getNoteAccessMode, getNoteAccessRole} from './noteAccessSession'
 
 const members = (...roles: [string, ShareRole][]) => ({
@@ -21,7 +21,7 @@ function openNote(facts: Partial<OpenNoteFacts> = {}) {
       const answer = (reply: unknown) => {
         if (reply instanceof Error) reject(reply)
         else resolve(reply)
-        return settle()
+        return flushPromises()
       }
       asked.push({path, signal: options!.signal!, answer})
     })
@@ -43,14 +43,14 @@ function openNote(facts: Partial<OpenNoteFacts> = {}) {
       return () => void (tellState = undefined)
     },
   }
-  const checks = createNoteAccessChecks(first, {clock, appState})
-  checks.follow(first)
+  const checks = createNoteAccessPoller(first, {clock, appState})
+  checks.setNote(first)
   return {
     checks,
     clock,
     asked,
     last: () => asked.at(-1)!,
-    follow: (change: Partial<OpenNoteFacts>) => checks.follow({...first, ...change}),
+    follow: (change: Partial<OpenNoteFacts>) => checks.setNote({...first, ...change}),
     moveTo(next: AppStateValue) {
       state = next
       tellState?.(next)

@@ -40,7 +40,7 @@ export const createNoteAccessSession = ({
 })
 
 /** The session for what the note's record says now. */
-export function followNoteFacts(
+export function applyNoteToAccessSession(
   session: NoteAccessSession,
   facts: Required<NoteAccessFacts>,
 ): NoteAccessSession {

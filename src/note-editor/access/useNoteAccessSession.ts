@@ -4,10 +4,10 @@ import {useDataSelector} from '@/data/context'
 import type {Note} from '@/data/types'
 import {appState} from '@/platform/appState'
 import {systemClock} from '@/platform/clock'
-import {createNoteAccessChecks, type OpenNoteFacts} from './noteAccessChecks'
+import {createNoteAccessPoller, type OpenNoteFacts} from './noteAccessPoller'
 import {
   canEditNoteAccessSession,
-  followNoteFacts,
+  applyNoteToAccessSession,
   getNoteAccessMode,
   getNoteAccessRole,
 } from './noteAccessSession'
@@ -26,8 +26,8 @@ export function useNoteAccessSession({collaborators, ...note}: OpenNote) {
     apiFetch,
     renewToken: getRealtimeAccessToken,
   }
-  const [checks] = useState(() => createNoteAccessChecks(facts, {clock: systemClock, appState}))
-  useEffect(() => checks.follow(facts))
+  const [checks] = useState(() => createNoteAccessPoller(facts, {clock: systemClock, appState}))
+  useEffect(() => checks.setNote(facts))
   useEffect(() => () => checks.stop(), [checks])
   // Who was stopped by a lost connection goes on writing as soon as it is back.
   const subscribeRealtime = useDataSelector(data => data.subscribeRealtime)
@@ -45,7 +45,7 @@ export function useNoteAccessSession({collaborators, ...note}: OpenNote) {
   }, [checks, roles])
 
   // What was learnt of another note or by another user is never shown, not even for one frame.
-  const state = followNoteFacts(useSyncExternalStore(checks.subscribe, checks.get), facts)
+  const state = applyNoteToAccessSession(useSyncExternalStore(checks.subscribe, checks.get), facts)
   return {
     state,
     refresh: checks.refresh,

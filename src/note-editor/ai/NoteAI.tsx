@@ -3,19 +3,19 @@ import type {Note} from '@/data/types'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {whenNeeded} from '@/ui/whenNeeded'
+import {lazyComponent} from '@/ui/lazyComponent'
 import {noteEditorCopy} from '../copy'
 import {NoteAIAction} from './actions'
 import {NoteAIPopover} from './NoteAIPopover'
 import {createNoteAIResearchCardContent, createNoteAIResearchLinkContent} from './research/content'
 import type {NoteAIModel} from './useNoteAI'
 
-const NoteAITasksSheet = whenNeeded(() => import('./tasks/NoteAITasksSheet'), 'NoteAITasksSheet')
-const NoteAIResearchSheet = whenNeeded(
+const NoteAITasksSheet = lazyComponent(() => import('./tasks/NoteAITasksSheet'), 'NoteAITasksSheet')
+const NoteAIResearchSheet = lazyComponent(
   () => import('./research/NoteAIResearchSheet'),
   'NoteAIResearchSheet',
 )
-const NoteAIChatSheet = whenNeeded(() => import('./chat/NoteAIChatSheet'), 'NoteAIChatSheet')
+const NoteAIChatSheet = lazyComponent(() => import('./chat/NoteAIChatSheet'), 'NoteAIChatSheet')
 
 /** The AI menu of an open note and the sheets that it opens. */
 export function NoteAI({note, model}: {note: Note; model: NoteAIModel}) {

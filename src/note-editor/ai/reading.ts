@@ -1,11 +1,11 @@
 import {isRecord} from '@/auth/api/errors'
-import {type Fields, fieldsOf} from '@/data/replyFields'
+import {type Fields, objectOrEmpty} from '@/data/replyFields'
 
 /** What the readers of all AI replies about notes share: their shape varies from answer to answer. */
 
 /** The fields of a reply, which may be wrapped in `result`. */
 export function readEnvelope(reply: unknown): Fields {
-  const fields = fieldsOf(reply)
+  const fields = objectOrEmpty(reply)
   return isRecord(fields.result) ? fields.result : fields
 }
 

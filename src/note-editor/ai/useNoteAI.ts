@@ -1,8 +1,8 @@
 import {use, useState} from 'react'
-import {tellFailure} from '@/auth/api/tellFailure'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
-import {TEXT_CONSENT} from '@/auth/consent/textConsent'
+import {TEXT_CONSENT_REQUEST} from '@/auth/consent/textConsentRequest'
 import {DataContext} from '@/data/context'
 import type {NoteNode} from '@/data/types'
 import {showAlert} from '@/platform/alerts'
@@ -12,8 +12,8 @@ import {useLatestCallback} from '@/ui/useLatestCallback'
 import {noteEditorCopy} from '../copy'
 import type {OpenNoteModel} from '../sheet/useOpenNote'
 import {NoteAIAction} from './actions'
-import {hasNoteReachedService} from './organize/noteReached'
-import {organizeNote, sendLatest, writeDocument} from './organize/organizing'
+import {waitForNoteSync} from './organize/waitForNoteSync'
+import {organizeNote, saveAndSyncNote, replaceAndSaveContent} from './organize/organizing'
 
 type AISheet = Exclude<NoteAIAction, 'organize'>
 
@@ -39,8 +39,8 @@ export function useNoteAI(
   const isConnected = useLatestCallback(() => model.page.collaborationStatus === 'connected')
   const close = (layer: typeof open) => setOpen(now => (now === layer ? null : now))
 
-  async function hasReachedService(): Promise<boolean> {
-    if (!isLive) return !store || hasNoteReachedService(store, writer.noteId, systemClock)
+  async function waitForSync(): Promise<boolean> {
+    if (!isLive) return !store || waitForNoteSync(store, writer.noteId, systemClock)
     await new Promise(resolve => setTimeout(resolve, SHARED_TEXT_MS))
     return isConnected()
   }
@@ -50,12 +50,12 @@ export function useNoteAI(
     setOrganizing(true)
     try {
       const {rename} = model
-      await organizeNote({apiFetch, writer, canEdit: mayEdit, hasReachedService, rename})
+      await organizeNote({apiFetch, writer, canEdit: mayEdit, waitForSync, rename})
     } catch (error) {
       console.warn('The note could not be organized', error)
       // The user has closed the note meanwhile.
       if (!isShown()) return
-      tellFailure(noteEditorCopy.organizeFailed, error, noteEditorCopy.tryAgain)
+      showErrorAlert(noteEditorCopy.organizeFailed, error, noteEditorCopy.tryAgain)
     } finally {
       setOrganizing(false)
     }
@@ -67,7 +67,7 @@ export function useNoteAI(
       showAlert(noteEditorCopy.createNoteFirstTitle, noteEditorCopy.createNoteFirstBody)
       return
     }
-    if (!(await requestAiConsent(TEXT_CONSENT)) || !mayEdit()) return
+    if (!(await requestAiConsent(TEXT_CONSENT_REQUEST)) || !mayEdit()) return
     if (action === NoteAIAction.Organize) return organize()
     setRuns(known => ({...known, [action]: known[action] + 1}))
     setOpen(action)
@@ -78,7 +78,7 @@ export function useNoteAI(
     if (!canWrite) return false
     try {
       const {content} = await writer.readPage()
-      return await writeDocument(writer, {
+      return await replaceAndSaveContent(writer, {
         ...content,
         content: [...(content.content ?? []), ...nodes],
       })
@@ -102,7 +102,7 @@ export function useNoteAI(
     toggleMenu: () => setOpen(now => (now === 'menu' ? null : 'menu')),
     close,
     choose: (action: NoteAIAction) => void choose(action),
-    sendLatest: () => sendLatest({writer, hasReachedService}),
+    sendLatest: () => saveAndSyncNote({writer, waitForSync}),
     append,
     searchNotes: onOpenNotesAISearch && (() => void searchNotes()),
   }

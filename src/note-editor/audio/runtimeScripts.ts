@@ -1,15 +1,15 @@
 import {systemCopy} from '@/i18n/systemCopy'
-import {scriptValue} from '../kit/scriptValue'
+import {toScriptLiteral} from '../kit/toScriptLiteral'
 import type {AudioPlayerTexts} from '../page/audioPlayerTexts'
 
 /** Does nothing in a page without players. */
 const callRuntime = (name: string, ...values: unknown[]) =>
-  `(() => { const runtime = window.__tandeoAudioRuntime; if (runtime) runtime.${name}(${values.map(scriptValue).join(', ')}); return true })()`
+  `(() => { const runtime = window.__tandeoAudioRuntime; if (runtime) runtime.${name}(${values.map(toScriptLiteral).join(', ')}); return true })()`
 
 /** Turns the recordings of the page into players. Run again, it only looks for new ones. */
 export function buildNoteAudioRuntimeJs(): string {
   const texts: AudioPlayerTexts = systemCopy.audioBlock
-  return `(() => { window.__tandeoInstallAudioPlayers(${scriptValue(texts)}); return true })()`
+  return `(() => { window.__tandeoInstallAudioPlayers(${toScriptLiteral(texts)}); return true })()`
 }
 
 export const setCanUseAIScript = (canUseAI: boolean) => callRuntime('setCanUseAI', canUseAI)

@@ -15,22 +15,22 @@ const MOUNT_DELAY_MS = 180
 const SLOW_MS = 500
 
 /** A page that ends again so soon would go on doing so. */
-const SHORTEST_LIFE_MS = 60_000
+const CRASH_LOOP_MS = 60_000
 
 /** Shows the page inside the sheet that it belongs to. */
 export function EditorWebView({page}: EditorWebViewProps) {
   const {view} = page
-  const {lives, isOver, end} = useLives(view.onError)
+  const {lives, isOver, end} = useReloadAfterCrash(view.onError)
   return (
     <View style={[styles.fill, {backgroundColor: view.background}]}>
       {!isOver && <LoadedPage key={`${view.pageKey}:${lives}`} view={view} onEnded={end} />}
-      {page.content === undefined && !page.hasFailed && <OpeningMark />}
+      {page.content === undefined && !page.hasFailed && <SlowLoadingIndicator />}
     </View>
   )
 }
 
 /** A page that the system has ended begins anew with what it reported last, as soon as somebody looks. */
-function useLives(giveUp: () => void) {
+function useReloadAfterCrash(giveUp: () => void) {
   const [lives, setLives] = useState(0)
   const [isOver, setOver] = useState(false)
   const begun = useRef(-Infinity)
@@ -46,13 +46,13 @@ function useLives(giveUp: () => void) {
     return appState.subscribe(beginAnew)
   }, [isOver])
   const end = () => {
-    if (systemClock.now() - begun.current < SHORTEST_LIFE_MS) giveUp()
+    if (systemClock.now() - begun.current < CRASH_LOOP_MS) giveUp()
     else setOver(true)
   }
   return {lives, isOver, end}
 }
 
-function OpeningMark() {
+function SlowLoadingIndicator() {
   const {muted} = useColors()
   const [isSlow, setSlow] = useState(false)
   useEffect(() => {

@@ -25,10 +25,11 @@ export interface CollaborationRefusal {
   error: number
 }
 
-export const hasRefused = (answer: object): answer is CollaborationRefusal => 'error' in answer
+export const isCollaborationRefusal = (answer: object): answer is CollaborationRefusal =>
+  'error' in answer
 
 /** The user has no right to write in the note, or not any more. */
-export const isForGood = ({error}: CollaborationRefusal) => error === 403 || error === 404
+export const isPermanentRefusal = ({error}: CollaborationRefusal) => error === 403 || error === 404
 
 interface JoinedNote {
   canEdit: boolean

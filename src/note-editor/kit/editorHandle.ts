@@ -5,7 +5,7 @@ import type {EditorState, NoteCopy, NoteEditorCommands, NoteEditorMessages} from
 import type {EditorHandle} from './types'
 
 /** What is known of an editor that isn't there. */
-export const noEditor: EditorState = {
+export const emptyEditorState: EditorState = {
   isReady: false,
   isFocused: false,
   isEditable: false,
@@ -32,14 +32,14 @@ interface Reading {
 
 /** The editor as the app holds it, whichever page shows it. What it is told before that page runs waits. */
 export function createEditorHandle() {
-  const state = createStore(noEditor)
+  const state = createStore(emptyEditorState)
   const readings = new Map<number, Reading>()
   let count = 0
   /** The last question that was asked before the last change. */
   let lastBeforeChange = 0
   let lastAnswered = 0
   let isChanged = false
-  let early: string[] = []
+  let queuedCommands: string[] = []
   let post: WebViewHandle['send'] | undefined
 
   function send<Type extends keyof NoteEditorCommands>(
@@ -48,7 +48,7 @@ export function createEditorHandle() {
   ) {
     const text = JSON.stringify({type, payload})
     if (post) post(text, type === 'focus')
-    else early.push(text)
+    else queuedCommands.push(text)
   }
 
   const ask = (question: (requestId: number) => void) =>
@@ -62,18 +62,18 @@ export function createEditorHandle() {
   const handle: EditorHandle = {
     getJSON: () => read('json') as Promise<NoteContent>,
     getText: () => read('text') as Promise<string>,
-    isBehind: () => isChanged && lastAnswered <= lastBeforeChange,
+    hasUnreadChanges: () => isChanged && lastAnswered <= lastBeforeChange,
     getState: state.get,
     subscribe: state.subscribe,
     setContent: content => send('set-content', {content, isUndoable: true}),
-    takeContent: (known, content) =>
-      ask(requestId => send('take-content', {requestId, known, content})) as ReturnType<
-        EditorHandle['takeContent']
-      >,
+    replaceContentIfUnchanged: (known, content) =>
+      ask(requestId =>
+        send('replace-content-if-unchanged', {requestId, known, content}),
+      ) as ReturnType<EditorHandle['replaceContentIfUnchanged']>,
     setSelection: selection => send('set-selection', selection),
     setEditable: isEditable => send('set-editable', isEditable),
     focus: () => send('focus'),
-    setFocusElsewhere: isElsewhere => send('set-focus-elsewhere', isElsewhere),
+    setAppFieldFocused: isElsewhere => send('set-app-field-focused', isElsewhere),
     blur: () => send('blur'),
     whenEditable: () =>
       new Promise(resolve => {
@@ -119,24 +119,24 @@ export function createEditorHandle() {
     /** The page runs: from now on `next` brings it what it is told. */
     connect(next: WebViewHandle['send']) {
       post = next
-      for (const text of early.splice(0)) post(text)
+      for (const text of queuedCommands.splice(0)) post(text)
     },
     /** The page has gone, and whoever waits for it learns so. */
     disconnect() {
       post = undefined
-      early = []
-      state.set(noEditor)
+      queuedCommands = []
+      state.set(emptyEditorState)
       isChanged = false
       for (const {reject} of readings.values()) reject(new Error('The editor has gone'))
       readings.clear()
     },
     setState: state.set,
     /** The page says that its document has changed. */
-    noteChange() {
+    markChanged() {
       isChanged = true
       lastBeforeChange = count
     },
-    answer({requestId, value}: NoteEditorMessages['document-read']) {
+    resolveRead({requestId, value}: NoteEditorMessages['document-read']) {
       readings.get(requestId)?.resolve(value)
       lastAnswered = Math.max(lastAnswered, requestId)
       readings.delete(requestId)

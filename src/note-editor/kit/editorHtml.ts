@@ -1,6 +1,6 @@
 import type {AppLocale} from '@/i18n/locale'
 import {editorStyle} from './editorStyle'
-import {scriptValue} from './scriptValue'
+import {toScriptLiteral} from './toScriptLiteral'
 import type {EditorSetup} from './setup'
 
 interface EditorPageParts {
@@ -46,7 +46,7 @@ export const editorHtml = (parts: EditorPageParts): string => `<!DOCTYPE html>
 <style>${editorStyle}</style>
 ${parts.styles.map(([tag, css]) => `<style data-tag="${tag}">${css}</style>`).join('\n')}
 <title>Tandeo note editor</title>
-<script nonce="${parts.setup.nonce}">window.__tandeoEditor = ${scriptValue(parts.setup)}</script>
+<script nonce="${parts.setup.nonce}">window.__tandeoEditor = ${toScriptLiteral(parts.setup)}</script>
 <script type="module" nonce="${parts.setup.nonce}">${parts.code}</script>
 </head>
 <body><div id="root"></div></body>

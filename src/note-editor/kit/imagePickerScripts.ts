@@ -1,6 +1,6 @@
 import {systemCopy} from '@/i18n/systemCopy'
 import {NOTE_IMAGE_PICKER_MESSAGE} from './messages'
-import {scriptValue} from './scriptValue'
+import {toScriptLiteral} from './toScriptLiteral'
 
 /** What the page needs to upload an image by itself. */
 export interface NoteImagePickerRuntimeConfig {
@@ -24,7 +24,7 @@ export function createNoteImagePickerRuntimeJS(config: NoteImagePickerRuntimeCon
   const {pick, tapToPick, timeout, failed} = systemCopy.imagePicker
   const texts: ImagePickerTexts = {pick, tapToPick, timeout, failed}
   const given = {...config, apiUrl: config.apiUrl.replace(/\/$/, '')}
-  return `(() => { window.__tandeoInstallImagePicker(${scriptValue(given)}, ${scriptValue(texts)}); return true })()`
+  return `(() => { window.__tandeoInstallImagePicker(${toScriptLiteral(given)}, ${toScriptLiteral(texts)}); return true })()`
 }
 
 export function createOpenNoteImagePickerJS(requestId: string): string {
@@ -33,8 +33,8 @@ export function createOpenNoteImagePickerJS(requestId: string): string {
     payload: {requestId, status: 'error', message: systemCopy.imagePicker.notReady},
   }
   return `(() => {
-  if (window.__tandeoNoteImagePicker) window.__tandeoNoteImagePicker.open(${scriptValue(requestId)})
-  else if (window.ReactNativeWebView) window.ReactNativeWebView.postMessage(JSON.stringify(${scriptValue(failure)}))
+  if (window.__tandeoNoteImagePicker) window.__tandeoNoteImagePicker.open(${toScriptLiteral(requestId)})
+  else if (window.ReactNativeWebView) window.ReactNativeWebView.postMessage(JSON.stringify(${toScriptLiteral(failure)}))
   return true
 })()`
 }

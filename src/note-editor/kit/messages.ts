@@ -159,12 +159,12 @@ export interface NoteEditorCommands {
    * A newer text from elsewhere, in place of the known one. Answered with "document-read": the note as it then
    * stands in the editor, or null where something else stands there, which it would take away.
    */
-  'take-content': {requestId: number; known: NoteContent; content: NoteContent}
+  'replace-content-if-unchanged': {requestId: number; known: NoteContent; content: NoteContent}
   'set-selection': EditorSelection
   'set-editable': boolean
   focus: undefined
   /** The user types in a field of the app: what is put into the note must not take the keyboard away. */
-  'set-focus-elsewhere': boolean
+  'set-app-field-focused': boolean
   blur: undefined
   /** How far from the edge the cursor begins to scroll the text, in pixels. */
   'set-scroll-threshold': number

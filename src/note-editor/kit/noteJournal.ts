@@ -1,5 +1,5 @@
-import {noteKeys} from '@/data/model/noteKeys'
-import type {FirstFrameStore} from '@/platform/types'
+import {noteStorageKeys} from '@/data/model/noteStorageKeys'
+import type {SynchronousStore} from '@/platform/types'
 
 interface JournalEntry {
   key: string
@@ -7,10 +7,10 @@ interface JournalEntry {
 }
 
 /** Takes what can't wait for the storage. It has little room, so nothing stays in it for long. */
-export function createNoteJournal(storage: FirstFrameStore) {
+export function createNoteJournal(storage: SynchronousStore) {
   /** What it has no room for, or doesn't take at all, lasts as long as the app. */
   const inMemory = new Map<string, string>()
-  const beginning = (userId: string) => `${noteKeys.unsentEdits(userId)}.`
+  const beginning = (userId: string) => `${noteStorageKeys.unsentEdits(userId)}.`
 
   /** On a phone the account's own documents stand there, too, so only names are listed. */
   function listKeys(): string[] {

@@ -1,5 +1,5 @@
 import fc from 'fast-check'
-import {createVirtualClock, settle} from '../../../testing/virtualClock'
+import {createVirtualClock, flushPromises} from '../../../testing/virtualClock'
 import {textToContent} from '@/data/model/noteContent'
 import {createEditorHandle} from './editorHandle'
 import type {NoteEditorCommand, NoteEditorMessage} from './messages'
@@ -26,7 +26,7 @@ function openPage(facts: Partial<PageFacts> = {}) {
       onTitle: title => heard.push(title),
       onMessage: ({type}: NoteEditorMessage) => heard.push(type),
     })
-  host.follow({...note, ...facts})
+  host.setNote({...note, ...facts})
   host.start()
   const run = (text = '') =>
     say({type: 'editor-ready', payload: {content: textToContent(text), text}})
@@ -68,7 +68,7 @@ test('the document is read once the user pauses', async () => {
     type: 'document-read',
     payload: {...reading!.payload, value: {content: textToContent('New'), text: 'New'}},
   })
-  await settle()
+  await flushPromises()
   expect(host.get()).toMatchObject({text: 'New', content: textToContent('New')})
 })
 
@@ -142,7 +142,7 @@ test.each([['no json'], ['null'], ['"text"'], ['{"payload":1}'], ['[]']])(
 test('it is known whether the page has something that nobody has read yet', async () => {
   const {editor, commands, say, run} = openPage()
   run()
-  expect(editor.handle.isBehind()).toBe(false)
+  expect(editor.handle.hasUnreadChanges()).toBe(false)
   const early = editor.handle.getText()
   say({type: 'content-update'})
   const late = editor.handle.getText()
@@ -153,10 +153,10 @@ test('it is known whether the page has something that nobody has read yet', asyn
     })
   answer(0)
   await early
-  expect(editor.handle.isBehind()).toBe(true)
+  expect(editor.handle.hasUnreadChanges()).toBe(true)
   answer(1)
   await late
-  expect(editor.handle.isBehind()).toBe(false)
+  expect(editor.handle.hasUnreadChanges()).toBe(false)
 })
 
 test('no message, however malformed, breaks the sheet or makes it show what is no note', () => {

@@ -95,7 +95,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
   let pageStatus: NoteCollaborationStatus = 'idle'
   let reportTimer: unknown
   /** What came with the last change, until the page has been read after it. */
-  let lastWords: ReturnType<typeof readCopy> = null
+  let unreportedContent: ReturnType<typeof readCopy> = null
   /** When the first change came that hasn't been reported yet. */
   let unreportedSince: number | undefined
 
@@ -105,7 +105,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
   }
 
   /** Reads the document once the user pauses; a reading that a later change has overtaken is dropped. */
-  function planReport() {
+  function scheduleRead() {
     clock.clearTimeout(reportTimer)
     unreportedSince ??= clock.now()
     // A shared note is safe with the service, and what isn't there yet comes by itself.
@@ -119,7 +119,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
           note => {
             const copy = readCopy(note)
             if (!copy || reportTimer !== timer) return
-            lastWords = null
+            unreportedContent = null
             state.change(copy)
           },
           // The page has gone, and its last report stands.
@@ -131,7 +131,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
     reportTimer = timer
   }
 
-  function takePresence(payload: unknown) {
+  function applyPresence(payload: unknown) {
     if (!facts?.visible || pageStatus !== 'connected' || !isPresence(payload)) return
     const {noteId, authSessionVersion, userId} = facts
     if (payload.noteId !== noteId || payload.authSessionVersion !== authSessionVersion) return
@@ -141,7 +141,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
   }
 
   function takeCollaborationMessage({type, payload}: NoteEditorMessage, handlers: PageHandlers) {
-    if (type === NOTE_COLLABORATION_MESSAGE.presence) takePresence(payload)
+    if (type === NOTE_COLLABORATION_MESSAGE.presence) applyPresence(payload)
     else if (type === NOTE_COLLABORATION_MESSAGE.title) {
       if (typeof payload === 'string') handlers.onTitle(payload)
     } else if (type === NOTE_COLLABORATION_MESSAGE.status && STATUSES.includes(payload)) {
@@ -162,8 +162,8 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
     get: state.get,
     subscribe: state.subscribe,
     fail,
-    lastWords: () => lastWords,
-    follow(next: PageFacts) {
+    lastWords: () => unreportedContent,
+    setNote(next: PageFacts) {
       const before = facts
       facts = next
       const isSame =
@@ -200,7 +200,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
           const copy = readCopy(message.payload)
           if (!copy) return
           forgetPresence()
-          lastWords = null
+          unreportedContent = null
           state.change({hasFailed: false, starts: state.get().starts + 1, ...copy})
           return editor.connect(send)
         }
@@ -208,12 +208,12 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
           if (isState(message.payload)) editor.setState(message.payload)
           return
         case 'document-read':
-          if (typeof message.payload?.requestId === 'number') editor.answer(message.payload)
+          if (typeof message.payload?.requestId === 'number') editor.resolveRead(message.payload)
           return
         case 'content-update':
-          editor.noteChange()
-          lastWords = readCopy(message.payload)
-          return planReport()
+          editor.markChanged()
+          unreportedContent = readCopy(message.payload)
+          return scheduleRead()
         case 'tandeo-collaboration-status':
         case 'tandeo-collaboration-presence':
         case 'tandeo-collaboration-title':

@@ -15,7 +15,7 @@ import {
 import {createNoteImagePickerRuntimeJS} from './imagePickerScripts'
 import type {NoteCollaborationSession} from './messages'
 import {peerColor} from './peerColor'
-import {encodeText, type EditorSetup, mapTexts, type NoteCollaborationConfig} from './setup'
+import {encodeText, type EditorSetup, mapStringsDeep, type NoteCollaborationConfig} from './setup'
 import {getNoteCollaborationSocketUrl} from './socketUrl'
 import {buildNoteEditorThemeCss} from './themeCss'
 import type {EditorHandle, EditorPageOptions} from './types'
@@ -68,7 +68,7 @@ export const buildEditorSetup = (
   nonce: string,
 ): EditorSetup => ({
   bridges: bridgesOf(note.isCollaborative).map(({name}) => name),
-  configuration: mapTexts(
+  configuration: mapStringsDeep(
     {
       tandeoCollaboration: buildCollaborationConfig(note, auth, unsentEdits),
       callSummary: {label: systemCopy.callSummaryBrief},

@@ -1,9 +1,9 @@
-import {noteKeys} from '@/data/model/noteKeys'
+import {noteStorageKeys} from '@/data/model/noteStorageKeys'
 import type {Note} from '@/data/types'
 import type {KeyValueStore} from '@/platform/types'
 import {copyAsNote} from '../access/copyAsNote'
 import type {CollaborationSocket} from '../page/sharedNote'
-import {hasRefused, isForGood} from './collaboration'
+import {isCollaborationRefusal, isPermanentRefusal} from './collaboration'
 import type {UnsentEditsStore} from './unsentEdits'
 
 interface SendingNeeds {
@@ -21,11 +21,11 @@ export async function sendUnsentEdits(userId: string, needs: SendingNeeds) {
     for (const {page, version, update} of unsent) {
       const answer = await request('note:update', {noteId, update})
       if ('isStored' in answer) await edits.forget(userId, noteId, [{page, version}])
-      else if (hasRefused(answer) && isForGood(answer)) {
-        await edits.giveUp(userId, noteId, copy => {
+      else if (isCollaborationRefusal(answer) && isPermanentRefusal(answer)) {
+        await edits.moveToCopy(userId, noteId, copy => {
           const isGone = answer.error === 404
           if (isGone) return createNote(copyAsNote(copy))
-          return storage.setItem(noteKeys.copy(userId, noteId), JSON.stringify(copy))
+          return storage.setItem(noteStorageKeys.copy(userId, noteId), JSON.stringify(copy))
         })
         break
       }

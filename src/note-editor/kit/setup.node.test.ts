@@ -1,6 +1,6 @@
 import {editorHtml} from './editorHtml'
 import {peerColor} from './peerColor'
-import {decodeText, encodeText, type EditorSetup, mapTexts} from './setup'
+import {decodeText, encodeText, type EditorSetup, mapStringsDeep} from './setup'
 import {getNoteCollaborationSocketUrl, normalizeNoteCollaborationSocketUrl} from './socketUrl'
 
 test.each([
@@ -17,7 +17,7 @@ test.each([
 
 test('texts are found at any depth, and nothing else is touched', () => {
   const value = {a: 'x', b: {c: 'y', d: null, e: 3, f: true}}
-  expect(mapTexts(value, text => text.toUpperCase())).toEqual({
+  expect(mapStringsDeep(value, text => text.toUpperCase())).toEqual({
     a: 'X',
     b: {c: 'Y', d: null, e: 3, f: true},
   })

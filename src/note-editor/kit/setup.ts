@@ -66,11 +66,12 @@ export const decodeText = (text: string): string =>
     .join('')
 
 /** The value with every text in it, at any depth, put through `change`. */
-export function mapTexts<Value>(value: Value, change: (text: string) => string): Value {
+export function mapStringsDeep<Value>(value: Value, change: (text: string) => string): Value {
   if (typeof value === 'string') return change(value) as Value
   if (typeof value !== 'object' || value === null) return value
-  if (Array.isArray(value)) return value.map((inner: unknown) => mapTexts(inner, change)) as Value
+  if (Array.isArray(value))
+    return value.map((inner: unknown) => mapStringsDeep(inner, change)) as Value
   return Object.fromEntries(
-    Object.entries(value).map(([key, inner]) => [key, mapTexts(inner, change)]),
+    Object.entries(value).map(([key, inner]) => [key, mapStringsDeep(inner, change)]),
   ) as Value
 }

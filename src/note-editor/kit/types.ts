@@ -16,7 +16,7 @@ export interface EditorHandle {
   getJSON: () => Promise<NoteContent>
   getText: () => Promise<string>
   /** Something was typed that no answer has brought yet: waiting for one is worth it. */
-  isBehind: () => boolean
+  hasUnreadChanges: () => boolean
   /** What the page told last. */
   getState: () => EditorState
   /** Called after every change of the state. Returns how to stop. */
@@ -27,7 +27,7 @@ export interface EditorHandle {
    * Shows what another device has written, which undoing must not take back. Resolves with the note as the page has
    * it then, or with null where more has been typed in it than is known.
    */
-  takeContent: (
+  replaceContentIfUnchanged: (
     known: NoteContent,
     content: NoteContent,
   ) => Promise<Pick<NoteCopy, 'content' | 'text'> | null>
@@ -35,7 +35,7 @@ export interface EditorHandle {
   setEditable: (isEditable: boolean) => void
   focus: () => void
   /** Whether the user types in a field of the app, such as the title. */
-  setFocusElsewhere: (isElsewhere: boolean) => void
+  setAppFieldFocused: (isElsewhere: boolean) => void
   blur: () => void
   /** Resolves when the text can be written in. */
   whenEditable: () => Promise<void>
@@ -96,7 +96,7 @@ export interface EditorPage {
   content: NoteContent | undefined
   text: string | undefined
   /** What was typed since then, as far as the page has told it. */
-  lastWords: () => Pick<NoteCopy, 'content' | 'text'> | null
+  getUnreportedContent: () => Pick<NoteCopy, 'content' | 'text'> | null
   view: EditorPageView
 }
 

@@ -1,7 +1,7 @@
-import {noteKeys} from '@/data/model/noteKeys'
+import {noteStorageKeys} from '@/data/model/noteStorageKeys'
 import {textToContent} from '@/data/model/noteContent'
-import {createTurns} from '@/platform/createTurns'
-import type {FirstFrameStore, KeyValueStore} from '@/platform/types'
+import {createSerialQueue} from '@/platform/createSerialQueue'
+import type {SynchronousStore, KeyValueStore} from '@/platform/types'
 import {createUnsentEditsStore} from './unsentEdits'
 
 const edits = (text: string) => ({
@@ -12,7 +12,7 @@ const edits = (text: string) => ({
 /** A device whose app can end at any moment, and what is still on it then. */
 function createDevice({room = Infinity} = {}) {
   const [slow, quick] = [new Map<string, string>(), new Map<string, string>()]
-  const quickStorage: FirstFrameStore = {
+  const quickStorage: SynchronousStore = {
     keys: () => [...quick.keys()],
     getItem: key => quick.get(key) ?? null,
     setItem(key, value) {
@@ -21,7 +21,7 @@ function createDevice({room = Infinity} = {}) {
     },
     removeItem: key => void quick.delete(key),
   }
-  const turns = createTurns()
+  const turns = createSerialQueue()
   return {
     slow,
     quick,
@@ -38,7 +38,7 @@ function createDevice({room = Infinity} = {}) {
         removeItem: key => unlessEnded(() => void slow.delete(key)),
       }
       const store = createUnsentEditsStore(storage, quickStorage, {
-        takeTurn: (_name, work) => turns(work),
+        runExclusive: (_name, work) => turns(work),
       })
       return {...store, end: () => void (hasEnded = true)}
     },
@@ -81,11 +81,11 @@ test('a note that is too long for the journal is kept all the same', async () =>
 
 test('what the service refuses can be read, whoever wrote it and however long ago', async () => {
   const device = createDevice()
-  device.slow.set(noteKeys.unsentEdits('anna'), JSON.stringify({n1: edits('Milk')}))
+  device.slow.set(noteStorageKeys.unsentEdits('anna'), JSON.stringify({n1: edits('Milk')}))
   const app = device.start()
   await app.startPage('anna', 'n1').keep(edits('Bread'))
   const read: string[] = []
-  await app.giveUp('anna', 'n1', async ({text}) => read.push(text))
+  await app.moveToCopy('anna', 'n1', async ({text}) => read.push(text))
   expect(read).toEqual(['Milk\nBread'])
   expect(await app.readAll('anna')).toEqual({})
 })
@@ -97,5 +97,7 @@ test('nothing stays when the account leaves the device, and nothing of another o
   await app.startPage('anna', 'n1').keep(edits('Bread'))
   void app.startPage('anna', 'n2').keep(edits('Butter'))
   await app.removeAll('anna')
-  expect([...device.quick.keys(), ...device.slow.keys()]).toEqual([noteKeys.unsentEdits('ben')])
+  expect([...device.quick.keys(), ...device.slow.keys()]).toEqual([
+    noteStorageKeys.unsentEdits('ben'),
+  ])
 })

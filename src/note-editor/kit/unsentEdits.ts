@@ -1,11 +1,11 @@
 import {isRecord} from '@/auth/api/errors'
-import {noteKeys} from '@/data/model/noteKeys'
+import {noteStorageKeys} from '@/data/model/noteStorageKeys'
 import {createStore} from '@/platform/createStore'
-import {createTurns} from '@/platform/createTurns'
+import {createSerialQueue} from '@/platform/createSerialQueue'
 import {deviceCrypto} from '@/platform/crypto'
-import {firstFrameStore, keyValueStore} from '@/platform/keyValue'
+import {synchronousStore, keyValueStore} from '@/platform/keyValue'
 import {tabs} from '@/platform/tabs'
-import type {FirstFrameStore, KeyValueStore, Tabs} from '@/platform/types'
+import type {SynchronousStore, KeyValueStore, Tabs} from '@/platform/types'
 import type {NoteCopy, UnsentEdits} from './messages'
 import {createNoteJournal} from './noteJournal'
 
@@ -16,40 +16,44 @@ interface Version {
 }
 
 /** What one page couldn't send. Each version holds all that the page had, so the last one is enough. */
-interface KeptEdits extends UnsentEdits, Version {}
+interface StoredEdits extends UnsentEdits, Version {}
 
 /** As a page hands them over, in one piece. */
-interface HastyEdits extends KeptEdits {
+interface JournalEdits extends StoredEdits {
   noteId: string
   /** These began the page, so they are in it. */
   replaces: readonly Version[]
 }
 
-type KeptNotes = Readonly<Record<string, readonly KeptEdits[]>>
+type StoredEditsByNote = Readonly<Record<string, readonly StoredEdits[]>>
 
 /** What a page has kept since then stays. */
-const without = (kept: readonly KeptEdits[] = [], known: readonly Version[]) =>
+const dropVersions = (kept: readonly StoredEdits[] = [], known: readonly Version[]) =>
   kept.filter(({page, version}) => !known.some(one => one.page === page && one.version >= version))
 
-function change(notes: KeptNotes, noteId: string, edits: readonly KeptEdits[]): KeptNotes {
+function change(
+  notes: StoredEditsByNote,
+  noteId: string,
+  edits: readonly StoredEdits[],
+): StoredEditsByNote {
   const {[noteId]: _earlier, ...others} = notes
   return edits.length > 0 ? {...others, [noteId]: edits} : others
 }
 
 /** Earlier versions of the app kept one page's edits for each note. */
-const readKept = (value: unknown): readonly KeptEdits[] =>
+const parseStoredEdits = (value: unknown): readonly StoredEdits[] =>
   Array.isArray(value) ? value : [{...(value as UnsentEdits), page: '', version: 0}]
 
-function readHasty(text: string): HastyEdits | null {
+function parseJournalEdits(text: string): JournalEdits | null {
   try {
-    return JSON.parse(text) as HastyEdits
+    return JSON.parse(text) as JournalEdits
   } catch {
     return null
   }
 }
 
 /** What was written in two tabs stands one below the other. */
-const joinCopies = (copies: readonly NoteCopy[]): NoteCopy =>
+const concatCopies = (copies: readonly NoteCopy[]): NoteCopy =>
   copies.reduce((first, {title, text, content}) => ({
     title,
     text: `${first.text}\n${text}`,
@@ -63,45 +67,47 @@ const joinCopies = (copies: readonly NoteCopy[]): NoteCopy =>
  */
 export function createUnsentEditsStore(
   storage: KeyValueStore,
-  quickStorage: FirstFrameStore,
-  {takeTurn}: Pick<Tabs, 'takeTurn'>,
+  quickStorage: SynchronousStore,
+  {runExclusive}: Pick<Tabs, 'runExclusive'>,
 ) {
   /** The notes that are open here: each page sends its edits itself. */
   const openNotes = createStore<readonly string[]>([])
-  const inThisTab = createTurns()
+  const inThisTab = createSerialQueue()
   const journal = createNoteJournal(quickStorage)
 
   /** One write after the other, in all tabs, or the later one would take back the earlier. */
-  const inTurn = <Result>(work: () => Promise<Result>): Promise<Result> =>
-    inThisTab(() => takeTurn('tandeo.note-unsent-edits', work))
+  const withStorageLock = <Result>(work: () => Promise<Result>): Promise<Result> =>
+    inThisTab(() => runExclusive('tandeo.note-unsent-edits', work))
 
-  async function readStored(userId: string): Promise<KeptNotes> {
-    const text = await storage.getItem(noteKeys.unsentEdits(userId))
+  async function readStored(userId: string): Promise<StoredEditsByNote> {
+    const text = await storage.getItem(noteStorageKeys.unsentEdits(userId))
     try {
       const notes: unknown = JSON.parse(text ?? '{}')
       if (!isRecord(notes)) return {}
-      return Object.fromEntries(Object.entries(notes).map(([id, kept]) => [id, readKept(kept)]))
+      return Object.fromEntries(
+        Object.entries(notes).map(([id, kept]) => [id, parseStoredEdits(kept)]),
+      )
     } catch {
       return {}
     }
   }
 
-  async function write(userId: string, notes: KeptNotes) {
-    const key = noteKeys.unsentEdits(userId)
+  async function write(userId: string, notes: StoredEditsByNote) {
+    const key = noteStorageKeys.unsentEdits(userId)
     if (Object.keys(notes).length > 0) await storage.setItem(key, JSON.stringify(notes))
     else await storage.removeItem(key)
   }
 
   /** With what still stands in the journal, whichever tab wrote it. */
-  async function readAll(userId: string): Promise<KeptNotes> {
+  async function readAll(userId: string): Promise<StoredEditsByNote> {
     let notes = await readStored(userId)
     const entries = journal.read(userId)
     if (entries.length === 0) return notes
     for (const {text} of entries) {
-      const hasty = readHasty(text)
+      const hasty = parseJournalEdits(text)
       if (!hasty) continue
       const {noteId, replaces, ...edits} = hasty
-      const others = without(notes[noteId], [...replaces, edits])
+      const others = dropVersions(notes[noteId], [...replaces, edits])
       notes = change(notes, noteId, [...others, edits])
     }
     await write(userId, notes)
@@ -110,9 +116,9 @@ export function createUnsentEditsStore(
   }
 
   const forget = (userId: string, noteId: string, known: readonly Version[]) =>
-    inTurn(async () => {
+    withStorageLock(async () => {
       const notes = await readAll(userId)
-      await write(userId, change(notes, noteId, without(notes[noteId], known)))
+      await write(userId, change(notes, noteId, dropVersions(notes[noteId], known)))
     })
 
   return {
@@ -122,7 +128,7 @@ export function createUnsentEditsStore(
       openNotes.set([...openNotes.get(), noteId])
       return () => openNotes.set(openNotes.get().filter(id => id !== noteId))
     },
-    readAll: (userId: string) => inTurn(() => readAll(userId)),
+    readAll: (userId: string) => withStorageLock(() => readAll(userId)),
     /** The service has these now; what was typed since then is kept. */
     forget,
     /** What one page of a note keeps here. */
@@ -133,33 +139,33 @@ export function createUnsentEditsStore(
       return {
         /** What earlier pages left, to begin with. */
         async begin(): Promise<string[]> {
-          const kept = (await inTurn(() => readAll(userId)))[noteId] ?? []
+          const kept = (await withStorageLock(() => readAll(userId)))[noteId] ?? []
           replaces = kept.map(earlier => ({page: earlier.page, version: earlier.version}))
           return kept.map(({update}) => update)
         },
         /** On the device when this returns; settles once the storage has them. */
         async keep(edits: UnsentEdits) {
           version += 1
-          const entry: HastyEdits = {noteId, page, version, replaces, ...edits}
+          const entry: JournalEdits = {noteId, page, version, replaces, ...edits}
           journal.write(userId, `${noteId}.${page}`, JSON.stringify(entry))
-          await inTurn(() => readAll(userId))
+          await withStorageLock(() => readAll(userId))
         },
         /** The service has everything. */
         forget: () => forget(userId, noteId, [...replaces, {page, version}]),
       }
     },
     /** For edits that the service will never take: `keep` gets them to read. */
-    giveUp: (userId: string, noteId: string, keep: (copy: NoteCopy) => Promise<unknown>) =>
-      inTurn(async () => {
+    moveToCopy: (userId: string, noteId: string, keep: (copy: NoteCopy) => Promise<unknown>) =>
+      withStorageLock(async () => {
         const notes = await readAll(userId)
         const kept = notes[noteId]
         if (!kept) return
-        await keep(joinCopies(kept.map(({copy}) => copy)))
+        await keep(concatCopies(kept.map(({copy}) => copy)))
         await write(userId, change(notes, noteId, []))
       }),
     /** The account's data leave the device. */
     removeAll: (userId: string) =>
-      inTurn(async () => {
+      withStorageLock(async () => {
         for (const entry of journal.read(userId)) journal.remove(entry)
         await write(userId, {})
       }),
@@ -168,4 +174,4 @@ export function createUnsentEditsStore(
 
 export type UnsentEditsStore = ReturnType<typeof createUnsentEditsStore>
 
-export const unsentEdits = createUnsentEditsStore(keyValueStore, firstFrameStore, tabs)
+export const unsentEdits = createUnsentEditsStore(keyValueStore, synchronousStore, tabs)

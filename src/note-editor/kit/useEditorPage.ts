@@ -33,7 +33,7 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
   const {starts, collaborationStatus} = state
 
   useEffect(
-    () => host.follow({noteId, visible, isCollaborative, authSessionVersion, userId}),
+    () => host.setNote({noteId, visible, isCollaborative, authSessionVersion, userId}),
     [host, noteId, visible, isCollaborative, authSessionVersion, userId],
   )
   useEffect(() => {
@@ -83,7 +83,7 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
         return void keep(message.payload)
       case 'edits-refused':
         return void unsentEdits
-          .giveUp(userId, noteId, options.onEditsRefused)
+          .moveToCopy(userId, noteId, options.onEditsRefused)
           .catch((error: unknown) => console.warn('Refused edits could not be kept', error))
       default:
         return options.onMessage?.(message)
@@ -116,7 +116,7 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
     ),
     content: state.content,
     text: state.text,
-    lastWords: host.lastWords,
+    getUnreportedContent: host.lastWords,
     view: {
       pageKey: `${noteId}:${isCollaborative ? 'shared' : 'personal'}`,
       prepare,

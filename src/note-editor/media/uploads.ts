@@ -1,4 +1,4 @@
-import {ApiError, getApiErrorCode, isRecord, WordedError} from '@/auth/api/errors'
+import {ApiError, getApiErrorCode, isRecord, UserFacingError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {miscCopy} from '@/i18n/miscCopy'
 import {files} from '@/platform/files'
@@ -75,7 +75,7 @@ export async function uploadNoteAudio(
   }
 }
 
-export class NoteVideoTimeoutError extends WordedError {
+export class NoteVideoTimeoutError extends UserFacingError {
   override name = 'NoteVideoTimeoutError'
   constructor() {
     super(miscCopy.blocks.videoTimeout)
@@ -124,7 +124,7 @@ export async function uploadNoteVideo({apiFetch, uri, filename, sizeBytes}: Vide
     ),
   )
   const videoUrl = firstText(reply, ['videoUrl', 'fileUrl', 'url'])
-  if (videoUrl === '') throw new WordedError(miscCopy.blocks.noVideoUrl)
+  if (videoUrl === '') throw new UserFacingError(miscCopy.blocks.noVideoUrl)
   return {id: firstText(reply, ['id']), videoUrl, duration: reply.duration}
 }
 

@@ -1,8 +1,8 @@
 import {barHeights, normalizeDuration, readLevels, timeLabel} from '../audio/wave'
 import type {AudioPlayerTexts} from './audioPlayerTexts'
 import {createBar, createSpinner, drawAudioPlayer, icon} from './audioPlayerView'
-import {followSeeking} from './audioSeeking'
-import {post} from './channel'
+import {attachSeekGestures} from './attachSeekGestures'
+import {postToApp} from './channel'
 
 type PlaybackState = 'idle' | 'playing' | 'paused' | 'ended' | 'error'
 
@@ -138,7 +138,7 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: Surroun
     showProgress()
   }
 
-  followSeeking(wave, seek, signal)
+  attachSeekGestures(wave, seek, signal)
 
   // Actions
 
@@ -156,7 +156,7 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: Surroun
       showMenu(false)
       if (!hasApp() || !id) return showMenu(!wasOpen)
       const {left, top, right, bottom, width, height} = more.getBoundingClientRect()
-      post('tandeo-audio-actions', {id, rect: {left, top, right, bottom, width, height}})
+      postToApp('tandeo-audio-actions', {id, rect: {left, top, right, bottom, width, height}})
     },
     {signal},
   )
@@ -174,7 +174,7 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: Surroun
       event.preventDefault()
       media.pause()
       showMenu(false)
-      if (id) post('tandeo-audio-delete', {id})
+      if (id) postToApp('tandeo-audio-delete', {id})
     },
     {signal},
   )
@@ -185,7 +185,7 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: Surroun
       const action = chip?.dataset.aiAction
       event.preventDefault()
       if (canUseAI() && id && (action === 'organize' || action === 'research'))
-        post('tandeo-audio-ai-action', {id, action})
+        postToApp('tandeo-audio-ai-action', {id, action})
     },
     {signal},
   )
@@ -218,7 +218,7 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: Surroun
       // The levels of a film would cost a download of all of it.
       if (url && !isVideo && hasApp()) {
         isLoadingWave = true
-        post('tandeo-audio-waveform-request', {id: key, audioUrl: url})
+        postToApp('tandeo-audio-waveform-request', {id: key, audioUrl: url})
       }
       size.observe(wave)
       requestAnimationFrame(showBars)

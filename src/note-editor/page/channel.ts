@@ -15,14 +15,14 @@ const app = window.parent
 if (!window.ReactNativeWebView && app !== window)
   window.ReactNativeWebView = {postMessage: text => app.postMessage(text, '*')}
 
-export function post<Type extends keyof NoteEditorMessages>(
+export function postToApp<Type extends keyof NoteEditorMessages>(
   type: Type,
   ...[payload]: NoteEditorMessages[Type] extends undefined ? [] : [NoteEditorMessages[Type]]
 ) {
   window.ReactNativeWebView?.postMessage(JSON.stringify({type, payload}))
 }
 
-export function receive(handle: (command: NoteEditorCommand) => void) {
+export function onAppCommand(handle: (command: NoteEditorCommand) => void) {
   const read = (text: string) => handle(JSON.parse(text) as NoteEditorCommand)
   window.__tandeoReceive = read
   window.addEventListener('message', ({source, data}) => {

@@ -1,6 +1,6 @@
 import type {Editor} from '@tiptap/core'
 import type {NoteCollaborationSession, NoteEditorCommand} from '../kit/messages'
-import {setEditable} from './setEditable'
+import {setEditableKeepingFocus} from './setEditableKeepingFocus'
 
 /** What the page knows of the session; it outlives the editor that shows the note until it is joined. */
 export interface CollaborationStorage {
@@ -19,7 +19,7 @@ export const createCollaborationStorage = (): CollaborationStorage => ({
   onSessionChange: null,
 })
 
-function takeSession(
+function applySession(
   editor: Editor,
   storage: CollaborationStorage,
   session: NoteCollaborationSession | undefined,
@@ -28,10 +28,10 @@ function takeSession(
     return
   storage.session = session
   storage.onSessionChange?.(session)
-  setEditable(editor, session.canEdit)
+  setEditableKeepingFocus(editor, session.canEdit)
 }
 
-function takeTitle(storage: CollaborationStorage, title: unknown) {
+function applyTitle(storage: CollaborationStorage, title: unknown) {
   if (storage.session?.canEdit === false || typeof title !== 'string') return
   if (storage.meta) storage.meta.set('title', title)
   else storage.pendingTitle = title
@@ -45,10 +45,10 @@ export function handleCollaborationCommand(
 ): boolean {
   switch (type) {
     case 'tandeo-collaboration-set-session':
-      takeSession(editor, storage, payload)
+      applySession(editor, storage, payload)
       return true
     case 'tandeo-collaboration-set-title':
-      takeTitle(storage, payload)
+      applyTitle(storage, payload)
       return true
     case 'tandeo-collaboration-undo':
       editor.commands.focus()

@@ -4,7 +4,7 @@ import type {CollaborationSocket, CollaborationSocketEvents} from './sharedNote'
 
 const ANSWER_LIMIT_MS = 20_000
 const RETRY_MS = 10_000
-const PATIENCE_MS = 4000
+const CONNECT_TIMEOUT_MS = 4000
 const EVENTS = ['note:updated', 'note:awareness-updated', 'note:access-changed'] as const
 
 export function openCollaborationSocket(
@@ -33,7 +33,7 @@ export function openCollaborationSocket(
   // Whoever can't write yet learns why, also from a connection that neither comes nor fails.
   const patience = setTimeout(() => {
     if (!socket.connected) events.onDisconnect()
-  }, PATIENCE_MS)
+  }, CONNECT_TIMEOUT_MS)
   for (const name of EVENTS) socket.on(name, payload => events.onEvent(name, payload))
 
   return {

@@ -4,8 +4,8 @@ import {handleAudioCommand} from './audioBlock'
 import {type CollaborationStorage, handleCollaborationCommand} from './collaborationBridge'
 import {canOpen} from './extensions'
 import {injectCss, injectScript} from './injections'
-import {insertBlocks, setFocusElsewhere} from './insertBlocks'
-import {setEditable} from './setEditable'
+import {insertBlocks, setAppFieldFocused} from './insertBlocks'
+import {setEditableKeepingFocus} from './setEditableKeepingFocus'
 import {wrapUnknownBlocks} from './unknownBlocks'
 
 /** Replaces only what differs, so that the cursor stays and recordings play on. */
@@ -39,12 +39,12 @@ type Handlers = {
 const handlers: Handlers = {
   'set-content': setContent,
   'set-selection': (editor, selection) => void editor.commands.setTextSelection(selection),
-  'set-editable': setEditable,
+  'set-editable': setEditableKeepingFocus,
   'set-scroll-threshold': (editor, threshold) =>
     editor.view.setProps({scrollThreshold: threshold, scrollMargin: threshold}),
   focus: editor => void editor.commands.focus(),
   blur: editor => void editor.commands.blur(),
-  'set-focus-elsewhere': (_editor, isElsewhere) => setFocusElsewhere(isElsewhere),
+  'set-app-field-focused': (_editor, isElsewhere) => setAppFieldFocused(isElsewhere),
   'toggle-heading': (editor, level) =>
     void editor
       .chain()

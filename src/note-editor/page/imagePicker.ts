@@ -1,6 +1,6 @@
 import type {ImagePickerTexts, NoteImagePickerRuntimeConfig} from '../kit/imagePickerScripts'
 import type {NoteImagePickerPayload} from '../kit/messages'
-import {post} from './channel'
+import {postToApp} from './channel'
 
 interface ImagePicker {
   version: number
@@ -116,7 +116,7 @@ function installImagePicker(first: NoteImagePickerRuntimeConfig, texts: ImagePic
   document.body.append(bar)
 
   const tell = ({id, authSessionVersion}: Request, outcome: Outcome) =>
-    post('tandeo-note-image-picker', {requestId: id, authSessionVersion, ...outcome})
+    postToApp('tandeo-note-image-picker', {requestId: id, authSessionVersion, ...outcome})
 
   function finish(outcome: Outcome) {
     if (!active) return

@@ -12,7 +12,7 @@ export function injectCss({css, tag}: {css: string; tag: string}) {
 let nonce = ''
 
 /** The page's policy lets only scripts with this mark run. */
-export const allowScripts = (mark: string) => void (nonce = mark)
+export const setScriptNonce = (mark: string) => void (nonce = mark)
 
 export function injectScript(script: string) {
   const element = document.createElement('script')

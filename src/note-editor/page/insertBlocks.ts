@@ -6,13 +6,13 @@ import type {NoteNode} from '@/data/types'
 /** A shorter pause is one in the middle of a sentence. */
 const PAUSE_MS = 1500
 
-let isFocusElsewhere = false
-export const setFocusElsewhere = (isElsewhere: boolean) => void (isFocusElsewhere = isElsewhere)
+let isAppFieldFocused = false
+export const setAppFieldFocused = (isElsewhere: boolean) => void (isAppFieldFocused = isElsewhere)
 
 const visited = new WeakSet<Editor>()
 const lastTyping = new WeakMap<Editor, number>()
 
-export function watchCursor(editor: Editor) {
+export function trackEditorActivity(editor: Editor) {
   editor.on('focus', () => visited.add(editor))
   editor.on('update', () => lastTyping.set(editor, Date.now()))
 }
@@ -50,5 +50,5 @@ export function insertBlocks(editor: Editor, blocks: NoteNode[]) {
   else if (isBlockShared(editor))
     editor.commands.insertContentAt(findPlaceBelow(editor.state), blocks)
   else editor.commands.insertContent(blocks)
-  if (!isFocusElsewhere) editor.chain().focus().scrollIntoView().run()
+  if (!isAppFieldFocused) editor.chain().focus().scrollIntoView().run()
 }

@@ -8,23 +8,23 @@ import type {NoteContent} from '@/data/types'
 import {systemClock} from '@/platform/clock'
 import {whenIdle} from '@/platform/idle'
 import type {NoteEditorCommand, NoteEditorCommands} from '../kit/messages'
-import {decodeText, type EditorSetup, mapTexts} from '../kit/setup'
+import {decodeText, type EditorSetup, mapStringsDeep} from '../kit/setup'
 import './audioPlayers'
-import {post, receive} from './channel'
+import {postToApp, onAppCommand} from './channel'
 import {createCollaborationStorage} from './collaborationBridge'
 import {openCollaborationSocket} from './collaborationSocket'
 import {runCommand} from './commands'
-import {readNote} from './readNote'
+import {serializeNote} from './serializeNote'
 import {readState} from './editorState'
 import {canOpen, noteExtensions, noteSchema} from './extensions'
 import './imagePicker'
-import {FollowLine} from './followLine'
-import {allowScripts} from './injections'
-import {watchCursor} from './insertBlocks'
+import {PreserveCursor} from './preserveCursor'
+import {setScriptNonce} from './injections'
+import {trackEditorActivity} from './insertBlocks'
 import {keepPeerNamesInSight} from './peerNames'
-import {setEditable} from './setEditable'
+import {setEditableKeepingFocus} from './setEditableKeepingFocus'
 import {createSharedNote, type SharedNote} from './sharedNote'
-import {UndoInSteps} from './undoInSteps'
+import {UndoGrouping} from './undoGrouping'
 import {wrapUnknownBlocks} from './unknownBlocks'
 
 declare global {
@@ -36,10 +36,10 @@ declare global {
 /** The app is told of a burst of changes once. */
 const REPORT_MS = 100
 /** Up to this size a note goes to the app with each report, so that its last words outlive this page. */
-const SHORT = 20_000
+const MAX_INLINE_SIZE = 20_000
 
 const {bridges, isEditable, nonce, configuration} = window.__tandeoEditor
-const texts = mapTexts(configuration, decodeText)
+const texts = mapStringsDeep(configuration, decodeText)
 const config = texts.tandeoCollaboration
 const root = document.querySelector('#root')!
 const start = JSON.parse(config.initialContent) as NoteContent
@@ -79,10 +79,10 @@ function createEditor(canEdit: boolean, more: Extensions, content?: NoteContent)
   // What the editor adds by itself is there before anything is reported or typed.
   if (canEdit && more.length === 0)
     created.view.dispatch(created.state.tr.setMeta('addToHistory', false))
-  created.on('transaction', ({transaction}) => planReport(transaction.docChanged))
-  created.on('focus', () => planReport(false))
-  watchCursor(created)
-  created.on('blur', () => planReport(false))
+  created.on('transaction', ({transaction}) => scheduleReport(transaction.docChanged))
+  created.on('focus', () => scheduleReport(false))
+  trackEditorActivity(created)
+  created.on('blur', () => scheduleReport(false))
   return created
 }
 
@@ -91,45 +91,45 @@ function createEditor(canEdit: boolean, more: Extensions, content?: NoteContent)
 let reportTimer: ReturnType<typeof setTimeout> | undefined
 let hasChanged = false
 /** The last document that went along whole. */
-let told: Node | undefined
+let lastReportedDocument: Node | undefined
 
-function tellChange(longest = SHORT) {
+function reportContent(longest = MAX_INLINE_SIZE) {
   const {doc} = editor.state
-  if (doc === told) return
+  if (doc === lastReportedDocument) return
   const isWhole = !shared && doc.content.size < longest
-  if (isWhole) told = doc
-  post('content-update', isWhole ? readNote(doc) : null)
-  window.onbeforeunload ??= tellLastWords
+  if (isWhole) lastReportedDocument = doc
+  postToApp('content-update', isWhole ? serializeNote(doc) : null)
+  window.onbeforeunload ??= flushBeforeUnload
 }
 
 /** The browser waits for this before it loads another page, so that they get out of it. */
-function tellLastWords() {
-  if (shared) shared.keepUnsent()
-  else tellChange(Infinity)
+function flushBeforeUnload() {
+  if (shared) shared.saveUnsentEdits()
+  else reportContent(Infinity)
 }
 
 /** As the app knows it. */
-let toldEditable = false
+let lastReportedEditable = false
 
 function report() {
   reportTimer = undefined
-  toldEditable = editor.isEditable
-  post('stateUpdate', readState(editor))
-  if (hasChanged) tellChange()
+  lastReportedEditable = editor.isEditable
+  postToApp('stateUpdate', readState(editor))
+  if (hasChanged) reportContent()
   hasChanged = false
 }
 
-function planReport(isChange: boolean) {
+function scheduleReport(isChange: boolean) {
   // The first change at once: whoever closes the note right after it must know that there is something to read.
-  if (isChange && reportTimer === undefined) tellChange()
+  if (isChange && reportTimer === undefined) reportContent()
   else hasChanged ||= isChange
   // Between two frames, or the letter that was just typed would wait for it.
   reportTimer ??= setTimeout(() => void whenIdle(REPORT_MS / 2).then(report), REPORT_MS / 2)
 }
 
 /** The browser says nothing when it changes. */
-function tellEditable() {
-  if (editor.isEditable !== toldEditable) planReport(false)
+function reportEditableChange() {
+  if (editor.isEditable !== lastReportedEditable) scheduleReport(false)
 }
 
 // A note that several write in
@@ -140,9 +140,9 @@ const mayWrite = () =>
   Boolean(shared?.canEdit()) && (collaboration.session?.canEdit ?? config.canEdit)
 
 /** Until the shared document is there, the note is shown as the app has it, and nothing can be typed. */
-function settleEditable() {
-  setEditable(editor, collaboration.meta !== null && mayWrite())
-  tellEditable()
+function applyEditable() {
+  setEditableKeepingFocus(editor, collaboration.meta !== null && mayWrite())
+  reportEditableChange()
 }
 
 function showSharedDocument(note: SharedNote) {
@@ -150,8 +150,8 @@ function showSharedDocument(note: SharedNote) {
   editor.destroy()
   editor = createEditor(mayWrite(), [
     Collaboration.configure({document: note.document}),
-    UndoInSteps,
-    FollowLine,
+    UndoGrouping,
+    PreserveCursor,
     CollaborationCaret.configure({provider: note, user: config.user}),
   ])
   editor.view.dom.classList.add('tandeo-collaborating')
@@ -159,34 +159,34 @@ function showSharedDocument(note: SharedNote) {
   keepPeerNamesInSight(editor)
   collaboration.meta = note.meta
   if (collaboration.pendingTitle !== null) note.meta.set('title', collaboration.pendingTitle)
-  for (const command of early.splice(0)) answer(command)
-  planReport(true)
+  for (const command of queuedCommands.splice(0)) handleCommand(command)
+  scheduleReport(true)
 }
 
-function startSharing() {
+function startCollaboration() {
   const note = createSharedNote({
     noteId: config.noteId,
     unsentEdits: config.unsentEdits,
     seed: {title: config.initialTitle, content: start},
     clock: systemClock,
     openSocket: events => openCollaborationSocket(config.wsUrl, config, events),
-    onReady: () => (collaboration.meta ? settleEditable() : showSharedDocument(note)),
+    onReady: () => (collaboration.meta ? applyEditable() : showSharedDocument(note)),
     onStatus(status) {
-      post('tandeo-collaboration-status', status)
+      postToApp('tandeo-collaboration-status', status)
       if (status === 'connected') tellPresence()
     },
-    onTitle: title => post('tandeo-collaboration-title', title),
+    onTitle: title => postToApp('tandeo-collaboration-title', title),
     onUnsent(update) {
-      const copy = {title: note.title(), ...readNote(editor.state.doc)}
-      post('unsent-edits', update === null ? null : {update, copy})
+      const copy = {title: note.title(), ...serializeNote(editor.state.doc)}
+      postToApp('unsent-edits', update === null ? null : {update, copy})
     },
-    onEditsRefused: () => post('edits-refused'),
+    onEditsRefused: () => postToApp('edits-refused'),
   })
   let present = ''
   function tellPresence() {
     const userIds = note.userIds()
     present = userIds.join()
-    post('tandeo-collaboration-presence', {
+    postToApp('tandeo-collaboration-presence', {
       noteId: config.noteId,
       authSessionVersion: collaboration.session?.authSessionVersion ?? config.authSessionVersion,
       userIds,
@@ -205,40 +205,46 @@ function startSharing() {
 // What the app asks
 
 /** Commands that change a shared document before it is there. */
-const early: NoteEditorCommand[] = []
-const atAnyTime = new Set<keyof NoteEditorCommands>([
+const queuedCommands: NoteEditorCommand[] = []
+const commandsBeforeJoin = new Set<keyof NoteEditorCommands>([
   'inject-css',
   'inject-script',
   'tandeo-collaboration-set-session',
   'tandeo-collaboration-set-title',
 ])
 
-function answer(command: NoteEditorCommand) {
+function handleCommand(command: NoteEditorCommand) {
   if (command.type === 'read') return read(command.payload)
-  if (command.type === 'take-content') return takeContent(command.payload)
-  if (shared && !collaboration.meta && !atAnyTime.has(command.type)) return void early.push(command)
+  if (command.type === 'replace-content-if-unchanged')
+    return replaceContentIfUnchanged(command.payload)
+  if (shared && !collaboration.meta && !commandsBeforeJoin.has(command.type))
+    return void queuedCommands.push(command)
   runCommand(editor, collaboration, command)
-  if (shared) settleEditable()
-  else tellEditable()
+  if (shared) applyEditable()
+  else reportEditableChange()
 }
 
-function takeContent({requestId, known, content}: NoteEditorCommands['take-content']) {
-  const isKnown = JSON.stringify(readNote(editor.state.doc).content) === JSON.stringify(known)
+function replaceContentIfUnchanged({
+  requestId,
+  known,
+  content,
+}: NoteEditorCommands['replace-content-if-unchanged']) {
+  const isKnown = JSON.stringify(serializeNote(editor.state.doc).content) === JSON.stringify(known)
   if (isKnown)
     runCommand(editor, collaboration, {type: 'set-content', payload: {content, isUndoable: false}})
-  post('document-read', {requestId, value: isKnown ? readNote(editor.state.doc) : null})
+  postToApp('document-read', {requestId, value: isKnown ? serializeNote(editor.state.doc) : null})
 }
 
 function read({requestId, what}: NoteEditorCommands['read']) {
   // Who asks for it in parts may be about to close the page.
-  if (what !== 'note') shared?.keepUnsent()
+  if (what !== 'note') shared?.saveUnsentEdits()
   const read = {
-    json: () => readNote(editor.state.doc).content,
-    text: () => readNote(editor.state.doc).text,
+    json: () => serializeNote(editor.state.doc).content,
+    text: () => serializeNote(editor.state.doc).text,
     html: () => editor.getHTML(),
-    note: () => readNote(editor.state.doc),
+    note: () => serializeNote(editor.state.doc),
   }
-  post('document-read', {requestId, value: read[what]()})
+  postToApp('document-read', {requestId, value: read[what]()})
 }
 
 /** The app's own face, which the page can't reach there. */
@@ -252,7 +258,7 @@ function onLinkPress(event: Event) {
   if (!link) return
   event.preventDefault()
   const address = link.getAttribute('href') ?? ''
-  if (canOpen(address)) post('link-press', address)
+  if (canOpen(address)) postToApp('link-press', address)
 }
 
 for (const type of ['click', 'auxclick']) root.addEventListener(type, onLinkPress, true)
@@ -265,20 +271,20 @@ for (const type of ['dragover', 'drop'])
 window.addEventListener(
   'keydown',
   ({key, isComposing}) => {
-    if (key === 'Escape' && !isComposing) post('escape-press')
+    if (key === 'Escape' && !isComposing) postToApp('escape-press')
   },
   true,
 )
 
 try {
-  allowScripts(nonce)
+  setScriptNonce(nonce)
   const content = wrapUnknownBlocks(noteSchema, start)
   editor = createEditor(isEditable && !config.collaborationEnabled, [], content)
-  receive(answer)
-  post('editor-ready', readNote(editor.state.doc))
-  post('stateUpdate', readState(editor))
-  if (config.collaborationEnabled) startSharing()
+  onAppCommand(handleCommand)
+  postToApp('editor-ready', serializeNote(editor.state.doc))
+  postToApp('stateUpdate', readState(editor))
+  if (config.collaborationEnabled) startCollaboration()
 } catch (error) {
   console.error(error)
-  post('tandeo-editor-error')
+  postToApp('tandeo-editor-error')
 }

@@ -1,6 +1,6 @@
 import {Fragment, Slice} from '@tiptap/pm/model'
 import {noteSchema} from './extensions'
-import {renameCopies} from './pasting'
+import {assignNewAudioIds} from './pasting'
 
 const recording = (id: string | null) => noteSchema.node('audioBlock', {id, audioUrl: `/media/1`})
 const quote = (id: string) => noteSchema.node('blockquote', null, [recording(id)])
@@ -8,7 +8,7 @@ const quote = (id: string) => noteSchema.node('blockquote', null, [recording(id)
 test('pasted beside itself, a recording gets an id of its own, wherever it stands', () => {
   const note = noteSchema.node('doc', null, [recording('a'), quote('b')])
   const copied = Fragment.from([recording('a'), quote('a'), recording('c'), recording(null)])
-  const pasted = renameCopies(new Slice(copied, 0, 0), note)
+  const pasted = assignNewAudioIds(new Slice(copied, 0, 0), note)
   const ids: unknown[] = []
   pasted.content.descendants(({type, attrs}) => {
     if (type.name === 'audioBlock') ids.push(attrs.id)

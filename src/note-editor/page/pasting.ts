@@ -58,7 +58,7 @@ function cleanPage(html: string) {
 }
 
 /** A recording that is copied beside itself gets an id of its own, or deleting one could take the other. */
-export function renameCopies({content, openStart, openEnd}: Slice, note: Node): Slice {
+export function assignNewAudioIds({content, openStart, openEnd}: Slice, note: Node): Slice {
   const taken = new Set<unknown>()
   note.descendants(({attrs}) => void taken.add(attrs.id))
   const rename = (nodes: Fragment): Fragment =>
@@ -98,7 +98,7 @@ export const Pasting = Extension.create({
         },
         // What is dragged elsewhere in the note is no copy.
         transformPasted: (slice, {state, dragging}) =>
-          dragging?.move ? slice : renameCopies(slice, state.doc),
+          dragging?.move ? slice : assignNewAudioIds(slice, state.doc),
         clipboardTextSerializer: ({content}) =>
           readText({type: 'doc', content: content.toJSON() as NoteContent['content']}),
       },

@@ -39,14 +39,23 @@ export const contentOf = (document: Y.Doc): NoteContent =>
   )
 
 /** What makes an empty shared document into this note. */
-export function seedOf({title, content}: {title: string; content: NoteContent}): Uint8Array {
+export function createSeedUpdate({
+  title,
+  content,
+}: {
+  title: string
+  content: NoteContent
+}): Uint8Array {
   const document = prosemirrorJSONToYDoc(noteSchema, forSharing(content), SHARED_DOCUMENT.content)
   document.getMap(SHARED_DOCUMENT.meta).set(SHARED_DOCUMENT.title, title)
   return Y.encodeStateAsUpdate(document)
 }
 
 /** Brings in what was written past the shared document, touching no more of it than differs. */
-export function takeOver(document: Y.Doc, {title, content}: {title: string; content: NoteContent}) {
+export function mergeNoteIntoDocument(
+  document: Y.Doc,
+  {title, content}: {title: string; content: NoteContent},
+) {
   const fragment = document.getXmlFragment(SHARED_DOCUMENT.content)
   const node = noteSchema.nodeFromJSON(forSharing(content))
   document.transact(() => {

@@ -1,16 +1,16 @@
 import fc from 'fast-check'
 import {createTestService, type TestDevice} from '../../../service/testing'
-import {createVirtualClock, settle} from '../../../testing/virtualClock'
-import {noteKeys} from '@/data/model/noteKeys'
+import {createVirtualClock, flushPromises} from '../../../testing/virtualClock'
+import {noteStorageKeys} from '@/data/model/noteStorageKeys'
 import type {Note, NoteContent, NoteNode} from '@/data/types'
 import {tabs} from '@/platform/tabs'
-import type {FirstFrameStore, KeyValueStore} from '@/platform/types'
+import type {SynchronousStore, KeyValueStore} from '@/platform/types'
 import type {NoteCollaborationStatus} from '../kit/messages'
 import {sendUnsentEdits} from '../kit/sendUnsentEdits'
 import {createUnsentEditsStore} from '../kit/unsentEdits'
 import {readText} from './documentText'
 import {type CollaborationSocketEvents, createSharedNote} from './sharedNote'
-import {contentOf, takeOver} from './sharedDocument'
+import {contentOf, mergeNoteIntoDocument} from './sharedDocument'
 
 const paragraph = (text: string): NoteNode => ({
   type: 'paragraph',
@@ -110,7 +110,7 @@ function startNote(...lines: string[]) {
       text: () => readText(contentOf(note.document)),
       /** As the editor does it: only what differs is touched. */
       write: (...next: string[]) =>
-        takeOver(note.document, {title: note.title(), content: document(...next)}),
+        mergeNoteIntoDocument(note.document, {title: note.title(), content: document(...next)}),
     }
   }
 
@@ -124,7 +124,7 @@ function startNote(...lines: string[]) {
     later: async (ms = 2500) => {
       await clock.advance(ms)
       anna.service.tick()
-      await settle()
+      await flushPromises()
     },
   }
 }
@@ -191,7 +191,7 @@ test('edits of a note that nobody opens again are sent all the same, or stay wit
     setItem: async (key, value) => void values.set(key, value),
     removeItem: async key => void values.delete(key),
   }
-  const journal: FirstFrameStore = {
+  const journal: SynchronousStore = {
     keys: () => [],
     getItem: () => null,
     setItem() {
@@ -232,7 +232,7 @@ test('edits of a note that nobody opens again are sent all the same, or stay wit
   await send()
   expect(stored().text).toBe('Начало\nБез сети')
   expect(await edits.readAll('ben')).toEqual({})
-  expect(values.get(noteKeys.copy('ben', 'n1'))).toContain('Без прав')
+  expect(values.get(noteStorageKeys.copy('ben', 'n1'))).toContain('Без прав')
 
   anna.request('PATCH', `/note-sharing/access/n1/collaborators/${ben.userId}`, {role: 'editor'})
   await writeOffline('Начало', 'Без сети', 'Без доступа')
@@ -401,7 +401,7 @@ test('whatever the connections do and however often the pages end, every line is
           written.push(line)
           note.write(...lines.toSpliced(place % (lines.length + 1), 0, line))
         } else if (what === 'end') {
-          note.keepUnsent()
+          note.saveUnsentEdits()
           const unsent = note.seen.kept
           note.lose()
           notes[who] = open(devices[who]!, {unsent})

@@ -6,16 +6,16 @@ import {
   type CollaborationEvents,
   type CollaborationRefusal,
   type CollaborationRequests,
-  hasRefused,
-  isForGood,
+  isCollaborationRefusal,
+  isPermanentRefusal,
 } from '../kit/collaboration'
 import type {NoteCollaborationStatus, NoteCopy} from '../kit/messages'
 import {fromBase64, toBase64} from './base64'
-import {seedOf, titleOf} from './sharedDocument'
-import {createUnsentKeeper} from './unsentKeeper'
+import {createSeedUpdate, titleOf} from './sharedDocument'
+import {createUnsentEditsSaver} from './unsentEditsSaver'
 
 /** Sending every letter by itself would make typing slower for everybody. */
-const COLLECT_MS = 100
+const BATCH_MS = 100
 /** After an answer that says neither yes nor no. */
 const RETRY_MS = 5000
 /** A shorter pause is one in the middle of a title. */
@@ -86,7 +86,7 @@ export function createSharedNote(options: SharedNoteOptions) {
   let isReady = false
   let canEdit = false
   /** Local edits that wait for their turn, and whether some are on their way. */
-  let waiting: Uint8Array[] = []
+  let pendingUpdates: Uint8Array[] = []
   let isSending = false
   /** The document holds edits that the service has refused; they count again once the user may write again. */
   let hasRefusedEdits = false
@@ -106,11 +106,11 @@ export function createSharedNote(options: SharedNoteOptions) {
     options.onReady()
   }
 
-  const unsent = createUnsentKeeper(
+  const unsent = createUnsentEditsSaver(
     {
       clock,
       isOnline: () => status === 'connected',
-      isUnconfirmed: () => waiting.length > 0 || isSending,
+      isUnconfirmed: () => pendingUpdates.length > 0 || isSending,
       keep: () => options.onUnsent(toBase64(Y.encodeStateAsUpdate(document))),
       forget: () => options.onUnsent(null),
     },
@@ -121,37 +121,37 @@ export function createSharedNote(options: SharedNoteOptions) {
     setStatus('error')
     if (isReady) setReady(false)
     // Signed out or locked isn't for good: the edits go out with the next session.
-    if (!isForGood(refusal)) return
+    if (!isPermanentRefusal(refusal)) return
     isRefused = true
-    unsent.keepNow()
-    hasRefusedEdits ||= waiting.length > 0
-    waiting = []
+    unsent.saveNow()
+    hasRefusedEdits ||= pendingUpdates.length > 0
+    pendingUpdates = []
     if (unsent.isKept()) options.onEditsRefused()
-    unsent.letGo()
+    unsent.detach()
   }
 
   async function send() {
     clock.clearTimeout(sendTimer)
     sendTimer = undefined
-    if (status !== 'connected' || isSending || waiting.length === 0) return
-    const update = Y.mergeUpdates(waiting)
-    waiting = []
+    if (status !== 'connected' || isSending || pendingUpdates.length === 0) return
+    const update = Y.mergeUpdates(pendingUpdates)
+    pendingUpdates = []
     isSending = true
     const answer = await socket
       .request('note:update', {noteId, update: toBase64(update)})
       .catch(() => null)
     isSending = false
     if (answer && 'isStored' in answer) {
-      if (waiting.length === 0) unsent.forget()
+      if (pendingUpdates.length === 0) unsent.forget()
       else {
-        unsent.goOn()
+        unsent.rescheduleSave()
         void send()
       }
       return
     }
-    waiting.unshift(update)
-    if (answer && hasRefused(answer)) return refuseEdits(answer)
-    unsent.plan()
+    pendingUpdates.unshift(update)
+    if (answer && isCollaborationRefusal(answer)) return refuseEdits(answer)
+    unsent.scheduleSave()
     // The service is there, but in trouble; a lost connection comes back by itself.
     if (answer) sendTimer ??= clock.setTimeout(() => void send(), RETRY_MS)
   }
@@ -165,24 +165,24 @@ export function createSharedNote(options: SharedNoteOptions) {
     void socket.request('note:awareness', {noteId, update}).catch(() => {})
   }
 
-  const take = (update: string) => Y.applyUpdate(document, fromBase64(update), service)
+  const applyRemoteUpdate = (update: string) => Y.applyUpdate(document, fromBase64(update), service)
 
   async function join() {
     const joined = await socket.request('note:join', {noteId})
-    if (hasRefused(joined)) return refuseEdits(joined)
+    if (isCollaborationRefusal(joined)) return refuseEdits(joined)
     isRefused = false
     const known = fromBase64(joined.state)
-    take(joined.state)
+    applyRemoteUpdate(joined.state)
     if (joined.isEmpty) {
-      const update = isReady ? Y.encodeStateAsUpdate(document) : seedOf(options.seed)
+      const update = isReady ? Y.encodeStateAsUpdate(document) : createSeedUpdate(options.seed)
       const seeded = await socket.request('note:seed', {noteId, update: toBase64(update)})
-      if (hasRefused(seeded)) return refuseEdits(seeded)
-      take(seeded.state)
+      if (isCollaborationRefusal(seeded)) return refuseEdits(seeded)
+      applyRemoteUpdate(seeded.state)
     }
     // All that the service lacks, in place of the pieces that wait.
-    if (waiting.length > 0 || unsent.isKept() || (hasRefusedEdits && joined.canEdit)) {
+    if (pendingUpdates.length > 0 || unsent.isKept() || (hasRefusedEdits && joined.canEdit)) {
       hasRefusedEdits = false
-      waiting = [Y.encodeStateAsUpdate(document, Y.encodeStateVectorFromUpdate(known))]
+      pendingUpdates = [Y.encodeStateAsUpdate(document, Y.encodeStateVectorFromUpdate(known))]
     }
     setStatus('connected')
     setReady(joined.canEdit)
@@ -192,9 +192,9 @@ export function createSharedNote(options: SharedNoteOptions) {
 
   document.on('update', (update: Uint8Array, origin: unknown) => {
     if (origin === service) return
-    waiting.push(update)
-    sendTimer ??= clock.setTimeout(() => void send(), COLLECT_MS)
-    unsent.addTyping()
+    pendingUpdates.push(update)
+    sendTimer ??= clock.setTimeout(() => void send(), BATCH_MS)
+    unsent.markEdited()
   })
 
   const meta = document.getMap<string>('meta')
@@ -220,7 +220,7 @@ export function createSharedNote(options: SharedNoteOptions) {
   awareness.on('update', ({added}: {added: number[]}, origin: unknown) => {
     // Whoever comes in learns who is there.
     if (origin !== 'local' && added.length === 0) return
-    awarenessTimer ??= clock.setTimeout(sendAwareness, COLLECT_MS)
+    awarenessTimer ??= clock.setTimeout(sendAwareness, BATCH_MS)
   })
 
   let socket: CollaborationSocket
@@ -231,20 +231,20 @@ export function createSharedNote(options: SharedNoteOptions) {
       onConnect: () => void join().catch(() => {}),
       onDisconnect() {
         setStatus('disconnected')
-        unsent.plan()
+        unsent.scheduleSave()
       },
       onRefuse: () => setStatus('error'),
       onEvent(name, payload) {
         if (payload.noteId !== noteId) return
         if (name === 'note:access-changed') void join().catch(() => {})
         else if (!('update' in payload)) return
-        else if (name === 'note:updated') take(payload.update)
+        else if (name === 'note:updated') applyRemoteUpdate(payload.update)
         else applyAwarenessUpdate(awareness, fromBase64(payload.update), service)
       },
     })
     setStatus('connecting')
     if (options.unsentEdits.length === 0) return
-    for (const update of options.unsentEdits) take(update)
+    for (const update of options.unsentEdits) applyRemoteUpdate(update)
     setReady(true)
   }
 
@@ -270,13 +270,13 @@ export function createSharedNote(options: SharedNoteOptions) {
       // The app may have forgotten it when it took over the page.
       options.onStatus(status)
     },
-    keepUnsent: unsent.keepNow,
+    saveUnsentEdits: unsent.saveNow,
     /** Says good-bye to the others. */
     leave() {
-      unsent.keepNow()
+      unsent.saveNow()
       // Nobody waits for the answer any more, but the last letters still arrive.
-      if (status === 'connected' && waiting.length > 0) {
-        const update = toBase64(Y.mergeUpdates(waiting))
+      if (status === 'connected' && pendingUpdates.length > 0) {
+        const update = toBase64(Y.mergeUpdates(pendingUpdates))
         void socket.request('note:update', {noteId, update}).catch(() => {})
       }
       awareness.setLocalState(null)

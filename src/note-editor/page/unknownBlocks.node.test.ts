@@ -1,6 +1,6 @@
 import type {NoteContent} from '@/data/types'
 import {noteSchema} from './extensions'
-import {seedOf, contentOf, Y} from './sharedDocument'
+import {createSeedUpdate, contentOf, Y} from './sharedDocument'
 import {unwrapUnknownBlocks, wrapUnknownBlocks} from './unknownBlocks'
 
 const text = (content: string, ...marks: object[]) => ({type: 'text', text: content, marks})
@@ -30,7 +30,7 @@ describe.each(documents)('a note with %s', (_situation, content) => {
 
   test('comes through a shared document whole', () => {
     const shared = new Y.Doc()
-    Y.applyUpdate(shared, seedOf({title: '', content: note}))
+    Y.applyUpdate(shared, createSeedUpdate({title: '', content: note}))
     const without = (value: unknown) =>
       JSON.parse(
         JSON.stringify(value, (key, inner) =>

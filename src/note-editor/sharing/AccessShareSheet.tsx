@@ -6,7 +6,7 @@ import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {BottomSheet} from '@/ui/BottomSheet'
 import {CountedHeading} from '@/ui/kit/CountedHeading'
 import {StatusBanner} from '@/ui/kit/StatusBanner'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -85,9 +85,9 @@ function Header({kind, title}: {kind: ShareKind; title: string}) {
         </View>
         <View style={styles.words}>
           <Text style={themed.kind}>{sharingCopy[kind]}</Text>
-          <ShortText numberOfLines={2} style={themed.resourceTitle}>
+          <TruncatedText numberOfLines={2} style={themed.resourceTitle}>
             {title || sharingCopy.untitled}
-          </ShortText>
+          </TruncatedText>
         </View>
       </View>
     </>

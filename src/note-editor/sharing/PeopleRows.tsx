@@ -5,8 +5,8 @@ import type {ReactNode} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {getInitials} from '@/people/taskAssignee'
 import {Button} from '@/ui/kit/Button'
-import {namedGroup} from '@/ui/namedGroup'
-import {ShortText} from '@/ui/ShortText'
+import {labeledGroupProps} from '@/ui/labeledGroupProps'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {hexToRgb} from '@/ui/theme/hexColors'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
@@ -144,17 +144,17 @@ function Row({isBusy, picture, title, detail, children}: RowProps) {
   const isLarge = useLargeText()
   return (
     <View
-      {...namedGroup(title)}
+      {...labeledGroupProps(title)}
       style={[styles.row, isLarge && styles.largeRow, isBusy && styles.busy]}
     >
       {picture}
       <View style={[styles.words, isLarge && styles.largeWords]}>
-        <ShortText numberOfLines={1} style={themed.name}>
+        <TruncatedText numberOfLines={1} style={themed.name}>
           {title}
-        </ShortText>
-        <ShortText numberOfLines={1} style={themed.detail}>
+        </TruncatedText>
+        <TruncatedText numberOfLines={1} style={themed.detail}>
           {detail}
-        </ShortText>
+        </TruncatedText>
       </View>
       {children}
     </View>

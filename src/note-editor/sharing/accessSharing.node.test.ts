@@ -1,8 +1,8 @@
-import {settle} from '../../../testing/virtualClock'
+import {flushPromises} from '../../../testing/virtualClock'
 import {createTestService, type TestDevice} from '../../../service/testing'
 import {ApiError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {createAccessSharing, mayManage} from './accessSharing'
+import {createAccessSharing, canManageSharing} from './accessSharing'
 import {sharingCopy} from './copy'
 import {acceptShareInvite, getShareInvite} from './inviteLink'
 import {normalizeShareAccess} from './shareAccess'
@@ -36,7 +36,7 @@ async function openSharing() {
     async url => `shared ${url}`,
   )
   sharing.open()
-  await settle()
+  await flushPromises()
   return {
     ...anna,
     sharing,
@@ -64,7 +64,7 @@ test('somebody comes in by a link, becomes a reader, and is out again', async ()
   await acceptShareInvite(fetchAs(anna.ben), found)
 
   sharing.open()
-  await settle()
+  await flushPromises()
   expect(sharing.get()).toMatchObject({invite: null, notice: null})
   const ben = () => sharing.get().access!.members[1]!
   await sharing.switchRole(ben())
@@ -125,7 +125,7 @@ test('whoever may no longer change the access is told so while it is read again'
   const {sharing, control, told} = await openSharing()
   control.intercept({method: 'POST', path: '/note-sharing/**', status: 403})
   await sharing.invite()
-  await settle()
+  await flushPromises()
   expect(sharing.get()).toMatchObject({error: sharingCopy.accessChanged, isLoading: false})
   expect(told).toEqual(['loaded', 'loaded'])
 })
@@ -149,7 +149,7 @@ test.each([
 ])('who may manage: %s', (_situation, capabilities, owner, expected) => {
   const members = [{userId: 'anna', role: 'owner'}]
   const access = normalizeShareAccess({members, capabilities})
-  expect(mayManage(access, {userId: 'ben', ...owner})).toBe(expected)
+  expect(canManageSharing(access, {userId: 'ben', ...owner})).toBe(expected)
 })
 
 test.each([

@@ -19,7 +19,7 @@ interface AccessSharingState {
 }
 
 /** Who holds the sheet, and what is known of their rights before the service has answered. */
-export interface SharingOwner {
+export interface SharingUser {
   userId?: string
   ownerId?: string
   canManage?: boolean
@@ -29,7 +29,7 @@ export interface SharingOwner {
 }
 
 /** What the service says counts more than what the note or project says of itself. */
-export function mayManage(access: ShareAccess | null, owner: SharingOwner): boolean {
+export function canManageSharing(access: ShareAccess | null, owner: SharingUser): boolean {
   const {userId, ownerId, canManage} = owner
   const told = access?.capabilities.canManageMembers
   if (told !== undefined) return told
@@ -49,7 +49,7 @@ const emptyForm = {role: 'editor', email: '', invite: null, notice: null, error:
  */
 export function createAccessSharing(
   api: ShareApi,
-  getOwner: () => SharingOwner,
+  getOwner: () => SharingUser,
   /** Resolves with what there is to say then. */
   shareInviteUrl: (url: string) => Promise<string>,
 ) {
@@ -60,7 +60,7 @@ export function createAccessSharing(
     isCreating: false,
     busyId: null,
   })
-  const canManage = () => mayManage(get().access, getOwner())
+  const canManage = () => canManageSharing(get().access, getOwner())
 
   let isOpen = false
   /** What was begun before the sheet was closed says nothing in the next opening. */

@@ -1,6 +1,6 @@
-import {statusOf as statusOfReply} from '@/auth/api/errors'
+import {getHttpStatus as statusOfReply} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {type Fields, fieldsOf, firstText} from '@/data/replyFields'
+import {type Fields, objectOrEmpty, firstText} from '@/data/replyFields'
 import {safeDate} from '@/i18n/dates'
 import type {ShareKind} from './shareApi'
 
@@ -30,12 +30,14 @@ export function normalizeShareInvite(
   kind: ShareKind,
   now = Date.now(),
 ): ShareInvite {
-  const reply = fieldsOf(value)
-  const data = fieldsOf(reply.data)
-  const inner = [data.invite, reply.invite].map(fieldsOf).find(one => Object.keys(one).length > 0)
+  const reply = objectOrEmpty(value)
+  const data = objectOrEmpty(reply.data)
+  const inner = [data.invite, reply.invite]
+    .map(objectOrEmpty)
+    .find(one => Object.keys(one).length > 0)
   const invite: Fields = {...reply, ...data, ...inner}
-  const resource = fieldsOf(invite.resource)
-  const named = fieldsOf(invite[kind])
+  const resource = objectOrEmpty(invite.resource)
+  const named = objectOrEmpty(invite[kind])
   return {
     token,
     status: statusOf(invite, now),

@@ -1,4 +1,4 @@
-import {type Fields, fieldsOf, firstText} from '@/data/replyFields'
+import {type Fields, objectOrEmpty, firstText} from '@/data/replyFields'
 
 export type ShareRole = 'owner' | 'admin' | 'editor' | 'viewer'
 
@@ -62,8 +62,8 @@ const hasLeft = ({isActive, removedAt}: Fields) => isActive === false || Boolean
 
 /** Nothing for an entry that names nobody, and for somebody who takes part no more. */
 export function normalizeShareMember(value: unknown, fallbackName = 'Member'): ShareMember | null {
-  const entry = fieldsOf(value)
-  const user = fieldsOf(entry.user)
+  const entry = objectOrEmpty(value)
+  const user = objectOrEmpty(entry.user)
   const userId = firstText(entry.userId, user.id)
   if (userId === null || hasLeft(entry)) return null
   return {
@@ -79,8 +79,8 @@ export function normalizeShareMember(value: unknown, fallbackName = 'Member'): S
 
 /** Takes a bare invitation, and one that comes as `{invite, inviteUrl}`. */
 export function normalizeShareInvite(value: unknown): ShareAccessInvite | null {
-  const reply = fieldsOf(value)
-  const nested = fieldsOf(reply.invite)
+  const reply = objectOrEmpty(value)
+  const nested = objectOrEmpty(reply.invite)
   const invite = Object.keys(nested).length > 0 ? nested : reply
   const id = firstText(invite.id)
   if (id === null) return null
@@ -98,20 +98,25 @@ function normalizeMembers(entries: readonly unknown[], fallbackName: string) {
   const members = new Map<string, ShareMember>()
   let membersKnown = true
   for (const entry of entries) {
-    if (hasLeft(fieldsOf(entry))) continue
+    if (hasLeft(objectOrEmpty(entry))) continue
     const member = normalizeShareMember(entry, fallbackName)
     if (member) members.set(member.userId, member)
-    if (!member || !normalizeShareRole(fieldsOf(entry).role)) membersKnown = false
+    if (!member || !normalizeShareRole(objectOrEmpty(entry).role)) membersKnown = false
   }
   return {members: [...members.values()], membersKnown}
 }
 
 export function normalizeShareAccess(value: unknown, fallbackName = 'Member'): ShareAccess {
-  const reply = fieldsOf(value)
-  const data = fieldsOf(reply.data)
-  const access: Fields = {...reply, ...data, ...fieldsOf(data.access), ...fieldsOf(reply.access)}
+  const reply = objectOrEmpty(value)
+  const data = objectOrEmpty(reply.data)
+  const access: Fields = {
+    ...reply,
+    ...data,
+    ...objectOrEmpty(data.access),
+    ...objectOrEmpty(reply.access),
+  }
   const entries = [access.collaborators, access.members].find(Array.isArray)
-  const capabilities = fieldsOf(access.capabilities)
+  const capabilities = objectOrEmpty(access.capabilities)
   return {
     ...(entries ? normalizeMembers(entries, fallbackName) : {members: [], membersKnown: false}),
     invites: (Array.isArray(access.invites) ? access.invites : [])

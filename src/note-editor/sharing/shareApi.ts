@@ -1,8 +1,8 @@
-import {ApiError, failureText} from '@/auth/api/errors'
-import {unlessDone} from '@/auth/api/lostAnswer'
+import {ApiError, getUserFacingMessage} from '@/auth/api/errors'
+import {writeAndVerifyOnFailure} from '@/auth/api/writeAndVerifyOnFailure'
 import type {ApiFetch} from '@/auth/types'
 import {noteEditorCopy} from '../copy'
-import {createRequestOnce} from '@/data/requestOnce'
+import {createIdempotentApiWriter} from '@/data/idempotentApiWriter'
 import {sharingCopy} from './copy'
 import {
   normalizeShareAccess,
@@ -23,7 +23,7 @@ export const normalizeAccess = (reply: unknown) => normalizeShareAccess(reply, s
 
 /** Without an answer it was the connection. */
 export const getErrorMessage = (error: unknown): string =>
-  failureText(
+  getUserFacingMessage(
     error,
     error instanceof ApiError ? sharingCopy.tryAgain : noteEditorCopy.checkConnection,
   )
@@ -36,7 +36,7 @@ export function createShareApi(apiFetch: ApiFetch, kind: ShareKind, resourceId: 
   const person = ({userId}: ShareMember) =>
     `${access}/${PEOPLE[kind]}/${encodeURIComponent(userId)}`
   /** A lost answer brings nobody a second invitation. */
-  const startInviting = () => createRequestOnce(apiFetch, 'invite')
+  const startInviting = () => createIdempotentApiWriter(apiFetch, 'invite')
   let inviteOnce = startInviting()
   return {
     load: async () =>
@@ -54,7 +54,7 @@ export function createShareApi(apiFetch: ApiFetch, kind: ShareKind, resourceId: 
     setRole: (member: ShareMember, role: InvitedRole) =>
       apiFetch(person(member), {method: 'PATCH', body: JSON.stringify({role})}),
     remove: (member: ShareMember) =>
-      unlessDone(
+      writeAndVerifyOnFailure(
         apiFetch,
         () => apiFetch(person(member), {method: 'DELETE'}),
         async look =>
@@ -62,7 +62,7 @@ export function createShareApi(apiFetch: ApiFetch, kind: ShareKind, resourceId: 
       ),
     revoke({id}: ShareAccessInvite) {
       inviteOnce = startInviting()
-      return unlessDone(
+      return writeAndVerifyOnFailure(
         apiFetch,
         () => apiFetch(`${access}/invites/${encodeURIComponent(id)}`, {method: 'DELETE'}),
         async look =>

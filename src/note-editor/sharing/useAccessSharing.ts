@@ -1,13 +1,13 @@
 import {useEffect, useMemo, useSyncExternalStore} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
-import {useTimedFetch} from '@/auth/useTimedFetch'
+import {useApiFetchWithTimeout} from '@/auth/useApiFetchWithTimeout'
 import {useRecord} from '@/data/context'
 import {useLatestCallback} from '@/ui/useLatestCallback'
-import {createAccessSharing, mayManage, type SharingOwner} from './accessSharing'
+import {createAccessSharing, canManageSharing, type SharingUser} from './accessSharing'
 import {createShareApi, type ShareKind} from './shareApi'
 import {shareInviteUrl} from './shareInviteUrl'
 
-interface SharedResource extends Omit<SharingOwner, 'userId'> {
+interface SharedResource extends Omit<SharingUser, 'userId'> {
   visible: boolean
   kind: ShareKind
   resourceId: string
@@ -16,7 +16,7 @@ interface SharedResource extends Omit<SharingOwner, 'userId'> {
 /** Reads who has access each time the sheet opens; another resource or user begins anew. */
 export function useAccessSharing({visible, kind, resourceId, ...rest}: SharedResource) {
   const {user} = useAuth()
-  const apiFetch = useTimedFetch()
+  const apiFetch = useApiFetchWithTimeout()
   const userId = user?.id
   const owner = {...rest, userId}
   const getOwner = useLatestCallback(() => owner)
@@ -34,7 +34,7 @@ export function useAccessSharing({visible, kind, resourceId, ...rest}: SharedRes
   const version = useRecord(kind, resourceId)?.serverUpdatedAt
   useEffect(() => void sharing.refresh(), [sharing, version])
   const state = useSyncExternalStore(sharing.subscribe, sharing.get, sharing.get)
-  return {state, sharing, userId, canManage: mayManage(state.access, owner)}
+  return {state, sharing, userId, canManage: canManageSharing(state.access, owner)}
 }
 
 export type AccessSharingModel = ReturnType<typeof useAccessSharing>

@@ -1,13 +1,13 @@
 import {useLocalSearchParams, usePathname, useRouter} from 'expo-router'
 import {useEffect, useEffectEvent, useRef, useState} from 'react'
-import {statusOf} from '@/auth/api/errors'
+import {getHttpStatus} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
-import {useTimedFetch} from '@/auth/useTimedFetch'
+import {useApiFetchWithTimeout} from '@/auth/useApiFetchWithTimeout'
 import {isUnlockRequired} from '@/auth/lock/isUnlockRequired'
 import {rememberPostAuthRedirect} from '@/auth/postAuthRedirect'
 import {useDataSelector} from '@/data/context'
-import {firstValue} from '@/platform/routeParameter'
-import {useOneAtATime} from '@/ui/useOneAtATime'
+import {firstRouteParam} from '@/platform/routeParameter'
+import {useSingleFlight} from '@/ui/useSingleFlight'
 import {sharingCopy} from './copy'
 import {
   acceptShareInvite,
@@ -19,28 +19,28 @@ import {
 
 type Phase = 'idle' | 'loading' | 'ready' | 'error'
 
-const isGone = (error: unknown) => [404, 410].includes(statusOf(error) ?? 0)
+const isGone = (error: unknown) => [404, 410].includes(getHttpStatus(error) ?? 0)
 
 function getLoadError(error: unknown): string {
   const {unavailable, signInRequired, loadFailed} = sharingCopy.inviteScreen
   if (isGone(error)) return unavailable
-  return statusOf(error) === 401 ? signInRequired : loadFailed
+  return getHttpStatus(error) === 401 ? signInRequired : loadFailed
 }
 
 /** The invitation in the address, and what its reader can do with it. */
 export function useInviteLink() {
-  const token = firstValue(useLocalSearchParams().token)?.trim() ?? ''
+  const token = firstRouteParam(useLocalSearchParams().token)?.trim() ?? ''
   const path = usePathname()
   const router = useRouter()
   const auth = useAuth()
   const {isAuthenticated, isBootstrapping} = auth
-  const apiFetch = useTimedFetch()
+  const apiFetch = useApiFetchWithTimeout()
   const isLocked = isUnlockRequired(auth)
   const refreshAll = useDataSelector(data => data.refreshAll)
   const [phase, setPhase] = useState<Phase>('idle')
   const [invite, setInvite] = useState<ShareInvite | null>(null)
   const [error, setError] = useState<string | null>(null)
-  const accepting = useOneAtATime()
+  const accepting = useSingleFlight()
   const latestLoad = useRef(0)
 
   async function load() {
@@ -82,7 +82,7 @@ export function useInviteLink() {
       await openResource(accepted)
     } catch (failure) {
       // Accepted before, perhaps on another device.
-      if (invite && statusOf(failure) === 409) await openResource(invite)
+      if (invite && getHttpStatus(failure) === 409) await openResource(invite)
       else {
         const {unavailable, acceptFailed} = sharingCopy.inviteScreen
         setError(isGone(failure) ? unavailable : acceptFailed)

@@ -4,7 +4,7 @@ import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useBackKey} from '@/ui/useBackKey'
-import {useBorrowedFocus} from '@/ui/useBorrowedFocus'
+import {useModalFocus} from '@/ui/useModalFocus'
 import {noteEditorCopy} from '../copy'
 import type {PageRect} from '../kit/messages'
 
@@ -42,7 +42,7 @@ interface AudioActionsMenuProps {
 export function AudioActionsMenu({place, onDelete, onClose}: AudioActionsMenuProps) {
   const themed = useThemedStyles(menuStyles)
   const {rose} = useColors()
-  const panel = useBorrowedFocus()
+  const panel = useModalFocus()
   useBackKey(true, onClose)
   return (
     <View style={styles.layer}>

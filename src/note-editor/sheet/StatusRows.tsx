@@ -2,7 +2,7 @@ import CalendarDays from 'lucide-react-native/icons/calendar-days'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {CalendarEvent, Workspace} from '@/data/types'
 import {Button} from '@/ui/kit/Button'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -17,9 +17,9 @@ export function WorkspaceChip({workspace: {name, color}}: {workspace: Workspace}
   return (
     <View style={[styles.chip, {backgroundColor: `${tone}20`}]}>
       <View style={[themed.chipDot, {backgroundColor: tone}]} />
-      <ShortText numberOfLines={1} style={themed.chipText}>
+      <TruncatedText numberOfLines={1} style={themed.chipText}>
         {name}
-      </ShortText>
+      </TruncatedText>
     </View>
   )
 }
@@ -79,9 +79,9 @@ export function MeetingCard({event, onPress}: MeetingCardProps) {
       <CalendarDays size={18} color={amber} />
       <View style={styles.words}>
         <Text style={themed.small}>{noteEditorCopy.meeting}</Text>
-        <ShortText numberOfLines={1} style={themed.meetingTitle}>
+        <TruncatedText numberOfLines={1} style={themed.meetingTitle}>
           {title}
-        </ShortText>
+        </TruncatedText>
         {detail !== '' && <Text style={themed.small}>{detail}</Text>}
       </View>
       <Text style={themed.open}>{noteEditorCopy.openInCalendar}</Text>

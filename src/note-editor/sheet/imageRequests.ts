@@ -2,10 +2,10 @@ import type {Clock} from '@/platform/types'
 import {noteEditorCopy} from '../copy'
 import {createOpenNoteImagePickerJS} from '../kit/imagePickerScripts'
 import type {NoteImagePickerPayload} from '../kit/messages'
-import {putIntoNote} from '../kit/putIntoNote'
+import {insertWhenEditable} from '../kit/insertWhenEditable'
 import type {EditorHandle} from '../kit/types'
 
-const PATIENCE_MS = 125_000
+const PICKER_TIMEOUT_MS = 125_000
 
 interface ImageNeeds {
   clock: Clock
@@ -48,7 +48,7 @@ export function createImageRequests({clock, editor, renewSession}: ImageNeeds) {
         const random = Math.random().toString(36).slice(2, 8)
         pending = {
           id: `note-image-${clock.now()}-${random}`,
-          timer: clock.setTimeout(() => fail(noteEditorCopy.imagePickerTimeout), PATIENCE_MS),
+          timer: clock.setTimeout(() => fail(noteEditorCopy.imagePickerTimeout), PICKER_TIMEOUT_MS),
           resolve,
           reject,
         }
@@ -59,7 +59,7 @@ export function createImageRequests({clock, editor, renewSession}: ImageNeeds) {
       if (requestId !== pending?.id) return
       if (status === 'success' && url) {
         settle(({resolve}) => {
-          void putIntoNote(editor, () => editor.setImage(url)).then(() => resolve())
+          void insertWhenEditable(editor, () => editor.setImage(url)).then(() => resolve())
         })
       } else if (status === 'cancelled') settle(({resolve}) => resolve())
       else if (status === 'error') {

@@ -15,12 +15,12 @@ import {
   restoreAudioBlock,
 } from './audioBlocks'
 import {createImageRequests} from './imageRequests'
-import type {NoteWriter} from './noteWriter'
-import {createWaveforms} from './waveforms'
+import type {NoteAutosaver} from './noteAutosaver'
+import {createWaveformAnalyzer} from './waveformAnalyzer'
 
 interface NoteMediaOptions {
   editor: EditorHandle
-  writer: NoteWriter
+  writer: NoteAutosaver
   canEdit: boolean
   isShown: boolean
 }
@@ -38,7 +38,7 @@ export function useNoteMedia({editor, writer, canEdit, isShown}: NoteMediaOption
 
   const getSession = useLatestCallback(() => ({apiUrl, accessToken, fingerprint}))
   const renewSession = useLatestCallback(() => void apiFetch('/users/me').catch(() => {}))
-  const [waveforms] = useState(() => createWaveforms(editor, getSession))
+  const [waveforms] = useState(() => createWaveformAnalyzer(editor, getSession))
   const [images] = useState(() => createImageRequests({clock: systemClock, editor, renewSession}))
   useEffect(() => waveforms.stop, [waveforms, authSessionVersion])
   useEffect(() => images.end, [images])

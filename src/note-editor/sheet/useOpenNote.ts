@@ -1,9 +1,9 @@
 import {use, useEffect, useRef, useState, useSyncExternalStore} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {DataContext, findRecord, useRecord} from '@/data/context'
-import {workspaceIdOf} from '@/data/model/projectOf'
+import {workspaceIdOf} from '@/data/model/recordWorkspace'
 import {isNoteOwner, isSharedNote} from '@/data/model/noteProtection'
-import {isViewerOf} from '@/data/store/viewers'
+import {isViewerOf} from '@/data/store/workspacePermissions'
 import {showAlert} from '@/platform/alerts'
 import {appState} from '@/platform/appState'
 import {systemClock} from '@/platform/clock'
@@ -11,24 +11,24 @@ import {subscribeToUnload} from '@/platform/unload'
 import {pressBackKey} from '@/ui/backKey'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {useLatestFunctions} from '@/ui/useLatestFunctions'
-import {useHandOver} from '../access/useHandOver'
+import {useCollaborationJoin} from '../access/useCollaborationJoin'
 import {useNoteAccessSession} from '../access/useNoteAccessSession'
 import {isDraftNoteId} from '../draftNote'
 import type {NoteCopy, NoteEditorMessage} from '../kit/messages'
 import type {EditorPage} from '../kit/types'
 import {useEditorPage} from '../kit/useEditorPage'
 import type {NoteEditorSheetProps} from '../sheetProps'
-import type {Unfinished} from '../toolbar/copy'
-import {createNoteClosing, type Question} from './closing'
-import {keptTyping} from './keptTyping'
-import {createNoteWriter, type NoteWriter} from './noteWriter'
+import type {PendingInsertion} from '../toolbar/copy'
+import {createNoteCloseHandler, type ConfirmationPrompt} from './noteCloseHandler'
+import {unsavedTypingStore} from './unsavedTypingStore'
+import {createNoteAutosaver, type NoteAutosaver} from './noteAutosaver'
 import {useEditorMode} from './useEditorMode'
 import {useKeyboardHeight} from './useKeyboardHeight'
 import type {OpenedNote} from './useRestoredNote'
 import {useNoteMedia} from './useNoteMedia'
 import {useSheetDismissal} from './useSheetDismissal'
 
-const ask = ({title, body, cancel, confirm}: Question) =>
+const ask = ({title, body, cancel, confirm}: ConfirmationPrompt) =>
   new Promise<boolean>(resolve =>
     showAlert(
       title,
@@ -79,15 +79,15 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     updateNote: props.updateNote,
     onNoteUpdated: props.onNoteUpdated,
     onForbidden: () => void access.refresh(),
-    keep: (unsaved: Parameters<typeof keptTyping.keep>[2]) =>
-      keptTyping.keep(isDraft ? 'draft' : 'typing', userId, unsaved),
+    persistUnsaved: (unsaved: Parameters<typeof unsavedTypingStore.save>[2]) =>
+      unsavedTypingStore.save(isDraft ? 'draft' : 'typing', userId, unsaved),
   })
   const [writer] = useState(() =>
-    createNoteWriter(note, {...writerNeeds, clock: systemClock}, isRestored),
+    createNoteAutosaver(note, {...writerNeeds, clock: systemClock}, isRestored),
   )
   const written = useSyncExternalStore(writer.subscribe, writer.get)
 
-  const handOver = useHandOver({
+  const handOver = useCollaborationJoin({
     noteId: note.id,
     userId,
     visible: isShown,
@@ -97,19 +97,19 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     readPage: async () => (writer.hasReport() ? writer.readPage() : writer.current()),
     getTitle: () => writer.get().title,
     isChanged: copy => writer.isChanged(copy),
-    onRead: copy => writer.take(copy),
-    onShare: mode.join,
+    onRead: copy => writer.applyPageContent(copy),
+    onJoin: mode.join,
   })
   const keepCopy = async (copy: NoteCopy) => {
     try {
-      await handOver.keep(copy)
+      await handOver.saveCopy(copy)
     } catch (error) {
       handOver.fail()
       throw error
     }
   }
 
-  const [unfinished, setUnfinished] = useState<Unfinished | null>(null)
+  const [unfinished, setUnfinished] = useState<PendingInsertion | null>(null)
   const closingNeeds = useLatestFunctions({
     canEdit: () => canEdit,
     canDelete: () => !isDraft && isOwner,
@@ -118,12 +118,12 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     async rescueCopy() {
       if (!store || access.state.status !== 'revoked') return
       await handOver
-        .moveCopyTo(store.get().createNote)
+        .createNoteFromCopy(store.get().createNote)
         .catch((error: unknown) => console.warn('A copy got no note of its own', error))
     },
     getUnfinished: () => unfinished,
     ask,
-    tell: (title: string, body: string) => showAlert(title, body),
+    showMessage: (title: string, body: string) => showAlert(title, body),
     dismiss: sheet.dismiss,
     workspaceId: () => workspaceIdOf(note),
     deleteNote: props.deleteNote,
@@ -131,7 +131,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     onDeleted: props.onDeleted,
   })
   const {createNote} = props
-  const [closing] = useState(() => createNoteClosing({...closingNeeds, writer, createNote}))
+  const [closing] = useState(() => createNoteCloseHandler({...closingNeeds, writer, createNote}))
   const close = useLatestCallback(() => void closing.close())
 
   const mediaMessage = useRef<(message: NoteEditorMessage) => void>(undefined)
@@ -142,13 +142,13 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     canEdit,
     start: written,
     keyboardHeight: useKeyboardHeight(isShown),
-    onTitle: title => writer.takeTitle(title),
+    onTitle: title => writer.applyRemoteTitle(title),
     // First of all a menu that is open closes.
     onEscape: () => {
       if (!pressBackKey()) close()
     },
     onMessage: message => mediaMessage.current?.(message),
-    onEditsRefused: handOver.keep,
+    onEditsRefused: handOver.saveCopy,
   })
   const {editor, content, text} = page
   // A shared note can't take anything before its page has it from the service or the device.
@@ -159,16 +159,16 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     mediaMessage.current = media.onMessage
   })
   useEffect(() => writer.connect(editor), [writer, editor])
-  const {lastWords} = page
+  const {getUnreportedContent} = page
   useEffect(() => {
-    if (content && text !== undefined) return writer.report(content, text)
+    if (content && text !== undefined) return writer.handlePageReport(content, text)
     // The page has gone, and the next one begins with what it said last.
-    const words = lastWords()
-    if (words) writer.take({title: writer.get().title, ...words})
-  }, [writer, content, text, lastWords])
-  useEffect(() => writer.check(), [writer, canEdit])
-  useEffect(() => writer.followStored(), [writer, stored])
-  useLastWords(writer, page.lastWords)
+    const words = getUnreportedContent()
+    if (words) writer.applyPageContent({title: writer.get().title, ...words})
+  }, [writer, content, text, getUnreportedContent])
+  useEffect(() => writer.scheduleAutosave(), [writer, canEdit])
+  useEffect(() => writer.checkForRemoteChange(), [writer, stored])
+  useSaveOnExit(writer, page.getUnreportedContent)
 
   return {
     note: known,
@@ -202,7 +202,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     /** Has the device keep what the page shows, in case the page or the app ends. */
     keepWritten: async () => {
       await writer.readLatest()
-      writer.check()
+      writer.scheduleAutosave()
     },
     /** Lets the user choose between the text here and what another device made of it. */
     compareVersions: async () => {
@@ -213,20 +213,20 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
 }
 
 /** Typing is saved when the app leaves the foreground, and when something else takes the sheet away. */
-function useLastWords(writer: NoteWriter, readLastWords: EditorPage['lastWords']) {
+function useSaveOnExit(writer: NoteAutosaver, readLastWords: EditorPage['getUnreportedContent']) {
   useEffect(() => {
     /** The writer has these already, or newer ones. */
     let known = readLastWords()
     const saveKnown = () => {
       const words = readLastWords()
-      if (words && words !== known) writer.take({title: writer.get().title, ...words})
+      if (words && words !== known) writer.applyPageContent({title: writer.get().title, ...words})
       known = words
       return writer.flush()
     }
     const saveLatest = async (earlier?: Promise<unknown>) => {
       await writer.readLatest()
       known = readLastWords()
-      writer.check()
+      writer.scheduleAutosave()
       await earlier
       await writer.flush()
     }

@@ -6,8 +6,8 @@ import type {Note} from '@/data/types'
 import {hasNotePayload} from '../content'
 import {isDraftNoteId} from '../draftNote'
 import {unsentEdits} from '../kit/unsentEdits'
-import {keptTyping, saveKeptTyping} from './keptTyping'
-import type {NoteChange} from './noteWriter'
+import {unsavedTypingStore, flushUnsavedTyping} from './unsavedTypingStore'
+import type {NoteChange} from './noteAutosaver'
 
 interface Saves {
   updateNote: (change: NoteChange) => Promise<Note>
@@ -24,7 +24,7 @@ export interface OpenedNote {
 
 /** A new note goes on with the draft that was left when the app ended. */
 async function restoreDraft(note: Note, userId: string, {createNote}: Saves): Promise<OpenedNote> {
-  const kept = await keptTyping.read('draft', userId)
+  const kept = await unsavedTypingStore.read('draft', userId)
   if (!kept) return {note, isRestored: false}
   const {title = '', text = '', content = note.content, pinned, workspaceId} = kept
   const draft = {title, text, content, pinned, workspaceId: note.workspaceId ?? workspaceId}
@@ -44,7 +44,7 @@ export function useRestoredNote(note: Note, saves: Saves): OpenedNote | null {
   const restore = useEffectEvent(async (): Promise<OpenedNote> => {
     try {
       if (isDraftNoteId(note.id)) return await restoreDraft(note, userId, saves)
-      await saveKeptTyping(userId, saves.updateNote)
+      await flushUnsavedTyping(userId, saves.updateNote)
     } catch (error) {
       console.warn('Earlier typing could not be restored', error)
     }

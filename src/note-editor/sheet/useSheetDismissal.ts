@@ -2,7 +2,7 @@ import {useEffect, useRef, useState} from 'react'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 
 /** A sheet that never reports its end must not hold up what comes after. */
-const PATIENCE_MS = 800
+const DISMISS_TIMEOUT_MS = 800
 
 /** Lets the sheet's own flows close it and wait until it has gone. */
 export function useSheetDismissal(visible: boolean) {
@@ -19,7 +19,7 @@ export function useSheetDismissal(visible: boolean) {
     if (!isShown) return
     setDismissed(true)
     await new Promise<void>(resolve => {
-      const patience = setTimeout(resolve, PATIENCE_MS)
+      const patience = setTimeout(resolve, DISMISS_TIMEOUT_MS)
       end.current = () => {
         clearTimeout(patience)
         resolve()

@@ -12,11 +12,16 @@ import {useBackKey} from '@/ui/useBackKey'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import type {EditorHandle} from '../kit/types'
 import {MenuButton, ToolbarButton} from './buttons'
-import type {Unfinished} from './copy'
+import type {PendingInsertion} from './copy'
 import {isMenuActive, type MenuFlow, type MenuName} from './menus'
 import {StatusPanel, VoicePanel} from './panels'
 import {ToolbarMenu} from './ToolbarMenu'
-import {useFileInsertion, useImageInsertion, useVoiceNote, useWorkAwake} from './useInsertions'
+import {
+  useFileInsertion,
+  useImageInsertion,
+  useVoiceNote,
+  useKeepAwakeWhileBusy,
+} from './useInsertions'
 
 interface NoteBlocksToolbarProps {
   editor: EditorHandle
@@ -28,7 +33,7 @@ interface NoteBlocksToolbarProps {
   /** How much of the text the progress of images and files covers. */
   onObstructionHeightChange?: (height: number) => void
   /** Something is on its way into the note, or no longer. */
-  onUnfinishedChange?: (unfinished: Unfinished | null) => void
+  onUnfinishedChange?: (unfinished: PendingInsertion | null) => void
   /** Without it there is no such button. */
   onOpenAI?: () => void
   /** Fails when the image could not be put in. */
@@ -75,16 +80,18 @@ export function NoteBlocksToolbar({
   const image = useImageInsertion(onRequestImage)
   const file = useFileInsertion(editor)
   const note = useVoiceNote({editor, noteId, canEdit: canEdit && state.isEditable, onInserted})
-  useWorkAwake(note.isBusy || file.step !== null)
+  useKeepAwakeWhileBusy(note.isBusy || file.step !== null)
   const tellObstruction = useLatestCallback((height: number) =>
     onObstructionHeightChange?.(Math.max(0, Math.ceil(height))),
   )
   useEffect(() => () => tellObstruction(0), [tellObstruction])
 
-  const isLostOnClose = (note.isFinishing || note.isKept) && !note.isSafe
+  const isLostOnClose = (note.isFinishing || note.canRetry) && !note.canCloseNote
   const hasRecording = note.voice.isRecording || isLostOnClose
   const unfinished = hasRecording ? 'recording' : file.step || image.isRunning ? 'file' : null
-  const tellUnfinished = useLatestCallback((what: Unfinished | null) => onUnfinishedChange?.(what))
+  const tellUnfinished = useLatestCallback((what: PendingInsertion | null) =>
+    onUnfinishedChange?.(what),
+  )
   useEffect(() => {
     tellUnfinished(unfinished)
     return () => tellUnfinished(null)
@@ -109,7 +116,7 @@ export function NoteBlocksToolbar({
   }
 
   const {voice} = note
-  const isRecordingShown = voice.isRecording || voice.state === 'connecting' || note.isKept
+  const isRecordingShown = voice.isRecording || voice.state === 'connecting' || note.canRetry
   const voiceError = note.error ?? voice.error
   return (
     <View style={styles.layer}>
@@ -142,11 +149,11 @@ export function NoteBlocksToolbar({
           onClose={file.closeError}
         />
       </View>
-      {(note.isBusy || note.isKept || voiceError !== null) && (
+      {(note.isBusy || note.canRetry || voiceError !== null) && (
         <VoicePanel
           error={voiceError}
           isRecordingShown={isRecordingShown}
-          canFinish={canEdit && (voice.isRecording || note.isKept) && !note.isFinishing}
+          canFinish={canEdit && (voice.isRecording || note.canRetry) && !note.isFinishing}
           canCancel={!note.isFinishing}
           seconds={note.restoredSeconds ?? voice.recordingSeconds}
           bars={voice.bars}

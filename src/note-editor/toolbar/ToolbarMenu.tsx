@@ -1,6 +1,6 @@
 import {ScrollView, StyleSheet, View} from 'react-native'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {useBorrowedFocus} from '@/ui/useBorrowedFocus'
+import {useModalFocus} from '@/ui/useModalFocus'
 import type {EditorState} from '../kit/messages'
 import type {EditorHandle} from '../kit/types'
 import {ToolbarMenuItem} from './buttons'
@@ -32,7 +32,7 @@ export function ToolbarMenu({
 }: ToolbarMenuProps) {
   const themed = useThemedStyles(panelStyles)
   const {ink} = useColors()
-  const panel = useBorrowedFocus()
+  const panel = useModalFocus()
   return (
     <View ref={panel} tabIndex={-1} role="group" style={[themed.panel, styles.menu]}>
       {isLinkShown ? (

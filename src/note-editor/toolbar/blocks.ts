@@ -1,4 +1,4 @@
-import {WordedError} from '@/auth/api/errors'
+import {UserFacingError} from '@/auth/api/errors'
 import type {NoteAudioBlockAttributes} from '../kit/messages'
 
 const DAY_S = 86_400
@@ -56,7 +56,7 @@ export async function withTimeout<Result>(
 ): Promise<Result> {
   let timer: ReturnType<typeof setTimeout> | undefined
   const end = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new WordedError(message)), ms)
+    timer = setTimeout(() => reject(new UserFacingError(message)), ms)
   })
   return Promise.race([work, end]).finally(() => clearTimeout(timer))
 }

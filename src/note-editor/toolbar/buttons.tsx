@@ -2,7 +2,7 @@ import Check from 'lucide-react-native/icons/check'
 import ChevronDown from 'lucide-react-native/icons/chevron-down'
 import type {ReactNode} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
-import {chosenButton} from '@/ui/chosenButton'
+import {selectedButtonProps} from '@/ui/selectedButtonProps'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
 
@@ -94,7 +94,7 @@ export function ToolbarMenuItem({
   return (
     <Pressable
       role="button"
-      {...(active !== undefined && chosenButton(active))}
+      {...(active !== undefined && selectedButtonProps(active))}
       aria-busy={isBusy}
       onPress={onPress}
       style={({pressed}) => [

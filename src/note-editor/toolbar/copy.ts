@@ -1,7 +1,7 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 
 /** Asked before a note is closed that something is still on its way into. */
-export const unfinishedCopy = localizedCopy({
+export const pendingInsertionCopy = localizedCopy({
   ru: {
     recording: {title: 'Удалить запись?', body: 'Её ещё нет в заметке.', confirm: 'Удалить'},
     file: {title: 'Закрыть без файла?', body: 'Его ещё нет в заметке.', confirm: 'Закрыть'},
@@ -32,4 +32,4 @@ export const unfinishedCopy = localizedCopy({
   },
 })
 
-export type Unfinished = 'recording' | 'file'
+export type PendingInsertion = 'recording' | 'file'

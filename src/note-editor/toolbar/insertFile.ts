@@ -1,4 +1,4 @@
-import {failureText, WordedError} from '@/auth/api/errors'
+import {getUserFacingMessage, UserFacingError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {miscCopy} from '@/i18n/miscCopy'
 import type {PickedFile} from '@/platform/types'
@@ -28,11 +28,11 @@ export async function insertAudioFile(
   {apiFetch, onStep, insert}: InsertNeeds,
 ): Promise<void> {
   const {fileReadFailed, processingAudio, fileTimeout, noFileUrl} = miscCopy.blocks
-  if (!uri) throw new WordedError(fileReadFailed)
+  if (!uri) throw new UserFacingError(fileReadFailed)
   onStep(processingAudio)
   const upload = uploadNoteAudio(apiFetch, {uri, prefix: 'note-media', filename: name})
   const {id, url, duration, transcript} = await withTimeout(upload, AUDIO_LIMIT_MS, fileTimeout)
-  if (url === '') throw new WordedError(noFileUrl)
+  if (url === '') throw new UserFacingError(noFileUrl)
   const seconds = normalizeUploadedAudioDuration(duration, 1)
   await insert(mediaBlock({id, prefix: 'note-media', url, duration: seconds, transcript}))
 }
@@ -43,8 +43,9 @@ export async function insertVideoFile(
   {apiFetch, onStep, insert}: InsertNeeds,
 ): Promise<string | null> {
   const texts = miscCopy.blocks
-  if (!uri) throw new WordedError(texts.fileReadFailed)
-  if (size !== undefined && size > NOTE_VIDEO_MAX_BYTES) throw new WordedError(texts.videoTooLarge)
+  if (!uri) throw new UserFacingError(texts.fileReadFailed)
+  if (size !== undefined && size > NOTE_VIDEO_MAX_BYTES)
+    throw new UserFacingError(texts.videoTooLarge)
   onStep(texts.uploadingVideo)
   const video = await uploadNoteVideo({apiFetch, uri, filename: name, sizeBytes: size})
   let transcript = ''
@@ -58,7 +59,7 @@ export async function insertVideoFile(
       console.warn('A video could not be transcribed', error)
       warning = isVideoWithoutAudioError(error)
         ? texts.videoWithoutAudio
-        : failureText(error, texts.videoFailed)
+        : getUserFacingMessage(error, texts.videoFailed)
     }
   }
   await insert(

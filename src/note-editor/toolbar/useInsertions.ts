@@ -1,26 +1,26 @@
 import {useEffect, useState, useSyncExternalStore} from 'react'
-import {failureText} from '@/auth/api/errors'
+import {getUserFacingMessage} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {miscCopy} from '@/i18n/miscCopy'
 import {files} from '@/platform/files'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {pickers} from '@/platform/pickers'
 import {useLatestFunctions} from '@/ui/useLatestFunctions'
-import {useOneAtATime} from '@/ui/useOneAtATime'
+import {useSingleFlight} from '@/ui/useSingleFlight'
 import {buildNoteDictationSessionUpdate} from '@/voice/realtime/sessionUpdates'
-import {recoverSound} from '@/voice/realtime/wav'
+import {recoverWavRecording} from '@/voice/realtime/wav'
 import {useSmartCaptureVoice} from '@/voice/useSmartCaptureVoice'
 import type {NoteAudioBlockAttributes} from '../kit/messages'
 import {isDraftNoteId} from '../draftNote'
-import {putIntoNote} from '../kit/putIntoNote'
+import {insertWhenEditable} from '../kit/insertWhenEditable'
 import type {EditorHandle} from '../kit/types'
 import {insertAudioFile, insertVideoFile} from './insertFile'
-import {soundOwner} from './soundOwner'
+import {noteRecordingKey} from './noteRecordingKey'
 import {createVoiceNote} from './voiceNote'
 
 /** An image, which the page itself uploads. */
 export function useImageInsertion(onRequestImage: (() => Promise<unknown>) | undefined) {
-  const {isBusy, run} = useOneAtATime()
+  const {isBusy, run} = useSingleFlight()
   const [error, setError] = useState<string | null>(null)
   async function insert() {
     setError(null)
@@ -47,7 +47,7 @@ export function useFileInsertion(editor: EditorHandle) {
       apiFetch,
       onStep: (text: string) => setStep({kind, text}),
       insert: (block: NoteAudioBlockAttributes) =>
-        putIntoNote(editor, () => editor.insertAudioBlock(block)),
+        insertWhenEditable(editor, () => editor.insertAudioBlock(block)),
     }
     try {
       const file = await pickers.pickFile(`${kind}/*`)
@@ -56,7 +56,7 @@ export function useFileInsertion(editor: EditorHandle) {
       else setError(await insertVideoFile(file, needs))
     } catch (reason) {
       console.warn('A file could not be added', reason)
-      setError(failureText(reason, kind === 'audio' ? audioFileFailed : videoFailed))
+      setError(getUserFacingMessage(reason, kind === 'audio' ? audioFileFailed : videoFailed))
     }
     setStep(null)
   }
@@ -76,7 +76,7 @@ interface VoiceNoteOptions {
 /** What is said becomes a recording in the note, with its text. */
 export function useVoiceNote({editor, noteId, canEdit, onInserted}: VoiceNoteOptions) {
   const {apiFetch, user} = useAuth()
-  const audioOwner = soundOwner(user?.id ?? '', noteId)
+  const audioOwner = noteRecordingKey(user?.id ?? '', noteId)
   const voice = useSmartCaptureVoice({
     apiFetch,
     captureAudio: true,
@@ -95,7 +95,7 @@ export function useVoiceNote({editor, noteId, canEdit, onInserted}: VoiceNoteOpt
     recordingSeconds: () => voice.recordingSeconds,
     lastTranscript: () => voice.lastTranscript,
     async insert(block: NoteAudioBlockAttributes, isWanted: () => boolean) {
-      if (await putIntoNote(editor, () => editor.insertAudioBlock(block), isWanted))
+      if (await insertWhenEditable(editor, () => editor.insertAudioBlock(block), isWanted))
         await onInserted()
     },
     isDraft: () => isDraftNoteId(noteId),
@@ -106,14 +106,14 @@ export function useVoiceNote({editor, noteId, canEdit, onInserted}: VoiceNoteOpt
   const [note] = useState(() => createVoiceNote(needs))
   const state = useSyncExternalStore(note.subscribe, note.get)
   const isBusy = state.isFinishing || voice.isRecording || voice.isBusy
-  const canStart = !isBusy && !state.isKept
+  const canStart = !isBusy && !state.canRetry
   useEffect(() => () => void note.leave(), [note])
   const canRestore = canStart && canEdit
   useEffect(() => {
     if (!canRestore) return
     let isCurrent = true
     async function restore() {
-      const found = await recoverSound(files, audioOwner)
+      const found = await recoverWavRecording(files, audioOwner)
       if (!found) return
       if (isCurrent) await note.restore(found)
       else await files.release(found.uri)
@@ -136,4 +136,5 @@ export function useVoiceNote({editor, noteId, canEdit, onInserted}: VoiceNoteOpt
 }
 
 /** The screen stays on while something is recorded or sent. */
-export const useWorkAwake = (isBusy: boolean) => useKeepAwake('tandeo-note-audio-workflow', isBusy)
+export const useKeepAwakeWhileBusy = (isBusy: boolean) =>
+  useKeepAwake('tandeo-note-audio-workflow', isBusy)

@@ -1,6 +1,6 @@
 import type {ApiFetch} from '@/auth/types'
 import {i18n} from '@/i18n/i18n'
-import {settle} from '../../../testing/virtualClock'
+import {flushPromises} from '../../../testing/virtualClock'
 import type {NoteAudioBlockAttributes} from '../kit/messages'
 import {createVoiceNote} from './voiceNote'
 
@@ -79,13 +79,13 @@ test('an answer that comes after the limit still counts, unless the recording wa
     let answer: (reply: unknown) => void = () => {}
     const {note, inserted} = record([new Promise(resolve => (answer = resolve))])
     const finishing = note.finish()
-    await settle()
+    await flushPromises()
     jest.advanceTimersByTime(45_000)
     await finishing
     expect(note.get().error).toBe('Saving the audio took too long')
     if (isDiscarded) await note.cancel()
     answer(stored)
-    await settle()
+    await flushPromises()
     expect(inserted).toHaveLength(isDiscarded ? 0 : 1)
   }
   jest.useRealTimers()
@@ -97,7 +97,7 @@ test.each([
 ])('a finished recording that the note doesn’t have yet %s', async (_what, isDraft, outcome) => {
   const {note, log} = record([stored], {isDraft, isPageAway: true})
   void note.finish()
-  await settle()
+  await flushPromises()
   expect(note.get()).toMatchObject({isFinishing: true, isSafe: !isDraft})
   await note.leave()
   expect(log).toEqual(['upload', outcome, 'cancel'])

@@ -1,4 +1,4 @@
-import {failureText, WordedError} from '@/auth/api/errors'
+import {getUserFacingMessage, UserFacingError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {miscCopy} from '@/i18n/miscCopy'
 import {createStore} from '@/platform/createStore'
@@ -27,7 +27,7 @@ interface VoiceNoteNeeds {
   wait: (ms: number) => Promise<void>
 }
 
-type CutOffSound = Pick<VoiceRecordingResult, 'uri' | 'durationSeconds'>
+type InterruptedRecording = Pick<VoiceRecordingResult, 'uri' | 'durationSeconds'>
 
 interface Recording {
   uri: string
@@ -44,31 +44,31 @@ interface VoiceNoteState {
   /** What was understood, as the model or the service words it. */
   dictation: string
   /** A recording that could not be sent: it can be sent again, or discarded. */
-  isKept: boolean
+  canRetry: boolean
   /** How long the recording is, if it comes from an earlier time. */
   restoredSeconds: number | null
   /** The note can be closed: the recording is finished, and comes back with it. */
-  isSafe: boolean
+  canCloseNote: boolean
 }
 
-const AT_REST: VoiceNoteState = {
+const IDLE_STATE: VoiceNoteState = {
   isFinishing: false,
   error: null,
   dictation: '',
-  isKept: false,
+  canRetry: false,
   restoredSeconds: null,
-  isSafe: false,
+  canCloseNote: false,
 }
 
 /** From the check mark under a recording to its player in the note. */
 export function createVoiceNote(needs: VoiceNoteNeeds) {
-  const state = createStore(AT_REST)
+  const state = createStore(IDLE_STATE)
   let recording: Recording | null = null
 
   async function stop(): Promise<Recording> {
     const seconds = Math.max(1, needs.recordingSeconds())
     const result = await needs.stopRecording()
-    if (!result?.uri) throw new WordedError(miscCopy.blocks.noRecording)
+    if (!result?.uri) throw new UserFacingError(miscCopy.blocks.noRecording)
     // The model may have delivered its text while the recording was being stopped.
     const {dictation} = state.get()
     const heard = [dictation, result.transcript, needs.lastTranscript()]
@@ -77,7 +77,7 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
   }
 
   /** The sound stays on the device until the note has it. */
-  async function put(sent: Recording, {id, url, duration}: UploadedAudio) {
+  async function insertRecording(sent: Recording, {id, url, duration}: UploadedAudio) {
     const seconds = normalizeUploadedAudioDuration(duration, sent.seconds)
     const {transcript} = sent
     const block = mediaBlock({id, prefix: 'note-audio', url, duration: seconds, transcript})
@@ -86,7 +86,7 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
     if (recording !== sent) return
     recording = null
     needs.removeFile(sent.uri)
-    state.set(AT_REST)
+    state.set(IDLE_STATE)
   }
 
   async function show(transcript: string) {
@@ -101,7 +101,7 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
     sent.upload.then(
       reply => {
         const isWaitedFor = recording !== sent || state.get().isFinishing
-        if (!isWaitedFor && reply.url !== '') void put(sent, reply)
+        if (!isWaitedFor && reply.url !== '') void insertRecording(sent, reply)
       },
       () => (sent.upload = undefined),
     )
@@ -114,24 +114,24 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
     try {
       const sent = recording ?? (await stop())
       recording = sent
-      state.change({isSafe: state.get().restoredSeconds !== null || !needs.isDraft()})
+      state.change({canCloseNote: state.get().restoredSeconds !== null || !needs.isDraft()})
       const [reply] = await Promise.all([upload(sent), show(sent.transcript)])
       // Discarded meanwhile.
       if (recording !== sent) return
       if (reply.url === '') {
         sent.upload = undefined
-        throw new WordedError(miscCopy.blocks.noAudioUrl)
+        throw new UserFacingError(miscCopy.blocks.noAudioUrl)
       }
       const heard = reply.transcript.trim()
       if (sent.transcript === '' && heard !== '') {
         sent.transcript = heard
         await show(heard)
       }
-      await put(sent, reply)
+      await insertRecording(sent, reply)
     } catch (error) {
       console.warn('A voice note could not be finished', error)
-      const text = failureText(error, miscCopy.blocks.audioBlockFailed)
-      state.change({isFinishing: false, error: text, isKept: recording !== null})
+      const text = getUserFacingMessage(error, miscCopy.blocks.audioBlockFailed)
+      state.change({isFinishing: false, error: text, canRetry: recording !== null})
       if (!recording) await needs.cancelRecording()
     }
   }
@@ -139,20 +139,20 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
   async function cancel() {
     if (recording) needs.removeFile(recording.uri)
     recording = null
-    state.set(AT_REST)
+    state.set(IDLE_STATE)
     await needs.cancelRecording()
   }
 
   return {
     get: state.get,
     subscribe: state.subscribe,
-    begin: () => state.set(AT_REST),
+    begin: () => state.set(IDLE_STATE),
     fail: (error: unknown) =>
-      state.change({error: failureText(error, miscCopy.blocks.recordStartFailed)}),
+      state.change({error: getUserFacingMessage(error, miscCopy.blocks.recordStartFailed)}),
     dictate: (text: string) => state.change({dictation: text.trim()}),
     finish,
     /** What was being recorded when the app was killed goes into the note as if it had been ended there. */
-    async restore({uri, durationSeconds}: CutOffSound) {
+    async restore({uri, durationSeconds}: InterruptedRecording) {
       recording = {uri, seconds: durationSeconds, transcript: ''}
       state.change({restoredSeconds: durationSeconds})
       await finish()
@@ -160,7 +160,7 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
     cancel,
     /** The note closes. */
     async leave() {
-      if (recording && state.get().isSafe) {
+      if (recording && state.get().canCloseNote) {
         needs.releaseFile(recording.uri)
         recording = null
       }

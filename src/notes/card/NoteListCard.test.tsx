@@ -1,5 +1,5 @@
 import {act, fireEvent, render, screen} from '@testing-library/react-native'
-import {WordedError} from '@/auth/api/errors'
+import {UserFacingError} from '@/auth/api/errors'
 import {AuthContext} from '@/auth/AuthProvider'
 import type {AuthContextValue} from '@/auth/types'
 import {DataContext, type DataContextValue} from '@/data/context'
@@ -86,7 +86,7 @@ test('a refused move is told, and another project can be chosen', async () => {
     draw({
       async onMoveNoteToWorkspace(_note, workspace) {
         log.push(workspace?.id)
-        if (isRefused) throw new WordedError('View only')
+        if (isRefused) throw new UserFacingError('View only')
       },
     }),
   )

@@ -11,9 +11,9 @@ import {noteCardParticipants} from '@/note-editor/participants/participants'
 import {TandeoPinIcon} from '@/note-editor/TandeoPinIcon'
 import {SyncStatusBadge} from '@/tasks/SyncStatusBadge'
 import {useRowFocus} from '@/ui/rows/rowFocus'
-import {useRoomyRows} from '@/ui/rows/useRoomyRows'
+import {useIsWideScreen} from '@/ui/rows/useIsWideScreen'
 import {useRowSwipe} from '@/ui/rows/useRowSwipe'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
@@ -21,7 +21,7 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
 import {notesScreenCopy} from '../copy'
 import {getDisplayNoteTitle, getFeedNoteDate, resolveFeedWorkspace} from '../noteDisplay'
-import {getChipColors, getParticipantsInset, getRecordingFacts} from './cardFacts'
+import {getChipColors, getParticipantsInset, formatRecordingDetails} from './cardFacts'
 import {NoteCardParticipants} from './NoteCardParticipants'
 import {NoteSwipeableRow} from './NoteSwipeableRow'
 import {type PickerOpener, useWorkspacePicker, WorkspacePicker} from './WorkspacePicker'
@@ -64,7 +64,7 @@ export const NoteListCard = memo(function NoteListCard(props: NoteListCardProps)
   return (
     <>
       <NoteSwipeableRow
-        key={swipe.life}
+        key={swipe.resetKey}
         title={getDisplayNoteTitle(note)}
         deleteOnly={deleteOnly}
         disabled={readOnly && !deleteOnly}
@@ -123,7 +123,7 @@ function Face({note, workspaces, actions, onOpen, onPickWorkspace}: FaceProps) {
   const collaborators = noteCardParticipants(note, currentUserId)
   const isRecording = isAudioNote(note)
   const time = isRecording ? formatTime(getFeedNoteDate(note)) : ''
-  const facts = isRecording ? getRecordingFacts(note) : ''
+  const facts = isRecording ? formatRecordingDetails(note) : ''
   const inset = isRecording && !workspace ? getParticipantsInset(collaborators.length) : 0
   const reachable: ViewProps = {
     accessibilityActions: actions.map(({label}) => ({name: label, label})),
@@ -172,14 +172,18 @@ function Face({note, workspaces, actions, onOpen, onPickWorkspace}: FaceProps) {
                 <TandeoPinIcon size={11} color={amber} />
               </View>
             )}
-            <ShortText testID={`note-card-title-${note.id}`} numberOfLines={1} style={themed.title}>
+            <TruncatedText
+              testID={`note-card-title-${note.id}`}
+              numberOfLines={1}
+              style={themed.title}
+            >
               {title}
-            </ShortText>
+            </TruncatedText>
           </View>
           {facts !== '' && (
-            <ShortText numberOfLines={1} style={themed.facts}>
+            <TruncatedText numberOfLines={1} style={themed.facts}>
               {facts}
-            </ShortText>
+            </TruncatedText>
           )}
         </View>
       </Pressable>
@@ -202,7 +206,7 @@ function WorkspaceChip({noteId, workspace, onPress}: WorkspaceChipProps) {
   const chip = useRef<ComponentRef<typeof View>>(null)
   const {text, background} = getChipColors(useProjectColors(workspace), useColors())
   const isLarge = useLargeText()
-  const isRoomy = useRoomyRows()
+  const isRoomy = useIsWideScreen()
   return (
     <Pressable
       ref={chip}
@@ -220,9 +224,9 @@ function WorkspaceChip({noteId, workspace, onPress}: WorkspaceChipProps) {
       ]}
     >
       <View style={[styles.dot, {backgroundColor: text}]} />
-      <ShortText numberOfLines={1} style={[styles.chipText, {color: text}]}>
+      <TruncatedText numberOfLines={1} style={[styles.chipText, {color: text}]}>
         {workspace.name}
-      </ShortText>
+      </TruncatedText>
     </Pressable>
   )
 }

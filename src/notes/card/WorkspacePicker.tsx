@@ -1,12 +1,12 @@
 import {type ComponentRef, useState} from 'react'
 import type {View} from 'react-native'
-import {tellFailure} from '@/auth/api/tellFailure'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import type {Note, Workspace} from '@/data/types'
 import {WorkspacesPopover} from '@/editors/pickers/WorkspacesPopover'
 import {CardPopover} from '@/tasks/card/CardPopover'
 import {TASK_POPOVER_SIZES} from '@/tasks/constants'
 import {type AnchorRect, measureAnchor} from '@/ui/measureAnchor'
-import {useOneAtATime} from '@/ui/useOneAtATime'
+import {useSingleFlight} from '@/ui/useSingleFlight'
 import {notesScreenCopy} from '../copy'
 import {resolveFeedWorkspace} from '../noteDisplay'
 
@@ -36,13 +36,13 @@ interface WorkspacePickerProps {
 
 /** Moves the note to another project, or out of all. */
 export function WorkspacePicker({anchor, note, workspaces, onMove, onClose}: WorkspacePickerProps) {
-  const moving = useOneAtATime()
+  const moving = useSingleFlight()
   async function move(workspace: Workspace | null) {
     try {
       await onMove(note, workspace)
       onClose()
     } catch (error) {
-      tellFailure(notesScreenCopy.moveFailed, error, notesScreenCopy.tryAgain)
+      showErrorAlert(notesScreenCopy.moveFailed, error, notesScreenCopy.tryAgain)
     }
   }
   return (

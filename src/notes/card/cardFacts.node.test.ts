@@ -1,7 +1,7 @@
 import type {Note} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {palettes} from '@/ui/theme/palettes'
-import {getChipColors, getParticipantsInset, getRecordingFacts} from './cardFacts'
+import {getChipColors, getParticipantsInset, formatRecordingDetails} from './cardFacts'
 
 beforeAll(() => i18n.setLanguage('en'))
 
@@ -15,7 +15,7 @@ test.each([
   ['a length that was noted later', {duration: 0, recordingDuration: 95}, '1:35'],
   ['nobody counted', {audio: {id: 'a', participantCount: 0}}, ''],
 ])('a recording says %s', (_situation, fields, expected) => {
-  expect(getRecordingFacts(fields as unknown as Note)).toBe(expected)
+  expect(formatRecordingDetails(fields as unknown as Note)).toBe(expected)
 })
 
 test.each([

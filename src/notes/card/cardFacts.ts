@@ -6,7 +6,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {notesScreenCopy} from '../copy'
 
 /** What a recording's card says below its title: where it comes from, how many spoke, how long. */
-export function getRecordingFacts(note: Note): string {
+export function formatRecordingDetails(note: Note): string {
   const {source, participantCount, duration} = getNoteAudioMetadata(note) ?? {}
   return [
     normalizeNoteText(source),

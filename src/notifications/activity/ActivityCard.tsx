@@ -1,13 +1,13 @@
 import {StyleSheet, View} from 'react-native'
 import {formatTime} from '@/i18n/dates'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
-import {kindLooks} from '../hub/kindLooks'
-import {KindWell} from '../hub/KindWell'
+import {recordKindStyles} from '../hub/recordKindStyles'
+import {RecordKindIcon} from '../hub/RecordKindIcon'
 import type {ActivityEntry} from './entries'
 
 /** Who did what, where and when. */
@@ -20,26 +20,26 @@ export function ActivityCard({entry}: {entry: ActivityEntry}) {
   )
   return (
     <View accessible style={styles.card}>
-      <KindWell look={kindLooks[kind]} />
+      <RecordKindIcon look={recordKindStyles[kind]} />
       <View style={styles.texts}>
         {/* On a phone a name and what was done rarely fit on one line. */}
-        <ShortText numberOfLines={2} style={styles.title}>
+        <TruncatedText numberOfLines={2} style={styles.title}>
           {title}
-        </ShortText>
-        <ShortText numberOfLines={1} style={styles.subtitle}>
+        </TruncatedText>
+        <TruncatedText numberOfLines={1} style={styles.subtitle}>
           {subtitle}
-        </ShortText>
+        </TruncatedText>
         {contextChip ? (
           <View style={[styles.chip, isLarge && styles.largeChip, {backgroundColor: bgColor}]}>
             <View style={[styles.dot, {backgroundColor: color}]} />
-            <ShortText numberOfLines={1} style={[styles.chipText, {color}]}>
+            <TruncatedText numberOfLines={1} style={[styles.chipText, {color}]}>
               {contextChip.label}
-            </ShortText>
+            </TruncatedText>
           </View>
         ) : (
-          <ShortText numberOfLines={1} style={styles.context}>
+          <TruncatedText numberOfLines={1} style={styles.context}>
             {context}
-          </ShortText>
+          </TruncatedText>
         )}
       </View>
       <Text style={styles.time}>{formatTime(occurredAt)}</Text>

@@ -2,7 +2,7 @@ import {useFocusEffect} from 'expo-router'
 import {useCallback, useEffect, useState, useSyncExternalStore} from 'react'
 import {ActivityIndicator, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {useAuth} from '@/auth/AuthProvider'
-import {useTimedFetch} from '@/auth/useTimedFetch'
+import {useApiFetchWithTimeout} from '@/auth/useApiFetchWithTimeout'
 import {useDataSelector} from '@/data/context'
 import {useTaskCardNow} from '@/i18n/minuteClock'
 import {appState} from '@/platform/appState'
@@ -11,7 +11,7 @@ import {ErrorBanner} from '@/ui/kit/ErrorBanner'
 import {usePullRefresh} from '@/ui/kit/usePullRefresh'
 import {GroupHeading} from '@/ui/listTools/GroupHeading'
 import {ListTabs} from '@/ui/listTools/ListTabs'
-import {TabList} from '@/ui/listTools/TabList'
+import {TabScreenList} from '@/ui/listTools/TabScreenList'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {useLatestFunctions} from '@/ui/useLatestFunctions'
 import {HUB_WIDTH} from '../hub/hubWidth'
@@ -38,7 +38,7 @@ export function ActivityLiveScreen() {
   const retry = () => void feed.reload()
   useFullScreen(feed, state, rows.length)
   return (
-    <TabList
+    <TabScreenList
       rows={rows}
       typeOf={typeOf}
       renderRow={renderRow}
@@ -111,7 +111,7 @@ const renderRow = (row: ActivityRow) =>
 /** Current whenever somebody comes to look: with the screen, and with the app. */
 function useActivityFeed() {
   const {isAuthenticated, isBootstrapping, user} = useAuth()
-  const apiFetch = useTimedFetch()
+  const apiFetch = useApiFetchWithTimeout()
   const workspaces = useDataSelector(data => data.workspaces)
   const isLoading = useDataSelector(data => data.isLoading)
   const {facts} = useLatestFunctions({facts: () => ({apiFetch, user, workspaces})})

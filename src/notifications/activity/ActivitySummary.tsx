@@ -1,10 +1,10 @@
 import {StyleSheet, View} from 'react-native'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
-import {kindLooks} from '../hub/kindLooks'
+import {recordKindStyles} from '../hub/recordKindStyles'
 import {activityCopy} from './copy'
 import {type ActivityEntry, type ActivityFilter, type ActivityKind, countActivity} from './entries'
 
@@ -36,7 +36,7 @@ export function ActivitySummary({entries, filter, isKnown}: ActivitySummaryProps
         const isMeant = filter === 'all' || filter === kind
         const count = isMeant ? counts[kind] : 0
         const shownCount = isKnown ? String(count) : '–'
-        const Icon = kindLooks[kind].icon
+        const Icon = recordKindStyles[kind].icon
         const label = labels[kind](count)
         return (
           <View
@@ -53,9 +53,9 @@ export function ActivitySummary({entries, filter, isKnown}: ActivitySummaryProps
               />
               <Text style={[styles.count, count > 9 && styles.longCount]}>{shownCount}</Text>
             </View>
-            <ShortText numberOfLines={2} style={styles.label}>
+            <TruncatedText numberOfLines={2} style={styles.label}>
               {label}
-            </ShortText>
+            </TruncatedText>
           </View>
         )
       })}

@@ -1,6 +1,6 @@
 import {isRecord} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {type Fields, fieldsOf, firstText, listIn} from '@/data/replyFields'
+import {type Fields, objectOrEmpty, firstText, findListField} from '@/data/replyFields'
 
 /** One entry of the service's log of what people did. */
 export interface ActivityItem {
@@ -24,7 +24,11 @@ const LISTS = ['activities', 'items', 'results']
 
 function entriesOf(reply: unknown): unknown[] {
   if (Array.isArray(reply)) return reply
-  return listIn(reply, [...LISTS, 'data']) ?? listIn(fieldsOf(reply).data, LISTS) ?? []
+  return (
+    findListField(reply, [...LISTS, 'data']) ??
+    findListField(objectOrEmpty(reply).data, LISTS) ??
+    []
+  )
 }
 
 function normalizeActivity(entry: unknown, workspaceId: string | null): ActivityItem | undefined {
@@ -34,7 +38,7 @@ function normalizeActivity(entry: unknown, workspaceId: string | null): Activity
   const eventType = firstText(entry.eventType)
   const createdAt = firstText(entry.createdAt)
   if (!id || !entityId || !eventType || !createdAt) return undefined
-  const payload = fieldsOf(entry.payload)
+  const payload = objectOrEmpty(entry.payload)
   return {
     id,
     workspaceId: firstText(entry.workspaceId) ?? workspaceId,
@@ -68,7 +72,7 @@ export async function getUserActivity(
 ): Promise<ActivityPage> {
   const cursor = before ? `&before=${encodeURIComponent(before)}` : ''
   const reply = await apiFetch(`/activity?limit=${limit}${cursor}`, signal && {signal})
-  return {items: activitiesIn(reply), nextCursor: firstText(fieldsOf(reply).nextCursor)}
+  return {items: activitiesIn(reply), nextCursor: firstText(objectOrEmpty(reply).nextCursor)}
 }
 
 export async function getWorkspaceActivity(
@@ -105,7 +109,7 @@ export function getWorkspaceMemberNames(reply: unknown): Map<string, string> {
     const isList = Array.isArray(collection)
     for (const [key, member] of Object.entries(collection)) {
       if (!isRecord(member)) continue
-      const user = fieldsOf(member.user)
+      const user = objectOrEmpty(member.user)
       const id = firstText(member.userId, member.id, user.id) ?? (isList ? '' : key)
       const name = displayNameOf(member) ?? displayNameOf(user)
       if (id && name) names.set(id, name)

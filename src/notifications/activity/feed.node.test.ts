@@ -1,5 +1,5 @@
 import {createStoreWorld} from '../../../testing/dataStore'
-import {settle} from '../../../testing/virtualClock'
+import {flushPromises} from '../../../testing/virtualClock'
 import type {ApiFetch} from '@/auth/types'
 import type {Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
@@ -184,7 +184,7 @@ test('an older page that a reload has overtaken counts no more', async () => {
   expect(feed.get()).toMatchObject({hasMore: true, entries: {length: 50}})
   control.intercept({method: 'GET', path: '/activity', delayMs: 1000})
   const late = feed.loadMore()
-  await settle()
+  await flushPromises()
   await feed.reload()
   await clock.advance(1000)
   await late

@@ -1,4 +1,4 @@
-import {statusOf} from '@/auth/api/errors'
+import {getHttpStatus} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {createStore} from '@/platform/createStore'
 import {type ActivityItem, getUserActivity, getWorkspaceMemberNamesForAccess} from './api'
@@ -24,7 +24,7 @@ interface FeedFacts extends Omit<ActivitySurroundings, 'memberNames'> {
 }
 
 /** A project that has gone, or that this account has left, names nobody any more. */
-const isClosed = (error: unknown) => [403, 404].includes(statusOf(error) ?? 0)
+const isClosed = (error: unknown) => [403, 404].includes(getHttpStatus(error) ?? 0)
 
 /** What people did, page by page. `facts` gives what holds at the moment. */
 export function createActivityFeed(facts: () => FeedFacts) {

@@ -1,7 +1,7 @@
 import {useEffect} from 'react'
 import {isRecord} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
-import {getNotifications} from '../presentation'
+import {getNotificationsApi} from '../presentation'
 import {registerCurrentDeviceForPush} from './pushRegistration'
 
 /**
@@ -15,7 +15,7 @@ export function NotificationDeviceSync() {
     if (!isUsable) return
     let isOutdated = false
     const renew = async () => {
-      if (!(await getNotifications())) return
+      if (!(await getNotificationsApi())) return
       const settings = await apiFetch('/user-settings')
       const wantsPush =
         isRecord(settings) &&

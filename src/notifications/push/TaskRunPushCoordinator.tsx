@@ -3,7 +3,7 @@ import {useEffect} from 'react'
 import type {NotificationTap} from '@/platform/types'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {getTaskHelpNotificationRoute, getTaskRunNotificationRoute} from '../payloads'
-import {getNotifications} from '../presentation'
+import {getNotificationsApi} from '../presentation'
 
 /**
  * Opens what a tapped push about an agent's run or about task help is about, also when the tap has
@@ -19,7 +19,7 @@ export function TaskRunPushCoordinator() {
     let stop = () => {}
     // The tap that started the app may come twice: as the last one, and by itself.
     const followed = new Set<string>()
-    getNotifications()
+    getNotificationsApi()
       .then(notifications => {
         if (!notifications || isGone) return
         const follow = (tap: NotificationTap) => {

@@ -2,8 +2,8 @@ import {isRecord} from '@/auth/api/errors'
 import {withTimeout} from '@/auth/api/timeout'
 import type {ApiFetch} from '@/auth/types'
 import {systemCopy} from '@/i18n/systemCopy'
-import {createTurns} from '@/platform/createTurns'
-import {getNotifications} from '../presentation'
+import {createSerialQueue} from '@/platform/createSerialQueue'
+import {getNotificationsApi} from '../presentation'
 
 type PushRegistrationStatus =
   | 'registered'
@@ -31,8 +31,8 @@ const CHANNEL = {
 
 const DEVICE = {provider: 'expo', platform: 'android'} as const
 
-async function preparePush(mayAsk: boolean): Promise<DeviceStep> {
-  const notifications = await getNotifications()
+async function requestPushToken(mayAsk: boolean): Promise<DeviceStep> {
+  const notifications = await getNotificationsApi()
   if (!notifications) return {status: 'unsupported'}
   await notifications.setChannel(CHANNEL)
   let permission = await notifications.getPermission()
@@ -55,7 +55,7 @@ const noEntries = {workspace: null, calendar: null, notes: null, tasks: null}
 
 const isEnabled = (entry: unknown) => isRecord(entry) && entry.enabled === true
 
-const inTurn = createTurns()
+const inTurn = createSerialQueue()
 /** A registration that was under way when push was withdrawn no longer counts. */
 let withdrawals = 0
 
@@ -101,7 +101,7 @@ export async function registerCurrentDeviceForPush({
   requestPermission,
 }: PushRegistration): Promise<PushRegistrationResult> {
   const withdrawalsBefore = withdrawals
-  const device = await preparePush(requestPermission)
+  const device = await requestPushToken(requestPermission)
   if (device.status !== 'ready') return {status: device.status, ...DEVICE}
   const entry = {
     deviceId: fingerprint,
@@ -123,7 +123,7 @@ export async function unregisterCurrentPushDevice(apiFetch: ApiFetch): Promise<v
 
 /** For a sign-out. A browser has no entry of its own, and must not end the phone's. */
 export async function endPushNotifications(apiFetch: ApiFetch): Promise<void> {
-  if (await getNotifications()) await unregisterCurrentPushDevice(apiFetch)
+  if (await getNotificationsApi()) await unregisterCurrentPushDevice(apiFetch)
 }
 
 /** What to tell the user; nothing when it worked. */

@@ -2,12 +2,12 @@ import {type ComponentRef, useRef} from 'react'
 import {type ScrollView, StyleSheet, View} from 'react-native'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {Sheet} from '@/ui/Sheet'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {kindLooks} from '../hub/kindLooks'
-import {KindWell} from '../hub/KindWell'
+import {recordKindStyles} from '../hub/recordKindStyles'
+import {RecordKindIcon} from '../hub/RecordKindIcon'
 import type {TrashItem} from './api'
 import {trashCopy} from './copy'
 import {itemTitle, trashDateLabels} from './itemTexts'
@@ -77,15 +77,15 @@ function ItemDetails({item, error, onErrorShown}: ItemDetailsProps) {
   return (
     <View style={styles.content}>
       <View style={styles.identity}>
-        <KindWell look={kindLooks[kind]} size={44} />
+        <RecordKindIcon look={recordKindStyles[kind]} size={44} />
         <View style={styles.texts}>
           <Text style={styles.type}>{trashCopy.types[kind].toUpperCase()}</Text>
-          <ShortText numberOfLines={2} style={styles.title}>
+          <TruncatedText numberOfLines={2} style={styles.title}>
             {itemTitle(item)}
-          </ShortText>
-          <ShortText numberOfLines={1} style={styles.text}>
+          </TruncatedText>
+          <TruncatedText numberOfLines={1} style={styles.text}>
             {context ?? trashCopy.personal}
-          </ShortText>
+          </TruncatedText>
         </View>
       </View>
       <View

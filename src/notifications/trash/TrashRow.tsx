@@ -1,10 +1,10 @@
 import ChevronRight from 'lucide-react-native/icons/chevron-right'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {kindLooks} from '../hub/kindLooks'
-import {KindWell} from '../hub/KindWell'
+import {recordKindStyles} from '../hub/recordKindStyles'
+import {RecordKindIcon} from '../hub/RecordKindIcon'
 import type {TrashItem} from './api'
 import {trashCopy} from './copy'
 import {itemTitle, trashDateLabels} from './itemTexts'
@@ -29,20 +29,20 @@ export function TrashRow({item, onPress}: TrashRowProps) {
       onPress={() => onPress(item)}
       style={({pressed}) => [styles.row, pressed && {opacity: 0.7}]}
     >
-      <KindWell look={kindLooks[kind]} />
+      <RecordKindIcon look={recordKindStyles[kind]} />
       <View style={styles.texts}>
-        <ShortText numberOfLines={1} style={styles.title}>
+        <TruncatedText numberOfLines={1} style={styles.title}>
           {title}
-        </ShortText>
-        <ShortText numberOfLines={1} style={styles.text}>
+        </TruncatedText>
+        <TruncatedText numberOfLines={1} style={styles.text}>
           {type} · {context ?? trashCopy.personal}
-        </ShortText>
-        <ShortText numberOfLines={1} style={[styles.text, styles.deleted]}>
+        </TruncatedText>
+        <TruncatedText numberOfLines={1} style={[styles.text, styles.deleted]}>
           {deletedLabel}
-        </ShortText>
-        <ShortText numberOfLines={2} style={styles.text}>
+        </TruncatedText>
+        <TruncatedText numberOfLines={2} style={styles.text}>
           {purgeLabel}
-        </ShortText>
+        </TruncatedText>
       </View>
       <ChevronRight size={18} color={faint} />
     </Pressable>

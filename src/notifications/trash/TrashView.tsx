@@ -1,14 +1,14 @@
 import {useEffect, useState, useSyncExternalStore} from 'react'
 import {StyleSheet, View} from 'react-native'
-import {failureText, isRecord} from '@/auth/api/errors'
+import {getUserFacingMessage, isRecord} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
-import {useTimedFetch} from '@/auth/useTimedFetch'
+import {useApiFetchWithTimeout} from '@/auth/useApiFetchWithTimeout'
 import {useDataSelector} from '@/data/context'
 import {announce} from '@/platform/announce'
 import {EmptyState} from '@/ui/kit/EmptyState'
 import {ErrorBanner} from '@/ui/kit/ErrorBanner'
 import {usePullRefresh} from '@/ui/kit/usePullRefresh'
-import {TabList} from '@/ui/listTools/TabList'
+import {TabScreenList} from '@/ui/listTools/TabScreenList'
 import {useLatestFunctions} from '@/ui/useLatestFunctions'
 import {HUB_WIDTH} from '../hub/hubWidth'
 import {HubHeading} from '../hub/HubHeading'
@@ -16,16 +16,16 @@ import {LoadingCard, RetryButton} from '../hub/HubStates'
 import type {TrashItem} from './api'
 import {trashCopy} from './copy'
 import {itemTitle} from './itemTexts'
-import {createTrash, type TrashState} from './trash'
+import {createTrashStore, type TrashState} from './trash'
 import {TrashActionSheet} from './TrashActionSheet'
 import {TrashRow} from './TrashRow'
 
 /** What was deleted and can come back. */
 export function TrashView() {
   const {isAuthenticated, isBootstrapping} = useAuth()
-  const apiFetch = useTimedFetch()
+  const apiFetch = useApiFetchWithTimeout()
   const {getFetch} = useLatestFunctions({getFetch: () => apiFetch})
-  const [trash] = useState(() => createTrash(getFetch))
+  const [trash] = useState(() => createTrashStore(getFetch))
   const state = useSyncExternalStore(trash.subscribe, trash.get)
   const pullRefresh = usePullRefresh(trash.reload)
   const canLoad = isAuthenticated && !isBootstrapping
@@ -62,7 +62,7 @@ export function TrashView() {
   return (
     <>
       <View testID={items.length > 0 ? 'trash-list' : undefined} style={styles.list}>
-        <TabList
+        <TabScreenList
           testID="trash-scroll"
           rows={items}
           typeOf={typeOf}
@@ -120,7 +120,7 @@ export function TrashView() {
 const typeOf = ({kind}: TrashItem) => kind
 
 /** The sheet with one item, from which it is brought back. */
-function useRestoring(trash: ReturnType<typeof createTrash>, {restoringKey}: TrashState) {
+function useRestoring(trash: ReturnType<typeof createTrashStore>, {restoringKey}: TrashState) {
   const refreshAll = useDataSelector(data => data.refreshAll)
   const [item, setItem] = useState<TrashItem | null>(null)
   const [visible, setVisible] = useState(false)
@@ -131,7 +131,7 @@ function useRestoring(trash: ReturnType<typeof createTrash>, {restoringKey}: Tra
     try {
       await trash.restore(restored)
     } catch (reason) {
-      setError(failureText(reason, trashCopy.restoreFailed))
+      setError(getUserFacingMessage(reason, trashCopy.restoreFailed))
       return
     }
     setVisible(false)

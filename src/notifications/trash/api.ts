@@ -1,6 +1,6 @@
 import {isRecord} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {fieldsOf, firstText, listIn} from '@/data/replyFields'
+import {objectOrEmpty, firstText, findListField} from '@/data/replyFields'
 
 /** Each kind of record has a trash of its own. */
 const KINDS = {notes: 'note', tasks: 'task', events: 'event', workspaces: 'workspace'} as const
@@ -27,7 +27,7 @@ export function getTrashCollection(reply: unknown, resource: TrashResource): unk
   if (Array.isArray(reply)) return reply
   if (!isRecord(reply)) return []
   const fields = [resource, KINDS[resource], 'items', 'results', 'trash', 'deletedItems']
-  return listIn(reply, fields) ?? getTrashCollection(reply.data, resource)
+  return findListField(reply, fields) ?? getTrashCollection(reply.data, resource)
 }
 
 export function normalizeTrashItem(entry: unknown, resource: TrashResource): TrashItem | undefined {
@@ -41,7 +41,7 @@ export function normalizeTrashItem(entry: unknown, resource: TrashResource): Tra
     kind: KINDS[resource],
     resource,
     title: firstText(entry.title, entry.name) ?? '',
-    context: firstText(entry.workspaceName, fieldsOf(entry.workspace).name, entry.projectName),
+    context: firstText(entry.workspaceName, objectOrEmpty(entry.workspace).name, entry.projectName),
     deletedAt,
   }
 }

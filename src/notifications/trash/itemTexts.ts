@@ -1,4 +1,4 @@
-import {formatAge} from '../dateTexts'
+import {formatRelativeTime} from '../dateTexts'
 import type {TrashItem} from './api'
 import {trashCopy} from './copy'
 
@@ -6,6 +6,6 @@ export const itemTitle = ({title, kind}: TrashItem): string => title || trashCop
 
 /** When it was deleted, and when it goes for good. */
 export const trashDateLabels = (deletedAt: string, now = new Date()) => ({
-  deletedLabel: trashCopy.deletedAt(formatAge(new Date(deletedAt), now)),
+  deletedLabel: trashCopy.deletedAt(formatRelativeTime(new Date(deletedAt), now)),
   purgeLabel: trashCopy.noAutomaticRemoval,
 })

@@ -1,7 +1,7 @@
 import {createStoreWorld} from '../../../testing/dataStore'
-import {settle} from '../../../testing/virtualClock'
+import {flushPromises} from '../../../testing/virtualClock'
 import {getTrashCollection, normalizeTrashItem} from './api'
-import {createTrash} from './trash'
+import {createTrashStore} from './trash'
 
 const DELETED = '2025-03-10T10:00:00.000Z'
 
@@ -54,7 +54,7 @@ async function openTrash() {
   request('DELETE', `/workspaces/${workspaceId}`)
   const device = world.addDevice()
   await device.start()
-  const trash = createTrash(() => device.facts.apiFetch)
+  const trash = createTrashStore(() => device.facts.apiFetch)
   return {...world, device, trash}
 }
 
@@ -84,7 +84,7 @@ test('what came back doesn’t return with an older list', async () => {
   await trash.reload()
   control.intercept({method: 'GET', path: '/workspaces/trash', delayMs: 1000})
   const late = trash.reload()
-  await settle()
+  await flushPromises()
   await trash.restore(trash.get().items[0]!)
   await clock.advance(1000)
   await late
@@ -111,7 +111,7 @@ test('news from elsewhere come in by themselves, but take away nothing when they
     trash.reloadSoon()
     trash.reloadSoon()
     jest.advanceTimersByTime(300)
-    await settle()
+    await flushPromises()
   }
   await trash.reload()
   control.intercept({method: 'GET', path: '/workspaces/trash', status: 500})

@@ -1,5 +1,5 @@
-import {statusOf} from '@/auth/api/errors'
-import {unlessDone} from '@/auth/api/lostAnswer'
+import {getHttpStatus} from '@/auth/api/errors'
+import {writeAndVerifyOnFailure} from '@/auth/api/writeAndVerifyOnFailure'
 import type {ApiFetch} from '@/auth/types'
 import {createStore} from '@/platform/createStore'
 import {getTrashItems, isOutOfTrash, restoreTrashItem, TRASH_RESOURCES, type TrashItem} from './api'
@@ -17,7 +17,7 @@ export interface TrashState {
 const RELOAD_DELAY_MS = 300
 
 /** What was deleted, and the way back. `getFetch` gives the session's present one. */
-export function createTrash(getFetch: () => ApiFetch) {
+export function createTrashStore(getFetch: () => ApiFetch) {
   const {get, change, subscribe} = createStore<TrashState>({
     items: [],
     status: 'loading',
@@ -64,11 +64,11 @@ export function createTrash(getFetch: () => ApiFetch) {
     change({restoringKey: item.key})
     try {
       const apiFetch = getFetch()
-      await unlessDone(
+      await writeAndVerifyOnFailure(
         apiFetch,
         () => restoreTrashItem(apiFetch, item),
         // What the service refuses may have left this account's trash without coming back.
-        async (look, error) => (statusOf(error) ?? 500) >= 500 && isOutOfTrash(look, item),
+        async (look, error) => (getHttpStatus(error) ?? 500) >= 500 && isOutOfTrash(look, item),
       )
       restored.add(item.key)
       change({items: get().items.filter(({key}) => key !== item.key)})

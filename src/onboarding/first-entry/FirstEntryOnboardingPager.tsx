@@ -8,12 +8,12 @@ import {signOutCopy} from '@/auth/sign-out/copy'
 import {SignOutConfirmDialog} from '@/auth/sign-out/SignOutConfirmDialog'
 import {useSignOut} from '@/auth/sign-out/useSignOut'
 import {useTranslation} from '@/i18n/i18n'
-import {takeFocus} from '@/ui/holdFocus'
+import {moveFocusInto} from '@/ui/trapFocus'
 import {ModalWindow} from '@/ui/ModalWindow'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {useAnswerable} from '@/ui/useAnswerable'
+import {useTapsEnabledAfterChange} from '@/ui/useTapsEnabledAfterChange'
 import {AiPage, BiometricsPage, NotificationsPage, PinPage, TrainingPage} from './choicePages'
 import {firstEntryCopy} from './copy'
 import {minimumPage, PAGE, PAGE_COUNT} from './pages'
@@ -43,10 +43,10 @@ export function FirstEntryOnboardingPager(props: FirstEntryProps) {
   const focusedPage = useRef(page)
   useEffect(() => {
     // The pressed button has gone with its page, and the keyboard's focus with it.
-    if (focusedPage.current !== page && pages.current) takeFocus(pages.current)
+    if (focusedPage.current !== page && pages.current) moveFocusInto(pages.current)
     focusedPage.current = page
   }, [page])
-  const isAnswerable = useAnswerable(page)
+  const isAnswerable = useTapsEnabledAfterChange(page)
   const canGoBack = page > minimumPage(facts)
   const goBack = () => goToPage(page - 1)
   const track = useAnimatedStyle(() => ({transform: [{translateX: translation.get()}]}))

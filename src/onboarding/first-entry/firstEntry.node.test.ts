@@ -1,6 +1,6 @@
 import type {UserProfile} from '@/auth/types'
 import {createMemoryStore} from '../../../testing/sessionDevice'
-import {settle} from '../../../testing/virtualClock'
+import {flushPromises} from '../../../testing/virtualClock'
 import {createFirstEntry, type FirstEntryAccount} from './firstEntry'
 import {type FirstEntryFlow, storageKey} from './flow'
 
@@ -89,7 +89,7 @@ test.each([
 ])('%s', async (_situation, user, record, phase) => {
   const {setAccount, get} = begin(record)
   setAccount(account(user))
-  await settle()
+  await flushPromises()
   expect(get()).toMatchObject({phase, resolvedFor: 'anna'})
 })
 
@@ -97,7 +97,7 @@ test('what changes while the device is still reading counts', async () => {
   const {setAccount, get} = begin()
   setAccount(account({aiProcessingEnabled: undefined}))
   setAccount(account({firstEntryOnboarding: done}, {pinEnabled: true}))
-  await settle()
+  await flushPromises()
   expect(get()).toMatchObject({phase: 'idle', flow: null, resolvedFor: 'anna'})
 })
 
@@ -105,7 +105,7 @@ test('whoever signs out halfway goes on there, and is asked no more at the end',
   const {setAccount, get, operations, device} = begin()
   const newcomer = account({aiProcessingEnabled: undefined})
   setAccount(newcomer)
-  await settle()
+  await flushPromises()
   await operations.completeAi()
   await operations.completeNotifications()
   // A newer user record moves nobody.
@@ -115,7 +115,7 @@ test('whoever signs out halfway goes on there, and is asked no more at the end',
   setAccount({...newcomer, isAuthenticated: false})
   expect(get()).toEqual({phase: 'idle', flow: null, resolvedFor: null})
   setAccount(account({}))
-  await settle()
+  await flushPromises()
   expect(get().phase).toBe('biometrics')
   await operations.completeBiometrics()
   expect(get().phase).toBe('pin')
@@ -128,7 +128,7 @@ test('whoever signs out halfway goes on there, and is asked no more at the end',
 test('a second device asks only what no device has answered yet', async () => {
   const {setAccount, get, operations, device} = begin()
   setAccount(account({firstEntryOnboarding: service('self_guided', 'pending', 'pending')}))
-  await settle()
+  await flushPromises()
   await operations.completeNotifications()
   await operations.completeBiometrics()
   expect(get().phase).toBe('pin')

@@ -1,13 +1,13 @@
 import {useEffect, useEffectEvent, useState} from 'react'
-import {failureText} from '@/auth/api/errors'
+import {getUserFacingMessage} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {aiConsentCopyFor} from '@/auth/consent/aiConsentCopy'
 import {useAiConsent} from '@/auth/consent/context'
 import {i18n} from '@/i18n/i18n'
-import {rememberPushAnswer} from '@/notifications/push/permissionQuestion'
+import {savePushPromptAnswered} from '@/notifications/push/pushPrompt'
 import {registerCurrentDeviceForPush} from '@/notifications/push/pushRegistration'
 import {analytics} from '@/platform/analytics/analytics'
-import {useOneAtATime} from '@/ui/useOneAtATime'
+import {useSingleFlight} from '@/ui/useSingleFlight'
 import {useOnboarding} from '../OnboardingProvider'
 import {firstEntryCopy} from './copy'
 import type {SaveFirstEntryStep} from './firstEntry'
@@ -40,10 +40,10 @@ export function useFirstEntryChoices(props: FirstEntryProps, goToPage: GoToPage)
   const [isBusy, setBusy] = useState(false)
   const [aiError, setAiError] = useState<string | null>(null)
   const [stepError, setStepError] = useState<string | null>(null)
-  const {run} = useOneAtATime()
+  const {run} = useSingleFlight()
 
   const tellStep = (error: unknown) =>
-    setStepError(failureText(error, firstEntryCopy.stepSaveFailed))
+    setStepError(getUserFacingMessage(error, firstEntryCopy.stepSaveFailed))
 
   /** One choice at a time, however often a button is pressed. */
   const choose = (work: () => Promise<void>) =>
@@ -74,13 +74,13 @@ export function useFirstEntryChoices(props: FirstEntryProps, goToPage: GoToPage)
       await props.onCompleteAi()
       goToPage(PAGE.notifications)
     } catch (error) {
-      setAiError(failureText(error, aiConsentCopyFor(i18n.language).saveFailed))
+      setAiError(getUserFacingMessage(error, aiConsentCopyFor(i18n.language).saveFailed))
     }
   }
 
   async function finishNotifications(): Promise<void> {
     // The prompt for those who were never asked stays away from now on.
-    if (auth.user) await rememberPushAnswer(auth.user.id).catch(() => {})
+    if (auth.user) await savePushPromptAnswered(auth.user.id).catch(() => {})
   }
 
   const enableNotifications = () =>

@@ -3,10 +3,10 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {systemCopy} from '@/i18n/systemCopy'
 import {CompletionBurst} from '@/ui/CompletionBurst'
 import {Button} from '@/ui/kit/Button'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useTaskCompletionColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {useTickBurst} from '@/ui/useTickBurst'
+import {useTaskCompletionAnimation} from '@/ui/useTaskCompletionAnimation'
 import {TUTORIAL_ACCENT} from './accent'
 
 interface OnboardingTaskCardProps {
@@ -29,7 +29,7 @@ export function OnboardingTaskCard({
 }: OnboardingTaskCardProps) {
   const styles = useThemedStyles(cardStyles)
   const completion = useTaskCompletionColors()
-  const {isBursting, press, end} = useTickBurst(completed, onComplete)
+  const {isBursting, press, end} = useTaskCompletionAnimation(completed, onComplete)
   const copy = systemCopy.onboardingCard
   const label = !completed ? copy.complete : allowReopen ? copy.reopen : copy.completed
   const isFilled = completed || isBursting
@@ -58,7 +58,7 @@ export function OnboardingTaskCard({
         {completed && <Check size={12} strokeWidth={3} color={completion.check} />}
         {isBursting && <CompletionBurst onEnd={end} />}
       </Pressable>
-      <ShortText
+      <TruncatedText
         testID={`onboarding-step-${step}-title`}
         numberOfLines={2}
         style={[
@@ -71,7 +71,7 @@ export function OnboardingTaskCard({
         ]}
       >
         {title}
-      </ShortText>
+      </TruncatedText>
       {!completed && onStart && (
         <Button
           testID={`onboarding-step-${step}-open`}

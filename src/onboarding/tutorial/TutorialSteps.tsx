@@ -1,6 +1,6 @@
 import {useRouter} from 'expo-router'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {tellFailure} from '@/auth/api/tellFailure'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {miscCopy} from '@/i18n/miscCopy'
 import {CollapsibleContent} from '@/ui/CollapsibleContent'
 import {AnimatedChevron} from '@/ui/kit/AnimatedChevron'
@@ -12,7 +12,7 @@ import {useOnboarding} from '../OnboardingProvider'
 import {tutorialCopy} from './copy'
 import {OnboardingTaskCard} from './OnboardingTaskCard'
 import {isStepDone, type OnboardingStep} from './record'
-import {findStepStart} from './stepStart'
+import {getTutorialStepDestination} from './tutorialStepDestination'
 
 const titleOf = ({title, stepKey}: OnboardingStep) => {
   const titles: Partial<Record<string, string>> = miscCopy.onboarding.steps
@@ -32,7 +32,7 @@ export function TutorialSteps({isExpanded, onToggle}: TutorialStepsProps) {
   const copy = miscCopy.onboarding
   const tick = (stepKey: string) =>
     tickStep(stepKey).catch((error: unknown) =>
-      tellFailure(tutorialCopy.tickFailed, error, tutorialCopy.checkConnection),
+      showErrorAlert(tutorialCopy.tickFailed, error, tutorialCopy.checkConnection),
     )
   const {completed, total} = progress
   return (
@@ -85,7 +85,7 @@ function useStepStart() {
   const router = useRouter()
   const {openProjectCreation, openQuickCreate, openDayPlan} = useCreateFlows()
   return (stepKey: string) => {
-    const start = findStepStart(stepKey)
+    const start = getTutorialStepDestination(stepKey)
     if (start?.open === 'project') openProjectCreation()
     if (start?.open === 'quickCreate') openQuickCreate(start.flow)
     if (start?.open === 'route') router.push(start.path)

@@ -1,5 +1,5 @@
 import {findApiStepKey, isAiStep, normalizeOnboarding} from './record'
-import {findStepStart} from './stepStart'
+import {getTutorialStepDestination} from './tutorialStepDestination'
 
 const keysOf = (steps: unknown) => normalizeOnboarding({steps})?.steps.map(step => step.stepKey)
 
@@ -42,5 +42,5 @@ test.each([
   ['something_new', false, undefined],
 ])('%s: needs AI %s, begins at %j', (key, needsAi, start) => {
   expect(isAiStep(key)).toBe(needsAi)
-  expect(findStepStart(key)).toEqual(start)
+  expect(getTutorialStepDestination(key)).toEqual(start)
 })

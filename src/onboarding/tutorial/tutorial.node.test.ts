@@ -1,6 +1,6 @@
 import {createTestService} from '../../../service/testing'
 import {createSessionDevice} from '../../../testing/sessionDevice'
-import {settle} from '../../../testing/virtualClock'
+import {flushPromises} from '../../../testing/virtualClock'
 import {isStepDone} from './record'
 import {createTutorial, initialOnboardingSuppressedKey, readTutorial} from './tutorial'
 
@@ -9,12 +9,12 @@ async function begin({hasAiConsent = true} = {}) {
   const device = createSessionDevice(world.service)
   const session = await device.start()
   await session.get().loginWithEmail(world.email, world.password)
-  await settle()
+  await flushPromises()
   const tutorial = createTutorial(device.plain, device.clock)
   const follow = () => tutorial.setAccount({...session.get(), hasAiConsent})
   follow()
   session.subscribe(follow)
-  await settle()
+  await flushPromises()
   const seen = () => {
     const {user, ...auth} = session.get()
     return readTutorial(tutorial.get(), {...auth, hasAiConsent, userId: user?.id})
@@ -62,13 +62,13 @@ test('a step that could not be saved stays open and can be done again', async ()
 })
 
 test('what was done while the service could not be told is ticked a little later', async () => {
-  const {tickDeed, seen, control, completions, device} = await begin()
+  const {completeTutorialAction, seen, control, completions, device} = await begin()
   const isTicked = (key: string) => isStepDone(seen().steps.find(({stepKey}) => stepKey === key)!)
   jest.spyOn(console, 'warn').mockImplementationOnce(() => {})
   control.intercept({path: '/onboarding/steps/smart_capture', status: 503, times: 1})
-  tickDeed('capture')
-  tickDeed('event')
-  await settle()
+  completeTutorialAction('capture')
+  completeTutorialAction('event')
+  await flushPromises()
   expect([isTicked('smart_capture'), isTicked('calendar_event')]).toEqual([false, true])
   await device.clock.advance(60_000)
   expect(isTicked('smart_capture')).toBe(true)
@@ -81,7 +81,7 @@ test('fresh steps and their guide outlive a reload of the user that began before
   await completeStep('note')
   control.intercept({path: '/users/me', delayMs: 2000, times: 1})
   const reload = session.get().refreshUser()
-  await settle()
+  await flushPromises()
   await restartOnboarding()
   startGuide('smartCapture')
   await device.clock.advance(3000)

@@ -1,12 +1,12 @@
-import {statusOf, WordedError} from '@/auth/api/errors'
+import {getHttpStatus, UserFacingError} from '@/auth/api/errors'
 import type {AuthContextValue} from '@/auth/types'
 import {systemCopy} from '@/i18n/systemCopy'
 import {analytics} from '@/platform/analytics/analytics'
 import {systemClock} from '@/platform/clock'
-import {createRetries} from '@/platform/createRetries'
+import {createRetryScheduler} from '@/platform/createRetryScheduler'
 import {createStore} from '@/platform/createStore'
 import type {KeyValueStore} from '@/platform/types'
-import {type Deed, STEPS_OF_DEED} from './deeds'
+import {type TutorialAction, TUTORIAL_STEPS_BY_ACTION} from './tutorialActions'
 import {
   findApiStepKey,
   isAiStep,
@@ -79,7 +79,7 @@ export function createTutorial(keyValueStore: KeyValueStore, clock = systemClock
     return {reply, record: normalizeOnboarding(reply), isWanted: () => userId() === owner}
   }
 
-  function take({reply, record, isWanted}: Awaited<ReturnType<typeof request>>) {
+  function applyOnboardingReply({reply, record, isWanted}: Awaited<ReturnType<typeof request>>) {
     if (!isWanted()) return
     if (record) hasOwnRecord = true
     state.change({onboarding: record})
@@ -116,7 +116,9 @@ export function createTutorial(keyValueStore: KeyValueStore, clock = systemClock
     if (!step || isStepDone(step) || completing.has(apiKey)) return
     completing.add(apiKey)
     try {
-      take(await request(`/onboarding/steps/${encodeURIComponent(apiKey)}`, 'PATCH'))
+      applyOnboardingReply(
+        await request(`/onboarding/steps/${encodeURIComponent(apiKey)}`, 'PATCH'),
+      )
       analytics.capture('onboarding step completed', {step: apiKey})
       const {guide} = state.get()
       if (guide && ONBOARDING_STEP_ALIASES[guide]?.includes(apiKey)) state.change({guide: null})
@@ -129,21 +131,24 @@ export function createTutorial(keyValueStore: KeyValueStore, clock = systemClock
   }
 
   /** Steps whose work was done while the service could not be told. */
-  const untold = new Set<string>()
-  const retries = createRetries(() => untold.forEach(key => void tell(key)), clock)
+  const pendingStepKeys = new Set<string>()
+  const retries = createRetryScheduler(
+    () => pendingStepKeys.forEach(key => void completeStepWithRetry(key)),
+    clock,
+  )
 
-  async function tell(key: string) {
+  async function completeStepWithRetry(key: string) {
     const owner = userId()
     try {
       await tickStep(key)
-      untold.delete(key)
-      if (untold.size === 0) retries.tellSuccess()
+      pendingStepKeys.delete(key)
+      if (pendingStepKeys.size === 0) retries.reset()
     } catch (error) {
       if (userId() !== owner) return
-      const status = statusOf(error)
-      if (status !== undefined && status < 500) return void untold.delete(key)
-      untold.add(key)
-      retries.tellFailure()
+      const status = getHttpStatus(error)
+      if (status !== undefined && status < 500) return void pendingStepKeys.delete(key)
+      pendingStepKeys.add(key)
+      retries.scheduleRetry()
     }
   }
 
@@ -154,22 +159,23 @@ export function createTutorial(keyValueStore: KeyValueStore, clock = systemClock
     completeStep: (key: string): Promise<void> => tickStep(key).catch(() => {}),
 
     /** Ticks the step that asks for what was just done, if need be once there is a connection. */
-    tickDeed: (deed: Deed): void => STEPS_OF_DEED[deed].forEach(key => void tell(key)),
+    completeTutorialAction: (deed: TutorialAction): void =>
+      TUTORIAL_STEPS_BY_ACTION[deed].forEach(key => void completeStepWithRetry(key)),
 
     refreshOnboarding: async (): Promise<void> => {
-      take(await request('/onboarding', 'GET'))
+      applyOnboardingReply(await request('/onboarding', 'GET'))
     },
 
     restartOnboarding: async (): Promise<void> => {
       const answer = await request('/onboarding/restart', 'POST')
       if (!answer.record?.steps.length) {
         console.warn('Restart onboarding returned an invalid payload', answer.reply)
-        throw new WordedError(systemCopy.onboardingStepsMissing)
+        throw new UserFacingError(systemCopy.onboardingStepsMissing)
       }
       if (!answer.isWanted()) return
       state.change({guide: null})
       await setDeclined(false)
-      take(answer)
+      applyOnboardingReply(answer)
       analytics.capture('onboarding restarted')
     },
 
@@ -203,7 +209,7 @@ export function createTutorial(keyValueStore: KeyValueStore, clock = systemClock
       if (isOther) hasOwnRecord = false
       completing.clear()
       if (isOther) {
-        untold.clear()
+        pendingStepKeys.clear()
         retries.stop()
       }
       state.change({

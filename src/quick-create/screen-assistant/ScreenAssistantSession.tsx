@@ -3,7 +3,7 @@ import {useEffect, useState} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
 import {useTranslation} from '@/i18n/i18n'
 import {AIIconMini} from '@/ui/marks/AIIconMini'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -12,7 +12,7 @@ import {screenAssistantCopy} from './copy'
 import {describeActivity} from './liveActivity'
 import {ScreenBroadcastPicker} from './ScreenBroadcastPicker'
 import type {ScreenAssistantSessionState} from './state'
-import {type ScreenSessionOptions, useScreenSession} from './useScreenSession'
+import {type ScreenSessionOptions, useScreenAssistantSession} from './useScreenAssistantSession'
 
 interface ScreenAssistantSessionProps extends ScreenSessionOptions {
   /** The row is no longer needed. */
@@ -24,7 +24,7 @@ export function ScreenAssistantSession({onFinished, ...options}: ScreenAssistant
   const styles = useThemedStyles(sessionStyles)
   const colors = useColors()
   const {t} = useTranslation()
-  const {session, openRequest, hasNoLiveActivity, stop} = useScreenSession(options)
+  const {session, openRequest, hasNoLiveActivity, stop} = useScreenAssistantSession(options)
   const {phase, broadcastStarted} = session
   const isPending = phase === 'preparing' || (phase === 'awaitingBroadcast' && !broadcastStarted)
   return (
@@ -36,19 +36,22 @@ export function ScreenAssistantSession({onFinished, ...options}: ScreenAssistant
           {broadcastStarted && (
             <View role="img" aria-label={screenAssistantCopy.live} style={styles.dot} />
           )}
-          <ShortText numberOfLines={2} style={[styles.primary, phase === 'error' && styles.error]}>
+          <TruncatedText
+            numberOfLines={2}
+            style={[styles.primary, phase === 'error' && styles.error]}
+          >
             {describePhase(session)}
-          </ShortText>
+          </TruncatedText>
         </View>
         {phase === 'active' && (
-          <ShortText numberOfLines={1} style={styles.activity}>
+          <TruncatedText numberOfLines={1} style={styles.activity}>
             {describeActivity(session.activity, options.draftCount)}
-          </ShortText>
+          </TruncatedText>
         )}
         {hasNoLiveActivity && (
-          <ShortText numberOfLines={2} style={styles.warning}>
+          <TruncatedText numberOfLines={2} style={styles.warning}>
             {screenAssistantCopy.liveActivityUnavailable}
-          </ShortText>
+          </TruncatedText>
         )}
       </View>
       {isPending ? (

@@ -1,7 +1,7 @@
 import ShieldQuestionMark from 'lucide-react-native/icons/shield-question-mark'
 import Trash2 from 'lucide-react-native/icons/trash-2'
 import {ActivityIndicator} from 'react-native'
-import {tellFailure} from '@/auth/api/tellFailure'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {useAiConsent} from '@/auth/consent/context'
 import {getLegalUrl, resolveLegalLocale} from '@/auth/consent/legal'
 import {i18n} from '@/i18n/i18n'
@@ -12,17 +12,17 @@ import {SettingsGroup} from '../controls/SettingsGroup'
 import {SettingsRow} from '../controls/SettingsRow'
 import {SwitchLikeControl} from '../controls/SwitchLikeControl'
 import {settingsCopy} from '../copy'
-import type {DeletionSteps} from '../useDeletions'
-import {useDeletionRequests} from './useDeletionRequests'
+import type {AccountDeletionHandlers} from '../useAccountDeletionHandlers'
+import {useConfirmedDeletion} from './useConfirmedDeletion'
 
-interface DataPrivacyPanelProps extends DeletionSteps {
+interface DataPrivacyPanelProps extends AccountDeletionHandlers {
   /** Asks for the consent inside the settings. */
   onRequestAiConsent: () => Promise<boolean>
 }
 
 export function DataPrivacyPanel({onRequestAiConsent, ...steps}: DataPrivacyPanelProps) {
   const {hasAiConsent, isAiConsentSaving, revokeAiConsent} = useAiConsent()
-  const {running, askAboutAccount, askAboutData} = useDeletionRequests(steps)
+  const {running, askAboutAccount, askAboutData} = useConfirmedDeletion(steps)
   const {rose} = useColors()
   const {groups, dataRows} = settingsCopy
   const isDeleting = running !== null
@@ -35,7 +35,7 @@ export function DataPrivacyPanel({onRequestAiConsent, ...steps}: DataPrivacyPane
       if (isOn) await onRequestAiConsent()
       else await revokeAiConsent()
     } catch (error) {
-      tellFailure(settingsCopy.dataRows.aiProcessing, error, settingsCopy.misc.tryAgain)
+      showErrorAlert(settingsCopy.dataRows.aiProcessing, error, settingsCopy.misc.tryAgain)
     }
   }
 

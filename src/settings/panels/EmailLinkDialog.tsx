@@ -4,14 +4,14 @@ import {ConfirmDialog} from '@/ui/ConfirmDialog'
 import {DialogField} from '../controls/DialogField'
 import {settingsCopy} from '../copy'
 import type {SignInMethod} from './signInMethods'
-import type {SignInLinks} from './useSignInLinks'
+import type {SignInMethodLinking} from './useSignInMethodLinking'
 
 interface EmailLinkDialogProps {
   visible: boolean
   method: SignInMethod
   /** The account's present address. */
   knownEmail: string
-  links: SignInLinks
+  links: SignInMethodLinking
   onClose: () => void
 }
 

@@ -1,13 +1,13 @@
 import GraduationCap from 'lucide-react-native/icons/graduation-cap'
 import {useState} from 'react'
 import {StyleSheet, View} from 'react-native'
-import {failureText} from '@/auth/api/errors'
+import {getUserFacingMessage} from '@/auth/api/errors'
 import {type OnboardingContextValue, useOnboarding} from '@/onboarding/OnboardingProvider'
 import {ConfirmDialog} from '@/ui/ConfirmDialog'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {useOneAtATime} from '@/ui/useOneAtATime'
+import {useSingleFlight} from '@/ui/useSingleFlight'
 import {SectionCard} from '../controls/SectionCard'
 import {SettingsActionButton} from '../controls/SettingsActionButton'
 import {SettingsInfo} from '../controls/SettingsInfo'
@@ -26,7 +26,7 @@ export function OnboardingSettingsPanel({
 }: OnboardingSettingsPanelProps) {
   const styles = useThemedStyles(panelStyles)
   const {restartOnboarding} = useOnboarding()
-  const {isBusy: isWorking, run} = useOneAtATime()
+  const {isBusy: isWorking, run} = useSingleFlight()
   const [isAsking, setAsking] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const {onboarding: copy, misc} = settingsCopy
@@ -40,7 +40,7 @@ export function OnboardingSettingsPanel({
       onOpenOnboarding?.()
     } catch (failure) {
       setAsking(false)
-      setError(failureText(failure, copy.restartError))
+      setError(getUserFacingMessage(failure, copy.restartError))
     }
   }
 

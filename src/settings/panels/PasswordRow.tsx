@@ -3,14 +3,14 @@ import {ActivityIndicator} from 'react-native'
 import type {ApiFetch} from '@/auth/types'
 import {showAlert} from '@/platform/alerts'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {useOneAtATime} from '@/ui/useOneAtATime'
+import {useSingleFlight} from '@/ui/useSingleFlight'
 import {SettingsRow} from '../controls/SettingsRow'
 import {settingsCopy} from '../copy'
 
 /** The password is changed by a link in a mail, so that nobody who finds the phone open can do it. */
 export function PasswordRow({apiFetch, email}: {apiFetch: ApiFetch; email: string | null}) {
   const colors = useColors()
-  const {isBusy: isSending, run} = useOneAtATime()
+  const {isBusy: isSending, run} = useSingleFlight()
   const {security} = settingsCopy
   const address = email?.trim() ?? ''
 

@@ -4,7 +4,7 @@ import UserRound from 'lucide-react-native/icons/user-round'
 import {useState} from 'react'
 import {ActivityIndicator, Image, StyleSheet, View} from 'react-native'
 import {ConfirmDialog} from '@/ui/ConfirmDialog'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {type CardShadow, radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -13,14 +13,14 @@ import {SettingsGroup} from '../controls/SettingsGroup'
 import {SettingsRow} from '../controls/SettingsRow'
 import {settingsCopy} from '../copy'
 import type {ProfilePanelProps} from './profileProps'
-import {useAvatar} from './useAvatar'
+import {useAvatarUpload} from './useAvatarUpload'
 import {useNameDialog} from './useNameDialog'
 
 export function ProfilePanel(props: ProfilePanelProps) {
   const {user} = props
   const {muted} = useColors()
   const name = useNameDialog(props)
-  const avatar = useAvatar(props)
+  const avatar = useAvatarUpload(props)
   const {groups, misc, profileFields, values} = settingsCopy
   return (
     <>
@@ -90,12 +90,12 @@ function ProfileCard({user}: Pick<ProfilePanelProps, 'user'>) {
         )}
       </View>
       <View style={styles.words}>
-        <ShortText numberOfLines={1} style={styles.name}>
+        <TruncatedText numberOfLines={1} style={styles.name}>
           {user?.name || values.noName}
-        </ShortText>
-        <ShortText numberOfLines={1} style={styles.email}>
+        </TruncatedText>
+        <TruncatedText numberOfLines={1} style={styles.email}>
           {user?.email || values.empty}
-        </ShortText>
+        </TruncatedText>
       </View>
     </View>
   )

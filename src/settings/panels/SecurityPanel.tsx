@@ -3,7 +3,7 @@ import MonitorSmartphone from 'lucide-react-native/icons/monitor-smartphone'
 import ScanFace from 'lucide-react-native/icons/scan-face'
 import ShieldCheck from 'lucide-react-native/icons/shield-check'
 import {View} from 'react-native'
-import {tellFailure} from '@/auth/api/tellFailure'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {biometricName} from '@/auth/lock/biometricName'
 import {pinCopy} from '@/auth/pin/pinCopy'
 import type {AuthContextValue} from '@/auth/types'
@@ -74,7 +74,7 @@ async function changeSetting(change: () => unknown) {
   try {
     await change()
   } catch (error) {
-    tellFailure(settingsCopy.misc.settingChangeFailed, error, settingsCopy.misc.tryAgain)
+    showErrorAlert(settingsCopy.misc.settingChangeFailed, error, settingsCopy.misc.tryAgain)
   }
 }
 

@@ -16,7 +16,7 @@ import {SettingsRow} from '../controls/SettingsRow'
 import {settingsCopy} from '../copy'
 import {EmailLinkDialog} from './EmailLinkDialog'
 import {listSignInMethods, type SignInMethod, type SignInMethodId} from './signInMethods'
-import {useSignInLinks} from './useSignInLinks'
+import {useSignInMethodLinking} from './useSignInMethodLinking'
 
 interface SignInPanelProps {
   apiFetch: ApiFetch
@@ -75,7 +75,7 @@ interface MethodDetailProps extends SignInPanelProps {
 }
 
 function MethodDetail({method, onDisconnected, ...needs}: MethodDetailProps) {
-  const links = useSignInLinks(needs)
+  const links = useSignInMethodLinking(needs)
   const [isEmailOpen, setEmailOpen] = useState(false)
   const {signIn, dialogs} = settingsCopy
   const {id, title, connected, account, isLast} = method

@@ -1,10 +1,10 @@
 import {useState} from 'react'
 import {StyleSheet} from 'react-native'
-import {failureText, isRecord, WordedError} from '@/auth/api/errors'
+import {getUserFacingMessage, isRecord, UserFacingError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {createRequestOnce} from '@/data/requestOnce'
+import {createIdempotentApiWriter} from '@/data/idempotentApiWriter'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
-import {GROWING_FIELD, Text} from '@/ui/Text'
+import {AUTO_GROW_INPUT_STYLE, Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {SectionCard} from '../controls/SectionCard'
@@ -14,10 +14,10 @@ import {settingsCopy} from '../copy'
 /** What each account has typed and not sent. */
 const unsent = new WeakMap<ApiFetch, string>()
 /** Of each account, so that a message whose answer got lost isn't sent twice, also from a panel opened anew. */
-const senders = new WeakMap<ApiFetch, ReturnType<typeof createRequestOnce>>()
+const senders = new WeakMap<ApiFetch, ReturnType<typeof createIdempotentApiWriter>>()
 
 function senderOf(apiFetch: ApiFetch) {
-  const sender = senders.get(apiFetch) ?? createRequestOnce(apiFetch, 'feedback')
+  const sender = senders.get(apiFetch) ?? createIdempotentApiWriter(apiFetch, 'feedback')
   senders.set(apiFetch, sender)
   return sender
 }
@@ -42,13 +42,13 @@ export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
       const reply = await senderOf(apiFetch)({message}, request =>
         request('/feedback', {method: 'POST', body}),
       )
-      if (!isRecord(reply) || reply.success !== true) throw new WordedError(feedback.error)
+      if (!isRecord(reply) || reply.success !== true) throw new UserFacingError(feedback.error)
       // The panel may have been opened again, and another message begun.
       if (unsent.get(apiFetch) === draft) unsent.delete(apiFetch)
       setDraft('')
       setState('sent')
     } catch (failure) {
-      setError(failureText(failure, feedback.error))
+      setError(getUserFacingMessage(failure, feedback.error))
       setState('idle')
     }
   }
@@ -71,7 +71,7 @@ export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
         readOnly={isSending}
         placeholder={feedback.placeholder}
         placeholderTextColor={faint}
-        style={[styles.field, GROWING_FIELD]}
+        style={[styles.field, AUTO_GROW_INPUT_STYLE]}
       />
       {error !== null && (
         <Text role="alert" style={styles.error}>

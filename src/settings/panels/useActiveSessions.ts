@@ -1,7 +1,7 @@
 import {useEffect, useEffectEvent, useState} from 'react'
-import {unlessDone} from '@/auth/api/lostAnswer'
+import {writeAndVerifyOnFailure} from '@/auth/api/writeAndVerifyOnFailure'
 import type {ApiFetch} from '@/auth/types'
-import {fieldsOf, plainText, readEach} from '@/data/replyFields'
+import {objectOrEmpty, plainText, readEach} from '@/data/replyFields'
 
 export interface ActiveSession {
   id: string
@@ -14,7 +14,7 @@ export interface ActiveSession {
 }
 
 function readSession(value: unknown): ActiveSession | null {
-  const {id, deviceName, browser, lastSeenAt, ip, isCurrent} = fieldsOf(value)
+  const {id, deviceName, browser, lastSeenAt, ip, isCurrent} = objectOrEmpty(value)
   if (typeof id !== 'string') return null
   return {
     id,
@@ -54,7 +54,7 @@ export function useActiveSessions(apiFetch: ApiFetch) {
     const end = () => apiFetch(`/auth/sessions/${encodeURIComponent(id)}`, {method: 'DELETE'})
     setEndingId(id)
     try {
-      await unlessDone(apiFetch, end, async look =>
+      await writeAndVerifyOnFailure(apiFetch, end, async look =>
         (await readSessions(look)).every(session => session.id !== id),
       )
       await loadSessions()

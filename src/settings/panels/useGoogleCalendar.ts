@@ -1,6 +1,11 @@
 import {useEffect, useEffectEvent, useState} from 'react'
-import {ApiError, failureText, refusalWords, WordedError} from '@/auth/api/errors'
-import {unlessDone} from '@/auth/api/lostAnswer'
+import {
+  ApiError,
+  getUserFacingMessage,
+  readableReasonOrEmpty,
+  UserFacingError,
+} from '@/auth/api/errors'
+import {writeAndVerifyOnFailure} from '@/auth/api/writeAndVerifyOnFailure'
 import {parseUrl} from '@/auth/api/origin'
 import type {ApiFetch} from '@/auth/types'
 import {
@@ -95,11 +100,11 @@ export function useGoogleCalendar({
   async function askForAccess() {
     const returnUrl = createAppUrl('/settings/integrations', {googleCalendar: 'callback'})
     const url = (await getGoogleCalendarAuthorizationUrl(apiFetch, returnUrl))?.url
-    if (!url?.trim()) throw new WordedError(settingsCopy.misc.googleLinkMissing)
+    if (!url?.trim()) throw new UserFacingError(settingsCopy.misc.googleLinkMissing)
     const result = await authBrowser.openAuthSession(url, returnUrl)
     if (result.type !== 'success') return
     const refusal = parseUrl(result.url)?.searchParams.get('error')
-    if (refusal) throw new WordedError(refusalWords(refusal))
+    if (refusal) throw new UserFacingError(readableReasonOrEmpty(refusal))
     await completeConnection(await loadStatus())
   }
 
@@ -108,13 +113,15 @@ export function useGoogleCalendar({
     isStatusLoading,
     successText,
     connect: () =>
-      run('connect', askForAccess, error => failureText(error, copy.googleCalendarConnectError)),
+      run('connect', askForAccess, error =>
+        getUserFacingMessage(error, copy.googleCalendarConnectError),
+      ),
     sync: () => run('sync', readCalendar, explainSyncFailure),
     disconnect: () =>
       run(
         'disconnect',
         async () => {
-          await unlessDone(
+          await writeAndVerifyOnFailure(
             apiFetch,
             () => apiFetch('/google-calendar/disconnect', {method: 'DELETE'}),
             async look => !(await getGoogleCalendarStatus(look)).connected,

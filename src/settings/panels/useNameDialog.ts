@@ -1,23 +1,23 @@
 import {useState} from 'react'
-import {unlessDone} from '@/auth/api/lostAnswer'
-import {tellFailure} from '@/auth/api/tellFailure'
+import {writeAndVerifyOnFailure} from '@/auth/api/writeAndVerifyOnFailure'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {readUserProfile} from '@/auth/session/record'
 import {showAlert} from '@/platform/alerts'
-import {useOneAtATime} from '@/ui/useOneAtATime'
+import {useSingleFlight} from '@/ui/useSingleFlight'
 import {settingsCopy} from '../copy'
 import type {ProfilePanelProps} from './profileProps'
 
 /** Begins with the user's name each time it opens. */
 export function useNameDialog({apiFetch, user, onUserUpdated}: ProfilePanelProps) {
   const [text, setText] = useState<string | null>(null)
-  const {isBusy: isSaving, run} = useOneAtATime()
+  const {isBusy: isSaving, run} = useSingleFlight()
   const close = () => setText(null)
 
   async function send(name: string) {
     const {misc} = settingsCopy
     try {
       const body = JSON.stringify({name})
-      await unlessDone(
+      await writeAndVerifyOnFailure(
         apiFetch,
         async () => onUserUpdated(await apiFetch('/users/me', {method: 'PATCH', body})),
         async look => {
@@ -29,7 +29,7 @@ export function useNameDialog({apiFetch, user, onUserUpdated}: ProfilePanelProps
       )
       close()
     } catch (error) {
-      tellFailure(misc.nameSaveFailed, error, misc.tryAgain)
+      showErrorAlert(misc.nameSaveFailed, error, misc.tryAgain)
     }
   }
 

@@ -1,7 +1,7 @@
 import {useEffect, useRef, useState} from 'react'
-import {failureText, WordedError} from '@/auth/api/errors'
-import {unlessDone} from '@/auth/api/lostAnswer'
-import {getStandInPage} from '@/auth/api/providerBrowser'
+import {getUserFacingMessage, UserFacingError} from '@/auth/api/errors'
+import {writeAndVerifyOnFailure} from '@/auth/api/writeAndVerifyOnFailure'
+import {getExternalPageStubUrl} from '@/auth/api/providerBrowser'
 import {readUserProfile} from '@/auth/session/record'
 import type {ApiFetch, UserProfile} from '@/auth/types'
 import {showAlert} from '@/platform/alerts'
@@ -29,7 +29,7 @@ interface TelegramBotNeeds {
 }
 
 async function openChat(link: string) {
-  const standIn = getStandInPage('telegram-bot', link)
+  const standIn = getExternalPageStubUrl('telegram-bot', link)
   if (standIn) return links.openUrl(standIn)
   try {
     await links.openUrl(getTelegramNativeStartLink(link) ?? link)
@@ -39,19 +39,19 @@ async function openChat(link: string) {
 }
 
 export function useTelegramBot({apiFetch, settings, user, onUnlinked, actions}: TelegramBotNeeds) {
-  const {isWatching, watch, stopWatching} = useBotWatch(apiFetch)
+  const {isWatching, watch, stopWatching} = useBotConnectionPolling(apiFetch)
   const {run} = actions
   const copy = settingsCopy.integrations
 
   async function startChat() {
     const link = getTelegramStartLink(await apiFetch('/telegram/link', {method: 'POST'}))
-    if (!link) throw new WordedError(copy.telegramBotLinkError)
+    if (!link) throw new UserFacingError(copy.telegramBotLinkError)
     await openChat(link)
     watch()
   }
 
   async function unlink() {
-    await unlessDone(
+    await writeAndVerifyOnFailure(
       apiFetch,
       () => apiFetch('/auth/link/telegram-bot', {method: 'DELETE'}),
       async look => !isTelegramBotConnected(normalizeSettings(await look('/user-settings'))),
@@ -78,7 +78,7 @@ export function useTelegramBot({apiFetch, settings, user, onUnlinked, actions}: 
     isWatching,
     connect: () =>
       run('connect', startChat, error =>
-        error instanceof WordedError ? error.message : copy.telegramBotConnectError,
+        error instanceof UserFacingError ? error.message : copy.telegramBotConnectError,
       ),
     disconnect: () =>
       showAlert(copy.telegramBot, copy.telegramBotDisconnectQuestion, [
@@ -88,7 +88,7 @@ export function useTelegramBot({apiFetch, settings, user, onUnlinked, actions}: 
           style: 'destructive',
           onPress: () =>
             void run('disconnect', unlink, error =>
-              failureText(error, copy.telegramBotDisconnectError),
+              getUserFacingMessage(error, copy.telegramBotDisconnectError),
             ),
         },
       ]),
@@ -96,7 +96,7 @@ export function useTelegramBot({apiFetch, settings, user, onUnlinked, actions}: 
 }
 
 /** Asks until the user has pressed "Start" in the chat, or leaves. */
-function useBotWatch(apiFetch: ApiFetch) {
+function useBotConnectionPolling(apiFetch: ApiFetch) {
   const [isWatching, setWatching] = useState(false)
   const stop = useRef(() => {})
   useEffect(() => () => stop.current(), [])

@@ -17,18 +17,18 @@ import {preloadSettingsData} from '@/settings/settingsCache'
 import {useSettingsSheet} from '@/settings/SettingsSheetProvider'
 import {Text} from '@/ui/Text'
 import {useTheme} from '@/ui/theme/ThemeProvider'
-import {whenNeeded} from '@/ui/whenNeeded'
-import {calmColumn} from '../calmColumn'
+import {lazyComponent} from '@/ui/lazyComponent'
+import {centeredColumnStyle} from '../centeredColumnStyle'
 import {countBadge} from '../countBadge'
 import {BellIcon} from './BellIcon'
 import {bellBadgePlace, type HeaderLayout, headerLayout} from './headerLayout'
 import {useHeaderNotifications} from './useHeaderNotifications'
 
-const NotificationCenter = whenNeeded(
+const NotificationCenter = lazyComponent(
   () => import('@/notifications/NotificationCenter'),
   'NotificationCenter',
 )
-const NotificationsPopover = whenNeeded(
+const NotificationsPopover = lazyComponent(
   () => import('@/notifications/NotificationsPopover'),
   'NotificationsPopover',
 )
@@ -49,7 +49,7 @@ export function MobileHeader() {
   const {openSettings} = useSettingsSheet()
   const {list, shown, surfaces, canOpenNotification, activateNotification} =
     useHeaderNotifications()
-  useWarmSettings()
+  usePreloadSettings()
 
   const {notifications, unreadCount, isLoading, hasError, hasLoaded} = list
   const isPopoverOpen = shown.popover !== 'closed'
@@ -61,7 +61,7 @@ export function MobileHeader() {
       <View
         style={[
           styles.row,
-          calmColumn(path.slice(path.lastIndexOf('/') + 1)),
+          centeredColumnStyle(path.slice(path.lastIndexOf('/') + 1)),
           {
             height: layout.height,
             paddingHorizontal: layout.sides,
@@ -135,7 +135,7 @@ export function MobileHeader() {
 }
 
 /** The settings open with their values, because they were loaded before anybody asked. */
-function useWarmSettings() {
+function usePreloadSettings() {
   const {apiFetch, isAuthenticated, isBootstrapping, user} = useAuth()
   useEffect(() => {
     if (isAuthenticated && !isBootstrapping) void preloadSettingsData(apiFetch, user)

@@ -4,7 +4,7 @@ import {AuthContext} from '@/auth/AuthProvider'
 import type {AuthContextValue} from '@/auth/types'
 import {i18n} from '@/i18n/i18n'
 import {OnboardingProvider} from '@/onboarding/OnboardingProvider'
-import {whenUncovered} from '@/platform/heldAlerts'
+import {showOrQueueAlert} from '@/platform/alertQueue'
 import {Sheet} from '@/ui/Sheet'
 import {Text} from '@/ui/Text'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
@@ -54,7 +54,7 @@ test.each([
   ['somebody has signed out there', false, []],
 ])('nothing opens above the lock until %s', async (_case, isAuthenticated, alerts) => {
   const shown: string[] = []
-  const showAlert = (title: string) => whenUncovered(() => shown.push(title))
+  const showAlert = (title: string) => showOrQueueAlert(() => shown.push(title))
   const sheet = (
     <Sheet visible onClose={() => {}}>
       <Text>Buy milk</Text>

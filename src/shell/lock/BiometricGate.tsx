@@ -10,14 +10,14 @@ import {PinGate} from '@/auth/pin/PinGate'
 import {isPublicRoute} from '@/auth/postAuthRedirect'
 import {useFirstEntryPermissionFlow} from '@/onboarding/FirstEntryPermissionFlowProvider'
 import {useOnboarding} from '@/onboarding/OnboardingProvider'
-import {holdAlerts, releaseAlerts} from '@/platform/heldAlerts'
+import {pauseAlerts, resumeAlerts} from '@/platform/alertQueue'
 import {useSettingsSheet} from '@/settings/SettingsSheetProvider'
-import {AppCoveredContext} from '@/ui/coveredApp'
+import {AppLockedContext} from '@/ui/appLockedContext'
 import {TandeoLoader} from '@/ui/loaders/TandeoLoader'
-import {whenNeeded} from '@/ui/whenNeeded'
+import {lazyComponent} from '@/ui/lazyComponent'
 import {lockLayers} from './lockLayers'
 
-const BiometricSetupSheet = whenNeeded(
+const BiometricSetupSheet = lazyComponent(
   () => import('@/auth/lock/BiometricSetupSheet'),
   'BiometricSetupSheet',
 )
@@ -29,12 +29,12 @@ export function BiometricGate({children}: {children: ReactNode}) {
   const isCovered = !isPublic && isUnlockRequired(lock)
   // Before the effects of what lies beneath, which may have something to say.
   useLayoutEffect(() => {
-    if (isCovered) holdAlerts()
-    else releaseAlerts({areWanted: isAuthenticated})
+    if (isCovered) pauseAlerts()
+    else resumeAlerts({areWanted: isAuthenticated})
   }, [isCovered, isAuthenticated])
   return (
     <>
-      <AppCoveredContext value={isCovered}>{children}</AppCoveredContext>
+      <AppLockedContext value={isCovered}>{children}</AppLockedContext>
       {isPublic ? null : <LockLayers />}
     </>
   )

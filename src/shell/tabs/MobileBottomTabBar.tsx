@@ -7,22 +7,22 @@ import {useTranslation} from '@/i18n/i18n'
 import {useCreateFlows} from '@/onboarding/CreateFlowsProvider'
 import {OnboardingCoachmark} from '@/onboarding/OnboardingCoachmark'
 import {useOnboarding} from '@/onboarding/OnboardingProvider'
-import {useTickDeed} from '@/onboarding/useTicking'
+import {useCompleteTutorialAction} from '@/onboarding/useCompleteTutorialAction'
 import {analytics} from '@/platform/analytics/analytics'
 import {useTheme} from '@/ui/theme/ThemeProvider'
-import {whenNeeded} from '@/ui/whenNeeded'
+import {lazyComponent} from '@/ui/lazyComponent'
 import {TAB_BAR_COLORS} from './barColors'
-import {barLayout, largestLetters} from './barLayout'
+import {barLayout, maxLabelFontScale} from './barLayout'
 import {CaptureFab} from './CaptureFab'
 import {NavItem} from './NavItem'
 import {SlidingPill} from './SlidingPill'
 import {columnOf, TAB_GRID_ORDER, TAB_ITEMS} from './tabItems'
 
-const QuickCreateSheet = whenNeeded(
+const QuickCreateSheet = lazyComponent(
   () => import('@/quick-create/QuickCreateSheet'),
   'QuickCreateSheet',
 )
-const CreateJourneyModal = whenNeeded(
+const CreateJourneyModal = lazyComponent(
   () => import('@/workspaces/CreateJourneyModal'),
   'CreateJourneyModal',
 )
@@ -59,7 +59,7 @@ function FloatingBar({
   const activeRoute = state.routes[state.index]
   const activeColumn = columnOf(activeRoute?.name)
   const layout = barLayout(activeRoute?.name, windowWidth)
-  const letters = Math.min(fontScale, largestLetters(layout, windowWidth))
+  const letters = Math.min(fontScale, maxLabelFontScale(layout, windowWidth))
   const spaceBelow = Math.max(insets.bottom, 2)
 
   const cells = TAB_GRID_ORDER.map(name => {
@@ -188,7 +188,7 @@ function CaptureButton({
 }
 
 function CreateSheets() {
-  const tickDeed = useTickDeed()
+  const tickDeed = useCompleteTutorialAction()
   const flows = useCreateFlows()
   const refreshAfterEdit = useDataSelector(data => data.refreshAfterEdit)
   return (

@@ -2,12 +2,12 @@ import {Tabs} from 'expo-router'
 import {StyleSheet, View} from 'react-native'
 import {useAuth} from '@/auth/AuthProvider'
 import {useTranslation} from '@/i18n/i18n'
-import {useUnsentEdits} from '@/note-editor/kit/useUnsentEdits'
+import {useSendUnsentEdits} from '@/note-editor/kit/useSendUnsentEdits'
 import {TandeoLoader} from '@/ui/loaders/TandeoLoader'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {calmScene} from '../calmColumn'
+import {centeredSceneStyle} from '../centeredColumnStyle'
 import {MobileHeader} from '../header/MobileHeader'
-import {useLoadAhead} from '../useLoadAhead'
+import {usePreloadScreens} from '../usePreloadScreens'
 import {keepFocusAboveBar} from './keepFocusAboveBar'
 import {MobileBottomTabBar} from './MobileBottomTabBar'
 import {useBarHidden} from './useBarHidden'
@@ -26,8 +26,8 @@ function SignedInFrame() {
   const {t} = useTranslation()
   const colors = useColors()
   const hidden = useBarHidden()
-  useLoadAhead()
-  useUnsentEdits()
+  usePreloadScreens()
+  useSendUnsentEdits()
   return (
     <View style={[styles.fill, {backgroundColor: colors.background}]}>
       <MobileHeader />
@@ -35,7 +35,7 @@ function SignedInFrame() {
         <Tabs
           screenOptions={({route}) => ({
             headerShown: false,
-            sceneStyle: [{backgroundColor: colors.background}, calmScene(route.name)],
+            sceneStyle: [{backgroundColor: colors.background}, centeredSceneStyle(route.name)],
           })}
           tabBar={navigator => <MobileBottomTabBar {...navigator} hidden={hidden} />}
         >

@@ -80,7 +80,7 @@ export const BAR_LAYOUTS = {phone, tablet, wide}
 const LONGEST_NAME = 5.6
 
 /** How far letters grow where somebody wants large ones: all alike, and no name touches the next one. */
-export function largestLetters(layout: BarLayout, windowWidth: number): number {
+export function maxLabelFontScale(layout: BarLayout, windowWidth: number): number {
   const {sideInset, maxWidth, panelSides, label} = layout
   const grid = Math.min(windowWidth - 2 * sideInset, maxWidth) - 2 * panelSides
   return Math.max(1, grid / TAB_COLUMNS / (LONGEST_NAME * label.fontSize))

@@ -2,16 +2,16 @@ import {use, useEffect} from 'react'
 import {View} from 'react-native'
 import {AgentExecutionFooter} from '@/agents/runs/RunProgressFooter'
 import {useDataSelector} from '@/data/context'
-import {isRunShown, summarizedRun} from './cardFacts'
-import {CardHostContext} from './cardHost'
+import {isRunShown, getFallbackTaskRun} from './taskCardDetails'
+import {TaskCardOverlayContext} from './taskCardOverlays'
 import type {TaskListCardProps} from './cardProps'
 import {useCardStyles} from './cardStyles'
-import {CardRunSheet} from './layers'
+import {CardRunSheet} from './lazyCardOverlays'
 
 /** How far an agent has got with the task. */
 export function AgentRunStrip({runId, card}: {runId: string; card: TaskListCardProps}) {
   const styles = useCardStyles()
-  const host = use(CardHostContext)!
+  const host = use(TaskCardOverlayContext)!
   const storedRun = useDataSelector(data => data.taskRunsById[runId])
   const hydrateTaskRun = useDataSelector(data => data.hydrateTaskRun)
   useEffect(() => {
@@ -19,7 +19,7 @@ export function AgentRunStrip({runId, card}: {runId: string; card: TaskListCardP
     if (host.isNewRun(runId)) hydrateTaskRun(runId).catch(() => {})
   }, [host, runId, hydrateTaskRun])
 
-  const run = storedRun ?? summarizedRun(card.task)
+  const run = storedRun ?? getFallbackTaskRun(card.task)
   if (!run || !isRunShown(run)) return null
   return (
     <View style={styles.strip}>

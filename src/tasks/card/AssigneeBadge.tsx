@@ -7,10 +7,10 @@ import {assignmentCopy} from '@/people/assignmentCopy'
 import {TaskAssigneeAddIcon, TaskAssigneeAvatar} from '@/people/TaskAssigneeAvatar'
 import {tasksScreenCopy} from '../copy'
 import {PickerButton} from './CardAside'
-import {getAssignee, getAssigneeAgentId, getAssigneeId} from './cardFacts'
+import {getAssignee, getAssigneeAgentId, getAssigneeId} from './taskCardDetails'
 import type {TaskListCardProps} from './cardProps'
 import {useCardStyles} from './cardStyles'
-import {AssigneeLayer} from './layers'
+import {CardAssigneePopover} from './lazyCardOverlays'
 import {useAssigneeAgent} from './useAssigneeAgent'
 
 interface AssigneeBadgeProps {
@@ -49,7 +49,7 @@ export function AssigneeBadge({card, project, isButton}: AssigneeBadgeProps) {
     picture = <TaskAssigneeAvatar key={assigneeId} user={person} fallback={assigneeId} size={28} />
   }
   return isButton ? (
-    <PickerButton card={card} layer={AssigneeLayer} label={label} style={styles.badge}>
+    <PickerButton card={card} layer={CardAssigneePopover} label={label} style={styles.badge}>
       {picture}
     </PickerButton>
   ) : (

@@ -7,8 +7,8 @@ import {Pressable, type StyleProp, View, type ViewStyle} from 'react-native'
 import type {Workspace} from '@/data/types'
 import {safeDate} from '@/i18n/dates'
 import {measureAnchor} from '@/ui/measureAnchor'
-import {useRoomyRows} from '@/ui/rows/useRoomyRows'
-import {ShortText} from '@/ui/ShortText'
+import {useIsWideScreen} from '@/ui/rows/useIsWideScreen'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useTaskCompletionColors} from '@/ui/theme/ThemeProvider'
@@ -17,11 +17,11 @@ import {getTaskOverdueCardLabel} from '../cardLabels'
 import {tasksScreenCopy} from '../copy'
 import {getTimeText} from '../dateTexts'
 import {getTaskDate, isTaskOverdue} from '../listLogic'
-import {getCardDayLabel, hasCardTime} from './cardFacts'
-import {CardHostContext, type LayerProps} from './cardHost'
+import {getCardDayLabel, hasCardTime} from './taskCardDetails'
+import {TaskCardOverlayContext, type TaskCardOverlayProps} from './taskCardOverlays'
 import type {TaskListCardProps} from './cardProps'
 import {useCardStyles} from './cardStyles'
-import {DateLayer, WorkspaceLayer} from './layers'
+import {CardDatePopover, CardWorkspacePopover} from './lazyCardOverlays'
 
 interface CardAsideProps {
   card: TaskListCardProps
@@ -46,8 +46,8 @@ export function CardAside({
   const styles = useCardStyles()
   const colors = useColors()
   const isLarge = useLargeText()
-  const isRoomy = useRoomyRows()
-  const pickProject = {card, layer: WorkspaceLayer, disabled: !isEditable}
+  const isRoomy = useIsWideScreen()
+  const pickProject = {card, layer: CardWorkspacePopover, disabled: !isEditable}
   const isOverdue = !isCompleted && isTaskOverdue(task, new Date(now))
   // How late it is says more than the hour.
   const showsTime = !isCompleted && !isOverdue && hasCardTime(task)
@@ -102,7 +102,7 @@ function ProjectButton({project, ...button}: ProjectButtonProps) {
   const styles = useCardStyles()
   const {muted, cream} = useColors()
   const isLarge = useLargeText()
-  const isRoomy = useRoomyRows()
+  const isRoomy = useIsWideScreen()
   const {color = muted, bgColor = cream} = useProjectColors(project)
   return (
     <PickerButton
@@ -115,16 +115,16 @@ function ProjectButton({project, ...button}: ProjectButtonProps) {
       ]}
     >
       <View style={[styles.projectDot, {backgroundColor: color}]} />
-      <ShortText numberOfLines={1} style={[styles.projectName, {color}]}>
+      <TruncatedText numberOfLines={1} style={[styles.projectName, {color}]}>
         {project.name}
-      </ShortText>
+      </TruncatedText>
     </PickerButton>
   )
 }
 
 interface PickerButtonProps {
   card: TaskListCardProps
-  layer: ComponentType<LayerProps>
+  layer: ComponentType<TaskCardOverlayProps>
   label: string
   disabled?: boolean
   style: StyleProp<ViewStyle>
@@ -132,7 +132,7 @@ interface PickerButtonProps {
 }
 
 export function PickerButton({card, layer, label, disabled, style, children}: PickerButtonProps) {
-  const host = use(CardHostContext)!
+  const host = use(TaskCardOverlayContext)!
   const button = useRef<ComponentRef<typeof View>>(null)
   return (
     <Pressable
@@ -170,7 +170,7 @@ function DateButton({card, now, isOverdue, showsTime, disabled}: DateButtonProps
   return (
     <PickerButton
       card={card}
-      layer={DateLayer}
+      layer={CardDatePopover}
       label={day ? `${pickDate}: ${[day, time].filter(Boolean).join(' ')}` : pickDate}
       disabled={disabled}
       style={[

@@ -1,27 +1,27 @@
 import Check from 'lucide-react-native/icons/check'
 import {useEffect, useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {tellFailure} from '@/auth/api/tellFailure'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
-import {projectOf, workspaceIdOf} from '@/data/model/projectOf'
+import {findRecordWorkspace, workspaceIdOf} from '@/data/model/recordWorkspace'
 import type {AiAgent} from '@/data/types'
 import {DatePickerPopover} from '@/editors/datePicker/DatePickerPopover'
 import {WorkspacesPopover} from '@/editors/pickers/WorkspacesPopover'
 import {assignmentCopy} from '@/people/assignmentCopy'
 import {TaskAssigneePopover} from '@/people/TaskAssigneePopover'
-import {chosenButton} from '@/ui/chosenButton'
+import {selectedButtonProps} from '@/ui/selectedButtonProps'
 import {pickerCard} from '@/ui/pickerCard'
 import {Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {TASK_CARD_PRIORITY_COLORS, TASK_POPOVER_SIZES, TASK_ROW_PRIORITIES} from '../constants'
 import {tasksScreenCopy} from '../copy'
 import {getTaskDate} from '../listLogic'
-import {getAssigneeAgentId, getAssigneeId, hasCardTime} from './cardFacts'
-import type {LayerProps} from './cardHost'
+import {getAssigneeAgentId, getAssigneeId, hasCardTime} from './taskCardDetails'
+import type {TaskCardOverlayProps} from './taskCardOverlays'
 import {CardPopover} from './CardPopover'
 
-export function DateLayer({card, anchor, onClose}: LayerProps) {
+export function CardDatePopover({card, anchor, onClose}: TaskCardOverlayProps) {
   const {task, onUpdateTaskDate} = card
   const [now] = useState(() => new Date())
   return (
@@ -46,7 +46,7 @@ export function DateLayer({card, anchor, onClose}: LayerProps) {
   )
 }
 
-export function PriorityLayer({card, anchor, onClose}: LayerProps) {
+export function CardPriorityPopover({card, anchor, onClose}: TaskCardOverlayProps) {
   const {task, onUpdateTaskPriority} = card
   const frame = useThemedStyles(pickerCard)
   const colors = useColors()
@@ -67,7 +67,7 @@ export function PriorityLayer({card, anchor, onClose}: LayerProps) {
             <Pressable
               key={priority}
               accessibilityRole="button"
-              {...chosenButton(isChosen)}
+              {...selectedButtonProps(isChosen)}
               onPress={() => {
                 onUpdateTaskPriority(task, priority)
                 onClose()
@@ -87,7 +87,7 @@ export function PriorityLayer({card, anchor, onClose}: LayerProps) {
   )
 }
 
-export function WorkspaceLayer({card, anchor, onClose}: LayerProps) {
+export function CardWorkspacePopover({card, anchor, onClose}: TaskCardOverlayProps) {
   const {task, workspaces, onUpdateTaskWorkspace} = card
   return (
     <CardPopover
@@ -109,13 +109,13 @@ export function WorkspaceLayer({card, anchor, onClose}: LayerProps) {
   )
 }
 
-export function AssigneeLayer({card, anchor, onClose}: LayerProps) {
+export function CardAssigneePopover({card, anchor, onClose}: TaskCardOverlayProps) {
   const {task, workspaces, onUpdateTaskAssignee} = card
   const agents = useDataSelector(data => data.aiAgents)
   const updateTask = useDataSelector(data => data.updateTask)
   const assignTaskAgent = useDataSelector(data => data.assignTaskAgent)
   const currentUserId = useAuth().user?.id
-  const project = projectOf(task, workspaces)
+  const project = findRecordWorkspace(task, workspaces)
   const canChoose = agents.length > 0 && onUpdateTaskAssignee !== undefined
   useEffect(() => {
     if (!canChoose) onClose()
@@ -129,7 +129,7 @@ export function AssigneeLayer({card, anchor, onClose}: LayerProps) {
       const own = task.isVirtual ? await updateTask({id, title}) : task
       await assignTaskAgent(own.id, agent.id)
     } catch (error) {
-      tellFailure(assignmentCopy.assignFailed, error)
+      showErrorAlert(assignmentCopy.assignFailed, error)
     }
   }
   return (

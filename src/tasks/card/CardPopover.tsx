@@ -4,7 +4,7 @@ import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {AnchoredCard, type CardSize} from '@/ui/AnchoredCard'
 import type {AnchorRect} from '@/ui/measureAnchor'
 import {ModalWindow} from '@/ui/ModalWindow'
-import {useBorrowedFocus} from '@/ui/useBorrowedFocus'
+import {useModalFocus} from '@/ui/useModalFocus'
 import {getAnchoredPopoverStyle} from '../anchoredPopover'
 import {POPOVER_SCREEN_MARGIN} from '../constants'
 
@@ -64,7 +64,7 @@ function PopoverWindow({
       maxHeight: windowHeight - insets.bottom - POPOVER_SCREEN_MARGIN - top,
     }
   }
-  const popoverWindow = useBorrowedFocus()
+  const popoverWindow = useModalFocus()
   return (
     <View ref={popoverWindow} tabIndex={-1} style={styles.window}>
       <AnchoredCard place={place} closeLabel={closeLabel} onClose={onClose}>

@@ -1,15 +1,15 @@
 import {useDataSelector} from '@/data/context'
-import {workspaceIdOf} from '@/data/model/projectOf'
+import {workspaceIdOf} from '@/data/model/recordWorkspace'
 import {TaskRunSheet} from '../TaskRunSheet'
 import {useAssigneeAgent} from './useAssigneeAgent'
-import {findAgent, getCardRunId, summarizedRun} from './cardFacts'
-import type {LayerProps} from './cardHost'
+import {findAgent, getCardRunId, getFallbackTaskRun} from './taskCardDetails'
+import type {TaskCardOverlayProps} from './taskCardOverlays'
 
 /** An agent's run on the row's task, as far as it has got. */
-export function CardRunSheet({card: {task}, onClose}: LayerProps) {
+export function CardRunSheet({card: {task}, onClose}: TaskCardOverlayProps) {
   const runId = getCardRunId(task)
   const storedRun = useDataSelector(data => (runId === null ? undefined : data.taskRunsById[runId]))
-  const run = storedRun ?? summarizedRun(task)
+  const run = storedRun ?? getFallbackTaskRun(task)
   const assignedAgent = useAssigneeAgent(task)
   const runAgent = useDataSelector(data =>
     findAgent(data, workspaceIdOf(task), run?.agentId ?? null),

@@ -3,10 +3,10 @@ import {useDataSelector} from '@/data/context'
 import {toTaskChange} from '@/editors/task/taskChange'
 import {TaskEditorSheet} from '@/editors/task/TaskEditorSheet'
 import {TaskSubtasksSheet} from '../TaskSubtasksSheet'
-import type {LayerProps} from './cardHost'
+import type {TaskCardOverlayProps} from './taskCardOverlays'
 import type {TaskListCardProps} from './cardProps'
 
-interface CardSubtasksProps extends LayerProps {
+interface CardSubtasksProps extends TaskCardOverlayProps {
   renderCard: (card: TaskListCardProps) => ReactNode
 }
 

@@ -6,7 +6,7 @@ import {Pressable, View, type ViewProps} from 'react-native'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {tasksScreenCopy} from '../copy'
-import type {CardMetaItem} from './cardFacts'
+import type {CardMetaItem} from './taskCardDetails'
 import {useCardStyles} from './cardStyles'
 
 const META_ICONS = {duration: Clock, reminder: Bell, repeat: Repeat, subtasks: List}

@@ -1,5 +1,5 @@
 import {act, fireEvent, render, screen} from '@testing-library/react-native'
-import {WordedError} from '@/auth/api/errors'
+import {UserFacingError} from '@/auth/api/errors'
 import {AuthContext} from '@/auth/AuthProvider'
 import type {AuthContextValue} from '@/auth/types'
 import {DataContext, type DataContextValue} from '@/data/context'
@@ -35,7 +35,7 @@ const data = {
   loadAiAgents: async () => [],
   hydrateTaskRun: async () => null,
   assignTaskAgent: async () => {
-    throw new WordedError('Scout is on holiday')
+    throw new UserFacingError('Scout is on holiday')
   },
 } as unknown as DataContextValue
 const store = {get: () => data, subscribe: () => () => {}}

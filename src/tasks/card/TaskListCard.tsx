@@ -3,29 +3,29 @@ import {View} from 'react-native'
 import {HelpExecutionFooter} from '@/agents/runs/RunProgressFooter'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
-import {projectOf} from '@/data/model/projectOf'
+import {findRecordWorkspace} from '@/data/model/recordWorkspace'
 import {useTaskCardNow} from '@/i18n/minuteClock'
 import type {AnchorRect} from '@/ui/measureAnchor'
-import {namedGroup} from '@/ui/namedGroup'
+import {labeledGroupProps} from '@/ui/labeledGroupProps'
 import {useRowFocus} from '@/ui/rows/rowFocus'
 import {useRowSwipe} from '@/ui/rows/useRowSwipe'
 import {useLargeText} from '@/ui/useLargeText'
-import {useTickBurst} from '@/ui/useTickBurst'
+import {useTaskCompletionAnimation} from '@/ui/useTaskCompletionAnimation'
 import {tasksScreenCopy} from '../copy'
 import {isTaskCompleted} from '../listLogic'
 import {TaskSwipeableRow} from '../TaskSwipeableRow'
 import {AgentRunStrip} from './AgentRunStrip'
 import {AssigneeBadge} from './AssigneeBadge'
 import {CardAside} from './CardAside'
-import {CardCheck, SuggestionCheck} from './CardCheck'
-import {getCardMeta, getCardRunId, isAssigneeShown} from './cardFacts'
-import {CardHostContext, type LayerProps} from './cardHost'
+import {CardCheckbox, SuggestionCheckbox} from './CardCheckbox'
+import {getCardMeta, getCardRunId, isAssigneeShown} from './taskCardDetails'
+import {TaskCardOverlayContext, type TaskCardOverlayProps} from './taskCardOverlays'
 import type {TaskListCardProps} from './cardProps'
 import {useCardStyles} from './cardStyles'
 import {CardSyncBadge} from './CardSyncBadge'
 import {type CardAction, CardTitle} from './CardTitle'
-import {CardSubtasks, PriorityLayer} from './layers'
-import {TaskCardHost} from './TaskCardHost'
+import {CardSubtasks, CardPriorityPopover} from './lazyCardOverlays'
+import {TaskCardOverlayProvider} from './TaskCardOverlayProvider'
 
 export type {TaskListCardProps} from './cardProps'
 
@@ -35,30 +35,34 @@ export type {TaskListCardProps} from './cardProps'
  */
 export const TaskListCard = memo(function TaskListCard(props: TaskListCardProps) {
   const row = <Row {...props} />
-  return use(CardHostContext) ? row : <TaskCardHost card={props}>{row}</TaskCardHost>
+  return use(TaskCardOverlayContext) ? (
+    row
+  ) : (
+    <TaskCardOverlayProvider card={props}>{row}</TaskCardOverlayProvider>
+  )
 })
 
-const SubtasksLayer = (props: LayerProps) => (
+const SubtasksLayer = (props: TaskCardOverlayProps) => (
   <CardSubtasks {...props} renderCard={card => <TaskListCard key={card.task.id} {...card} />} />
 )
 
 function Row(props: TaskListCardProps) {
   const {task, onHelpTask} = props
   const {readOnly = false, deleteOnly = false, showSubtasksSwipeAction = true} = props
-  const host = use(CardHostContext)!
+  const host = use(TaskCardOverlayContext)!
   const swipe = useRowSwipe(task.id)
 
   const isSuggestion = props.variant === 'aiSuggestion'
   const isEditable = !readOnly && !deleteOnly
   const isCompleted = isTaskCompleted(task)
-  const burst = useTickBurst(isCompleted, () => props.onToggleTask(task), task.id)
+  const burst = useTaskCompletionAnimation(isCompleted, () => props.onToggleTask(task), task.id)
   const toggle = () => {
     if (!isEditable) return
     if (!isCompleted) host.close()
     burst.press()
   }
   const remove = () => props.onDeleteTask(task.id)
-  const openPriority = (anchor: AnchorRect | null) => host.open(PriorityLayer, props, anchor)
+  const openPriority = (anchor: AnchorRect | null) => host.open(CardPriorityPopover, props, anchor)
   const help = onHelpTask && !task.isVirtual ? () => onHelpTask(task) : undefined
   const openSubtasks =
     showSubtasksSwipeAction && !task.isVirtual ? () => host.open(SubtasksLayer, props) : undefined
@@ -81,10 +85,10 @@ function Row(props: TaskListCardProps) {
       actions={isSuggestion && !deleteOnly ? [] : actions}
     />
   )
-  if (isSuggestion && !deleteOnly) return <View {...namedGroup(task.title)}>{face}</View>
+  if (isSuggestion && !deleteOnly) return <View {...labeledGroupProps(task.title)}>{face}</View>
   return (
     <TaskSwipeableRow
-      key={swipe.life}
+      key={swipe.resetKey}
       title={task.title}
       completed={isCompleted}
       deleteOnly={deleteOnly}
@@ -135,7 +139,7 @@ function Face({
   const isSelectable =
     isSuggestion && aiSuggestionSelected !== undefined && onToggleAiSuggestion !== undefined
   const isCompleted = !isSelectable && isTaskCompleted(task)
-  const project = projectOf(task, card.workspaces)
+  const project = findRecordWorkspace(task, card.workspaces)
   const meta = isCompleted ? [] : getCardMeta(task, now)
   const isCompact =
     meta.every(({kind}) => kind === 'subtasks') && (!showWorkspace || project === null)
@@ -153,13 +157,13 @@ function Face({
     >
       <View style={[styles.main, isLarge && styles.largeMain]}>
         {isSelectable ? (
-          <SuggestionCheck
+          <SuggestionCheckbox
             task={task}
             isSelected={aiSuggestionSelected}
             onToggle={onToggleAiSuggestion}
           />
         ) : (
-          <CardCheck
+          <CardCheckbox
             task={task}
             isSquare={isSuggestion}
             isCompleted={isCompleted}

@@ -1,8 +1,8 @@
 import {useEffect} from 'react'
 import {useDataSelector} from '@/data/context'
-import {workspaceIdOf} from '@/data/model/projectOf'
+import {workspaceIdOf} from '@/data/model/recordWorkspace'
 import type {AiAgent, Task} from '@/data/types'
-import {findAgent, getAssigneeAgentId} from './cardFacts'
+import {findAgent, getAssigneeAgentId} from './taskCardDetails'
 
 /** What the task doesn't bring along is looked up, and read with its project's agents where needed. */
 export function useAssigneeAgent(task: Task): AiAgent | null {

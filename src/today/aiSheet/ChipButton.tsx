@@ -1,6 +1,6 @@
 import type {LucideIcon} from 'lucide-react-native'
 import {Pressable, StyleSheet} from 'react-native'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 
@@ -26,12 +26,12 @@ export function ChipButton({label, icon: Icon, active, color, onPress}: ChipButt
       style={({pressed}) => [themed.chip, active && themed.active, pressed && {opacity: 0.72}]}
     >
       {Icon && <Icon size={14} color={colors.muted} />}
-      <ShortText
+      <TruncatedText
         numberOfLines={1}
         style={[themed.label, active && {color: color ?? colors.ink, fontWeight: '600'}]}
       >
         {label}
-      </ShortText>
+      </TruncatedText>
     </Pressable>
   )
 }

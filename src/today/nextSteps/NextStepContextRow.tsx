@@ -1,6 +1,6 @@
 import Check from 'lucide-react-native/icons/check'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {colorToRgba} from '../colorToRgba'
@@ -38,13 +38,13 @@ export function NextStepContextRow({
     >
       <View style={[styles.dot, {backgroundColor: tint(1)}]} />
       <View style={styles.words}>
-        <ShortText numberOfLines={1} style={themed.title}>
+        <TruncatedText numberOfLines={1} style={themed.title}>
           {title}
-        </ShortText>
+        </TruncatedText>
         {Boolean(description) && (
-          <ShortText numberOfLines={1} style={themed.description}>
+          <TruncatedText numberOfLines={1} style={themed.description}>
             {description}
-          </ShortText>
+          </TruncatedText>
         )}
       </View>
       {selected && <Check size={18} color={colors.ink} />}

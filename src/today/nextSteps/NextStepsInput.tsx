@@ -2,9 +2,9 @@ import {StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {AiSheetCard} from '../aiSheet/AiSheetCard'
-import {WishesField} from '../aiSheet/WishesField'
+import {UserContextField} from '../aiSheet/UserContextField'
 import {todayAiCopy} from '../aiCopy'
-import type {FinderState, StepFinder} from './finder'
+import type {NextStepsFinderState, NextStepsFinder} from './nextStepsFinder'
 import {NextStepContextRow} from './NextStepContextRow'
 import {ALL_WORKSPACES} from './steps'
 
@@ -12,8 +12,8 @@ const ALL_COLOR = '#B99062'
 const PROJECT_COLOR = '#C8752A'
 
 interface NextStepsInputProps {
-  finder: StepFinder
-  state: FinderState
+  finder: NextStepsFinder
+  state: NextStepsFinderState
   workspaces: readonly Workspace[]
 }
 
@@ -43,13 +43,13 @@ export function NextStepsInput({finder, state, workspaces}: NextStepsInputProps)
           />
         ))}
       </View>
-      <WishesField
+      <UserContextField
         heading={texts.considerHeading}
         placeholder={texts.contextPlaceholder}
         value={state.contextText}
         onChangeText={finder.setContextText}
         chips={nextStepsChips.map(label => ({label}))}
-        onAddWish={finder.addWish}
+        onAddWish={finder.addToUserContext}
       />
       <PrimaryButton
         small

@@ -1,19 +1,24 @@
 import RotateCw from 'lucide-react-native/icons/rotate-cw'
 import {StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
-import {TaskCardHost} from '@/tasks/card/TaskCardHost'
+import {TaskCardOverlayProvider} from '@/tasks/card/TaskCardOverlayProvider'
 import {TaskListCard} from '@/tasks/card/TaskListCard'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {todayAiCopy} from '../aiCopy'
-import {chosenWorkspace, type FinderState, selectedSteps, type StepFinder} from './finder'
+import {
+  chosenWorkspace,
+  type NextStepsFinderState,
+  selectedSteps,
+  type NextStepsFinder,
+} from './nextStepsFinder'
 import {NextStepActionButton} from './NextStepActionButton'
 import {toSuggestedTask} from './steps'
 
 interface NextStepsResultProps {
-  finder: StepFinder
-  state: FinderState
+  finder: NextStepsFinder
+  state: NextStepsFinderState
   workspaces: readonly Workspace[]
 }
 
@@ -44,7 +49,7 @@ export function NextStepsResult({finder, state, workspaces}: NextStepsResultProp
         </Text>
         <Text style={themed.count}>{texts.selectedOf(selectedCount, steps.length)}</Text>
       </View>
-      <TaskCardHost>
+      <TaskCardOverlayProvider>
         <View style={styles.steps}>
           {steps.map(step => (
             <TaskListCard
@@ -57,7 +62,7 @@ export function NextStepsResult({finder, state, workspaces}: NextStepsResultProp
             />
           ))}
         </View>
-      </TaskCardHost>
+      </TaskCardOverlayProvider>
       <View style={styles.buttons}>
         <NextStepActionButton
           primary

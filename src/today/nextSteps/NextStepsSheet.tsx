@@ -10,17 +10,17 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {todayAiCopy} from '../aiCopy'
 import {AiSheet} from '../aiSheet/AiSheet'
 import {AiSheetCard} from '../aiSheet/AiSheetCard'
-import {chosenWorkspace, type FinderState} from './finder'
+import {chosenWorkspace, type NextStepsFinderState} from './nextStepsFinder'
 import {NextStepsInput} from './NextStepsInput'
 import {NextStepsResult} from './NextStepsResult'
 import type {NextStepsSheetProps} from './sheetProps'
-import {useStepFinder} from './useStepFinder'
+import {useNextStepsFinder} from './useNextStepsFinder'
 
 /** The AI suggests what to do next in the user's projects; the chosen steps become tasks. */
 export function NextStepsSheet(props: NextStepsSheetProps) {
   const {visible, workspaces, onClose} = props
   const colors = useColors()
-  const {finder, state} = useStepFinder(props)
+  const {finder, state} = useNextStepsFinder(props)
   const {phase, added} = state
   const texts = todayAiCopy.nextSteps
   return (
@@ -71,7 +71,7 @@ export function NextStepsSheet(props: NextStepsSheetProps) {
   )
 }
 
-function addedText({target, count, workspace}: NonNullable<FinderState['added']>) {
+function addedText({target, count, workspace}: NonNullable<NextStepsFinderState['added']>) {
   const {addedToToday, addedToProject} = todayAiCopy.nextSteps
   const text = target === 'today' ? addedToToday(count) : addedToProject(count)
   return workspace ? `${text} · ${workspace.name}` : text

@@ -4,7 +4,7 @@ import {
   normalizeNextStepsResponse,
   toNewTask,
   toSuggestedTask,
-  withWish,
+  appendToUserContextOnce,
 } from './steps'
 
 const home = {id: 'home', name: 'Home'} as Workspace
@@ -81,5 +81,5 @@ test.each([
   ['Sales  ', 'Sales; I have 15 minutes'],
   ['I have 15 minutes', 'I have 15 minutes'],
 ])('a chip after "%s" gives "%s"', (text, expected) => {
-  expect(withWish(text, 'I have 15 minutes')).toBe(expected)
+  expect(appendToUserContextOnce(text, 'I have 15 minutes')).toBe(expected)
 })

@@ -3,7 +3,7 @@ import {isRecord} from '@/auth/api/errors'
 import {plainText, textOrNull} from '@/data/replyFields'
 import {type Task, TaskPriority, TaskStatus, type Workspace} from '@/data/types'
 import {startOfDay} from '@/i18n/dates'
-import {joinWishes} from '../aiSheet/joinWishes'
+import {appendToUserContext} from '../aiSheet/appendToUserContext'
 
 export interface NextStep {
   id: string
@@ -128,5 +128,5 @@ export function toSuggestedTask(
 }
 
 /** A chip adds its wish to what was typed, once. */
-export const withWish = (text: string, wish: string): string =>
-  text.includes(wish) ? text : joinWishes(text, wish)
+export const appendToUserContextOnce = (text: string, wish: string): string =>
+  text.includes(wish) ? text : appendToUserContext(text, wish)

@@ -8,7 +8,7 @@ import Target from 'lucide-react-native/icons/target'
 import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
@@ -16,7 +16,7 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {ChipButton} from '../aiSheet/ChipButton'
 import {todayAiCopy} from '../aiCopy'
 import {todayCopy} from '../copy'
-import {WishesField} from '../aiSheet/WishesField'
+import {UserContextField} from '../aiSheet/UserContextField'
 import {getPlanModeTexts, PLAN_MODES, type PlanMode} from './modes'
 import type {Planner, PlannerState} from './planner'
 
@@ -95,13 +95,13 @@ export function PlanConfig({planner, state, workspaces}: PlanConfigProps) {
         </View>
       )}
 
-      <WishesField
+      <UserContextField
         heading={planSheet.considerHeading}
         placeholder={planSheet.contextPlaceholder}
         value={state.context}
         onChangeText={planner.setContext}
         chips={planChips.map((label, place) => ({label, icon: CHIP_ICONS[place] ?? Target}))}
-        onAddWish={planner.addWish}
+        onAddWish={planner.addToUserContext}
       />
 
       <View style={styles.footer}>
@@ -155,13 +155,13 @@ function ModeCard({mode, isCurrent, onPress}: ModeCardProps) {
     >
       <View style={styles.modeHead}>
         <Icon size={18} color={colors[tone]} style={styles.modeIcon} />
-        <ShortText numberOfLines={2} style={themed.modeTitle}>
+        <TruncatedText numberOfLines={2} style={themed.modeTitle}>
           {title}
-        </ShortText>
+        </TruncatedText>
       </View>
-      <ShortText numberOfLines={2} style={themed.modeText}>
+      <TruncatedText numberOfLines={2} style={themed.modeText}>
         {description}
-      </ShortText>
+      </TruncatedText>
     </Pressable>
   )
 }

@@ -5,7 +5,7 @@ import type {Workspace} from '@/data/types'
 import {formatDate} from '@/i18n/dates'
 import {useToday} from '@/i18n/useToday'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -62,9 +62,9 @@ export function PlanPreview({planner, state, variant, workspaces}: PlanPreviewPr
             </Text>
             {moved.map((entry, place) => (
               <View key={place} style={styles.movedTask}>
-                <ShortText numberOfLines={1} style={themed.movedTitle}>
+                <TruncatedText numberOfLines={1} style={themed.movedTitle}>
                   {getMovedTaskTitle(entry)}
-                </ShortText>
+                </TruncatedText>
                 <ChevronDown size={16} color={colors.faint} />
               </View>
             ))}

@@ -1,5 +1,5 @@
 import {StyleSheet, View} from 'react-native'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -37,13 +37,13 @@ function PlanTaskSection({title, tone, entries}: PlanTaskSectionProps) {
         <View key={`${place} ${id}`} style={styles.entry}>
           <View style={[styles.dot, themed[tone]]} />
           <View style={styles.words}>
-            <ShortText numberOfLines={2} style={themed.task}>
+            <TruncatedText numberOfLines={2} style={themed.task}>
               {task}
-            </ShortText>
+            </TruncatedText>
             {reason && (
-              <ShortText numberOfLines={2} style={themed.reason}>
+              <TruncatedText numberOfLines={2} style={themed.reason}>
                 {reason}
-              </ShortText>
+              </TruncatedText>
             )}
           </View>
         </View>

@@ -46,7 +46,7 @@ export function TodayPlanSheet(props: TodayPlanSheetProps) {
         />
       )}
       {step === 'outdated' && (
-        <PlanOutdatedState error={error} onRebuild={() => void planner.dropOutdated()} />
+        <PlanOutdatedState error={error} onRebuild={() => void planner.discardOutdatedDraft()} />
       )}
       {variant && (
         <PlanPreview planner={planner} state={state} variant={variant} workspaces={workspaces} />

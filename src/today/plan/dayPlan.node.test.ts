@@ -1,4 +1,4 @@
-import {ApiError, WordedError} from '@/auth/api/errors'
+import {ApiError, UserFacingError} from '@/auth/api/errors'
 import type {Task} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {
@@ -153,7 +153,7 @@ test.each([
     refused(500, {message: 'relation "plans" missing'}),
     'Could not build the plan. Try again.',
   ],
-  ['our own words', new WordedError('No plan came back'), 'No plan came back'],
+  ['our own words', new UserFacingError('No plan came back'), 'No plan came back'],
   ['a bug', new TypeError('x is not a function'), 'Could not build the plan. Try again.'],
   ['nothing at all', undefined, 'Could not build the plan. Try again.'],
 ])('%s is told in words', (_situation, error, text) => {

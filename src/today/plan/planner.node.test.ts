@@ -1,7 +1,7 @@
 import {ApiError} from '@/auth/api/errors'
 import type {ApiFetchOptions} from '@/auth/types'
 import {i18n} from '@/i18n/i18n'
-import {createVirtualClock, settle} from '../../../testing/virtualClock'
+import {createVirtualClock, flushPromises} from '../../../testing/virtualClock'
 import {createPlanner, PLAN_GENERATE_TIMEOUT_MS, type PlannerOptions, shownVariant} from './planner'
 
 beforeAll(() => i18n.setLanguage('en'))
@@ -54,7 +54,7 @@ function createWorld(change: Partial<PlannerOptions> = {}) {
 async function withDraft(reply: unknown = {plans: [planNamed('Calm day')]}) {
   const world = createWorld()
   void world.planner.generatePlan()
-  await settle()
+  await flushPromises()
   world.requests[0]!.answer(reply)
   await world.clock.advance(900)
   return world
@@ -68,9 +68,9 @@ test('a plan is built, found again after a restart, and applied', async () => {
   planner.setWorkspace('home')
   planner.setMode('catch_up')
   planner.setContext(' Slowly ')
-  planner.addWish('No calls')
+  planner.addToUserContext('No calls')
   void planner.generatePlan()
-  await settle()
+  await flushPromises()
   expect(requests[0]).toMatchObject({
     path: '/ai-plan/generate',
     body: {
@@ -94,7 +94,7 @@ test('a plan is built, found again after a restart, and applied', async () => {
   expect(next.get()).toMatchObject({step: 'preview', mode: 'balanced'})
   void next.applyPlan()
   void next.applyPlan()
-  await settle()
+  await flushPromises()
   expect(requests).toHaveLength(2)
   expect(requests[1]).toMatchObject({
     path: '/ai-plan',
@@ -105,7 +105,7 @@ test('a plan is built, found again after a restart, and applied', async () => {
     },
   })
   requests[1]!.answer({headline: 'A'})
-  await settle()
+  await flushPromises()
   expect(calls).toEqual(['applied A', 'closed'])
   expect(values.size).toBe(0)
 })
@@ -113,10 +113,10 @@ test('a plan is built, found again after a restart, and applied', async () => {
 test('only the latest plan that was asked for is shown', async () => {
   const {planner, clock, requests} = createWorld()
   void planner.generatePlan()
-  await settle()
+  await flushPromises()
   planner.cancelGeneration()
   void planner.generatePlan()
-  await settle()
+  await flushPromises()
   requests[1]!.answer(planNamed('Second'))
   await clock.advance(2000)
   requests[0]!.refuse(new Error('late'))
@@ -164,9 +164,9 @@ test.each([
 test('a plan that could not be applied is still there', async () => {
   const {planner, requests, calls} = await withDraft()
   void planner.applyPlan()
-  await settle()
+  await flushPromises()
   requests[1]!.refuse(new ApiError(500, 'boom', {message: 'boom'}))
-  await settle()
+  await flushPromises()
   expect(planner.get()).toMatchObject({
     step: 'error',
     error: 'Could not apply the plan. Try again.',
@@ -183,14 +183,14 @@ test('a device that keeps nothing fails neither the plan nor its application', a
   Object.assign(world.storage, {setItem: full, removeItem: full})
   const {planner, clock, requests, calls} = world
   void planner.generatePlan()
-  await settle()
+  await flushPromises()
   requests[0]!.answer(planNamed('Calm day'))
   await clock.advance(900)
   expect(planner.get().step).toBe('preview')
   void planner.applyPlan()
-  await settle()
+  await flushPromises()
   requests[1]!.answer({headline: 'Calm day'})
-  await settle()
+  await flushPromises()
   expect(calls).toEqual(['applied Calm day', 'closed'])
 })
 
@@ -200,14 +200,14 @@ test('yesterday’s draft is not applied to the new day', async () => {
   await planner.applyPlan()
   expect(requests).toHaveLength(1)
   expect(planner.get().step).toBe('outdated')
-  await planner.dropOutdated()
+  await planner.discardOutdatedDraft()
   expect(planner.get()).toMatchObject({step: 'configuring', draft: null})
 })
 
 test('what was asked for one user is not shown to the next', async () => {
   const {planner, clock, requests, options, values} = createWorld()
   void planner.generatePlan()
-  await settle()
+  await flushPromises()
   planner.setOptions({...options, userId: 'boris'})
   await planner.open()
   requests[0]!.answer(planNamed('Anna’s day'))

@@ -1,14 +1,14 @@
 /** The day plan's sheet without its views: what the user has chosen, what the service makes of it. */
-import {WordedError} from '@/auth/api/errors'
+import {UserFacingError} from '@/auth/api/errors'
 import {startAbortTimeout} from '@/auth/api/timeout'
-import {TEXT_CONSENT} from '@/auth/consent/textConsent'
+import {TEXT_CONSENT_REQUEST} from '@/auth/consent/textConsentRequest'
 import type {ApiFetch} from '@/auth/types'
 import type {AiConsentRequest} from '@/auth/consent/context'
 import type {Task, TodayPlan} from '@/data/types'
 import {toLocalDateInput} from '@/i18n/dates'
 import {createStore} from '@/platform/createStore'
 import type {Clock, KeyValueStore} from '@/platform/types'
-import {joinWishes} from '../aiSheet/joinWishes'
+import {appendToUserContext} from '../aiSheet/appendToUserContext'
 import {todayCopy} from '../copy'
 import {
   type DayPlanDraft,
@@ -139,13 +139,13 @@ export function createPlanner(
       }),
     })
     const draft = normalizeDayPlansResponse(reply, options.tasks, now())
-    if (draft.plans.length === 0) throw new WordedError(todayCopy.errors.noPlanReturned)
+    if (draft.plans.length === 0) throw new UserFacingError(todayCopy.errors.noPlanReturned)
     return draft
   }
 
   async function generatePlan() {
     if (!options.isAuthenticated) return options.askToSignIn()
-    if (!(await options.requestAiConsent(TEXT_CONSENT))) return
+    if (!(await options.requestAiConsent(TEXT_CONSENT_REQUEST))) return
     const request = ++requests
     const {userId} = options
     const startedAt = clock.now()
@@ -158,7 +158,7 @@ export function createPlanner(
       if (request !== requests) return
       draftDay = date
       state.change({draft, step: 'preview'})
-      turnDay()
+      markPastDraftOutdated()
       writeTodayPlanDraft(userId, draft, now(), storage).catch(() => {})
     } catch (error) {
       await waitForMinimumGeneratingTime(startedAt)
@@ -169,14 +169,14 @@ export function createPlanner(
   }
 
   /** A draft for a day that is over can't be applied any more. */
-  function turnDay() {
+  function markPastDraftOutdated() {
     const {step, draft} = state.get()
     if (step !== 'preview' || !draft || draftDay === toLocalDateInput(now())) return
     state.change({step: 'outdated', error: null})
   }
 
   async function applyPlan() {
-    turnDay()
+    markPastDraftOutdated()
     const {draft, step, isApplying} = state.get()
     const variant = shownVariant(state.get())
     if (step !== 'preview' || !draft || !variant || isApplying) return
@@ -223,7 +223,7 @@ export function createPlanner(
     }
   }
 
-  async function dropOutdated() {
+  async function discardOutdatedDraft() {
     await clearDraft()
     state.change({draft: null, step: 'configuring'})
   }
@@ -243,17 +243,18 @@ export function createPlanner(
       options = next
     },
     open,
-    turnDay,
+    markPastDraftOutdated,
     setMode: (mode: PlanMode) => state.change({mode}),
     setWorkspace: (workspaceId: string) => state.change({workspaceId}),
     setContext: (context: string) => state.change({context}),
-    addWish: (wish: string) => state.change({context: joinWishes(state.get().context, wish)}),
+    addToUserContext: (wish: string) =>
+      state.change({context: appendToUserContext(state.get().context, wish)}),
     generatePlan,
     cancelGeneration,
     configure: () => state.change({step: 'configuring'}),
     applyPlan,
     resetPlan,
-    dropOutdated,
+    discardOutdatedDraft,
   }
 }
 

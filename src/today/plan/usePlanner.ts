@@ -31,7 +31,7 @@ export function usePlanner({visible, ...sheet}: TodayPlanSheetProps) {
   useEffect(() => {
     if (visible) void planner.open()
   }, [planner, visible, userId])
-  useEffect(() => planner.turnDay(), [planner, today])
+  useEffect(() => planner.markPastDraftOutdated(), [planner, today])
 
   const state = useSyncExternalStore(planner.subscribe, planner.get, planner.get)
   useKeepAwake('tandeo-today-plan', visible && (state.step === 'generating' || state.isApplying))

@@ -1,7 +1,7 @@
 import ChevronRight from 'lucide-react-native/icons/chevron-right'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {AIIcon} from '@/ui/marks/AIIcon'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {todayCopy} from '../copy'
@@ -25,14 +25,14 @@ export function ActivePlanStatus({summary, onPress}: ActivePlanStatusProps) {
     >
       <AIIcon size={30} />
       <View style={styles.texts}>
-        <ShortText numberOfLines={1} style={themed.title}>
+        <TruncatedText numberOfLines={1} style={themed.title}>
           {todayCopy.planSheet.cardTitle}
-        </ShortText>
-        <ShortText numberOfLines={1} style={themed.status}>
+        </TruncatedText>
+        <TruncatedText numberOfLines={1} style={themed.status}>
           {status === 'applied'
             ? todayCopy.summary.taskCount(taskCount)
             : todayCopy.summary[status]}
-        </ShortText>
+        </TruncatedText>
       </View>
       <ChevronRight size={18} color={muted} />
     </Pressable>

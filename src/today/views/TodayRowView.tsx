@@ -4,8 +4,8 @@ import Hourglass from 'lucide-react-native/icons/hourglass'
 import {relativeDayLabel} from '@/i18n/dates'
 import {GroupHeading} from '@/ui/listTools/GroupHeading'
 import {todayCopy} from '../copy'
-import type {FoldedPart, TodayRow} from '../todayRows'
-import {DayCard, type DayCards} from './DayCard'
+import type {CollapsedSection, TodayRow} from '../todayRows'
+import {DayItemCard, type DayItemCardContext} from './DayItemCard'
 import {GapRow} from './GapRow'
 import {QuietSectionState} from './QuietSectionState'
 import {RevealMoreAction} from './RevealMoreAction'
@@ -15,15 +15,15 @@ const SECTION_ICONS = {byTime: Hourglass, noTime: CalendarDays, overdue: ClockAl
 
 interface TodayRowViewProps {
   row: TodayRow
-  cards: DayCards
-  onReveal: (part: FoldedPart) => void
+  cards: DayItemCardContext
+  onReveal: (part: CollapsedSection) => void
 }
 
 export function TodayRowView({row, cards, onReveal}: TodayRowViewProps) {
   const {timeline} = todayCopy
   switch (row.kind) {
     case 'card':
-      return <DayCard row={row} cards={cards} />
+      return <DayItemCard row={row} cards={cards} />
     case 'gap':
       return <GapRow {...row.gap} />
     case 'section':
@@ -46,7 +46,7 @@ export function TodayRowView({row, cards, onReveal}: TodayRowViewProps) {
 }
 
 interface RevealProps {
-  part: FoldedPart
+  part: CollapsedSection
   count: number
   onPress: () => void
 }

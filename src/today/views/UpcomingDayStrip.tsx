@@ -2,11 +2,11 @@ import ChevronLeft from 'lucide-react-native/icons/chevron-left'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {shortWeekday} from '@/data/calendar/dates'
 import {formatDate, getDateKey, isSameDay} from '@/i18n/dates'
-import {chosenButton} from '@/ui/chosenButton'
+import {selectedButtonProps} from '@/ui/selectedButtonProps'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {countDay, getMonthLabel, type UpcomingItemsByDay} from '../agenda'
+import {countDayItems, getMonthLabel, type UpcomingItemsByDay} from '../upcomingDays'
 import {todayCopy} from '../copy'
 
 const UPCOMING_MAX_DOTS = 3
@@ -57,7 +57,7 @@ export function UpcomingDayStrip({
               day={day}
               isSelected={isSelected}
               isToday={isSameDay(day, today)}
-              count={countDay(byDay.get(key))}
+              count={countDayItems(byDay.get(key))}
               onPress={() => onSelectDay(isSelected ? null : key)}
             />
           )
@@ -82,7 +82,7 @@ function UpcomingDayCell({day, isSelected, isToday, count, onPress}: UpcomingDay
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={`${name}: ${count}`}
-      {...chosenButton(isSelected)}
+      {...selectedButtonProps(isSelected)}
       onPress={onPress}
       style={({pressed}) => [themed.cell, isSelected && themed.selected, pressed && styles.pressed]}
     >

@@ -1,7 +1,7 @@
 import TriangleAlert from 'lucide-react-native/icons/triangle-alert'
 import type {ReactNode} from 'react'
 import {StyleSheet, View} from 'react-native'
-import {ShortText} from '../ShortText'
+import {TruncatedText} from '../TruncatedText'
 import {radii, type ThemePalette} from '../theme/palettes'
 import {useColors, useThemedStyles} from '../theme/ThemeProvider'
 
@@ -19,9 +19,9 @@ export function ErrorBanner({text, action, isActionBelow = false}: ErrorBannerPr
   return (
     <View role="alert" style={themed.banner}>
       <TriangleAlert size={18} color={colors.amber} />
-      <ShortText numberOfLines={2} style={themed.text}>
+      <TruncatedText numberOfLines={2} style={themed.text}>
         {text}
-      </ShortText>
+      </TruncatedText>
       {action && <View style={isActionBelow && styles.below}>{action}</View>}
     </View>
   )

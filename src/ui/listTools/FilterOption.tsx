@@ -2,7 +2,7 @@ import Check from 'lucide-react-native/icons/check'
 import type {ReactNode} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {Ionicon, type IoniconName} from '@/ui/kit/Ionicon'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -40,9 +40,9 @@ export function FilterOption({
       {color && <View style={[styles.dot, {backgroundColor: color}]} />}
       {icon && <Ionicon name={icon} size={15} color={colors.muted} />}
       {leading}
-      <ShortText numberOfLines={1} style={[styles.rowLabel, active && styles.activeLabel]}>
+      <TruncatedText numberOfLines={1} style={[styles.rowLabel, active && styles.activeLabel]}>
         {label}
-      </ShortText>
+      </TruncatedText>
       <View style={[styles.check, active && styles.activeCheck]}>
         {active && <Check size={13} color={colors.selectedInk} strokeWidth={2.6} />}
       </View>

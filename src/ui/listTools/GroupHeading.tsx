@@ -1,7 +1,7 @@
 import type {LucideIcon} from 'lucide-react-native'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {AnimatedChevron} from '../kit/AnimatedChevron'
-import {ShortText} from '../ShortText'
+import {TruncatedText} from '../TruncatedText'
 import {Text} from '../Text'
 import type {ThemePalette} from '../theme/palettes'
 import {useColors, useThemedStyles} from '../theme/ThemeProvider'
@@ -39,13 +39,13 @@ export function GroupHeading({
     <>
       {fold && <AnimatedChevron expanded={fold.isOpen} color={muted} size={16} />}
       {Icon && <Icon size={16} color={danger ? rose : muted} />}
-      <ShortText numberOfLines={1} style={[themed.label, danger && themed.danger]}>
+      <TruncatedText numberOfLines={1} style={[themed.label, danger && themed.danger]}>
         {label}
-      </ShortText>
+      </TruncatedText>
       {detail && (
-        <ShortText numberOfLines={1} style={themed.detail}>
+        <TruncatedText numberOfLines={1} style={themed.detail}>
           {detail}
-        </ShortText>
+        </TruncatedText>
       )}
       {count !== undefined && (
         <View style={[themed.count, danger && themed.dangerCount]}>

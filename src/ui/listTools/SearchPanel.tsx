@@ -9,7 +9,7 @@ import Animated, {
   useSharedValue,
   withTiming,
 } from 'react-native-reanimated'
-import {takeFocus} from '@/ui/holdFocus'
+import {moveFocusInto} from '@/ui/trapFocus'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {TextInput} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
@@ -55,10 +55,10 @@ export function SearchPanel(props: SearchPanelProps) {
     const removal = setTimeout(() => setIsPresent(false), REMOVED_AFTER_MS)
     return () => clearTimeout(removal)
   }, [isOpen])
-  return isPresent ? <PresentPanel {...props} /> : null
+  return isPresent ? <MountedSearchPanel {...props} /> : null
 }
 
-function PresentPanel({
+function MountedSearchPanel({
   copy,
   testID,
   isOpen,
@@ -72,16 +72,16 @@ function PresentPanel({
   const panel = useRef<ComponentRef<typeof View>>(null)
   const field = useRef<ComponentRef<typeof TextInput>>(null)
   const returnFocus = useRef(() => {})
-  const {style, measure} = useGrowth(isOpen)
+  const {style, measure} = useExpandAnimation(isOpen)
   const isEmpty = text.trim() === ''
-  const leave = useLeaving(isOpen, onClose)
+  const leave = useCloseOnBlur(isOpen, onClose)
 
   useEffect(() => {
     if (!isOpen) {
       field.current?.blur()
       return
     }
-    if (panel.current) returnFocus.current = takeFocus(panel.current)
+    if (panel.current) returnFocus.current = moveFocusInto(panel.current)
     const focusing = setTimeout(() => field.current?.focus(), FOCUSED_AFTER_MS)
     return () => clearTimeout(focusing)
   }, [isOpen])
@@ -168,7 +168,7 @@ function SearchCloseButton({label, onPress}: {label: string; onPress: () => void
 }
 
 /** The panel's look on its way between the button and its full width. */
-function useGrowth(isOpen: boolean) {
+function useExpandAnimation(isOpen: boolean) {
   const searchProgress = useSharedValue(0)
   const [width, setWidth] = useState(0)
   useEffect(() => {
@@ -189,7 +189,7 @@ function useGrowth(isOpen: boolean) {
 }
 
 /** Whoever leaves the field without having typed anything has no use for the panel. */
-function useLeaving(isOpen: boolean, onLeft: () => void) {
+function useCloseOnBlur(isOpen: boolean, onLeft: () => void) {
   const left = useLatestCallback(onLeft)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [isOpen])

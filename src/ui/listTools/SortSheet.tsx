@@ -3,7 +3,7 @@ import Check from 'lucide-react-native/icons/check'
 import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {BottomSheet} from '@/ui/BottomSheet'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -54,9 +54,9 @@ export function SortSheet<Sort extends string>({
                 pressed && styles.pressed,
               ]}
             >
-              <ShortText numberOfLines={1} style={styles.label}>
+              <TruncatedText numberOfLines={1} style={styles.label}>
                 {label}
-              </ShortText>
+              </TruncatedText>
               {value === sort && <Check size={18} color={colors.ink} strokeWidth={2.3} />}
             </Pressable>
           ))}

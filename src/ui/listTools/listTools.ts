@@ -11,7 +11,7 @@ export interface ListTools<Filters extends object, Sort> {
   aiSearchQuery: string | null
 }
 
-export const closedListTools = <Filters extends object, Sort>(
+export const createInitialListTools = <Filters extends object, Sort>(
   sort: Sort,
   filters: Filters,
 ): ListTools<Filters, Sort> => ({

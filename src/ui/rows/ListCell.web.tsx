@@ -1,6 +1,6 @@
 import {type ComponentRef, type RefObject, useLayoutEffect, useRef} from 'react'
 import {View, type ViewProps} from 'react-native'
-import {dropClickOfDrag} from './rowGestures'
+import {suppressClickAfterDrag} from './rowGestures'
 import {useLatestCallback} from '../useLatestCallback'
 
 interface ListCellProps extends ViewProps {
@@ -78,7 +78,7 @@ function slideFrom(cell: HTMLElement, top: string) {
   const moving = new AbortController()
   const dropPress = (event: PointerEvent) => {
     event.stopPropagation()
-    dropClickOfDrag()
+    suppressClickAfterDrag()
   }
   cell.addEventListener('pointerdown', dropPress, {capture: true, signal: moving.signal})
   motion.onfinish = () => moving.abort()

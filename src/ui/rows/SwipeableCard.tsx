@@ -1,6 +1,6 @@
 import {StyleSheet, View} from 'react-native'
 import Swipeable, {type SwipeableProps} from 'react-native-gesture-handler/ReanimatedSwipeable'
-import {namedGroup} from '../namedGroup'
+import {labeledGroupProps} from '../labeledGroupProps'
 import type {useRowActions} from './useRowActions'
 
 interface SwipeableCardProps extends SwipeableProps {
@@ -14,7 +14,7 @@ export const SwipeableCard = ({
   actions: {row, isRaised, swipe},
   ...props
 }: SwipeableCardProps) => (
-  <View {...namedGroup(title)} style={isRaised ? styles.raised : styles.level}>
+  <View {...labeledGroupProps(title)} style={isRaised ? styles.raised : styles.level}>
     <Swipeable
       ref={row}
       friction={1.5}

@@ -3,7 +3,7 @@ import {type FocusEvent, Pressable, StyleSheet, View} from 'react-native'
 import Swipeable, {type SwipeableMethods} from 'react-native-gesture-handler/ReanimatedSwipeable'
 import {Ionicon, type IoniconName} from '../kit/Ionicon'
 import {Text} from '../Text'
-import {dropClickOfDrag, isKeyboardFocus} from './rowGestures'
+import {suppressClickAfterDrag, isKeyboardFocus} from './rowGestures'
 import {radii, type ThemePalette} from '../theme/palettes'
 import {useColors} from '../theme/ThemeProvider'
 
@@ -60,8 +60,8 @@ export function SwipeableRow({children, leftActions, rightActions}: SwipeableRow
       rightThreshold={42}
       overshootLeft={false}
       overshootRight={false}
-      onSwipeableOpenStartDrag={dropClickOfDrag}
-      onSwipeableCloseStartDrag={dropClickOfDrag}
+      onSwipeableOpenStartDrag={suppressClickAfterDrag}
+      onSwipeableCloseStartDrag={suppressClickAfterDrag}
       renderLeftActions={pane(leftActions, 'left')}
       renderRightActions={pane(rightActions, 'right')}
     >

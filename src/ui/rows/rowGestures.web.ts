@@ -19,7 +19,7 @@ gestures.resetConfig = function () {
  * A mouse that lets go after a swipe clicks the control on which the swipe began. Call it while
  * dragging: that one click is dropped.
  */
-export function dropClickOfDrag() {
+export function suppressClickAfterDrag() {
   const untilNextPress = new AbortController()
   const options = {capture: true, signal: untilNextPress.signal}
   const drop = (event: MouseEvent) => {
@@ -38,7 +38,7 @@ export const isKeyboardFocus = ({target}: FocusEvent): boolean =>
  * The library puts the pane with a row's actions before the row, and the keyboard would meet "Delete"
  * before the task. The row has to be drawn above by its `zIndex` then.
  */
-export function putAfterRow(actions: ComponentRef<typeof View>) {
+export function moveActionsAfterRow(actions: ComponentRef<typeof View>) {
   const pane = (actions as unknown as HTMLElement).parentElement
   pane?.parentElement?.append(pane)
 }

@@ -4,7 +4,7 @@ import {Platform, Pressable, type PressableProps, StyleSheet, View} from 'react-
 import Animated, {interpolate, type SharedValue, useAnimatedStyle} from 'react-native-reanimated'
 import {radii} from '../theme/palettes'
 import {useColors} from '../theme/ThemeProvider'
-import {usePaneAfterRow} from './useRowActions'
+import {useActionsTabOrder} from './useRowActions'
 
 /** The round buttons that a swipe to the left uncovers, and the measures of their pane. */
 
@@ -18,7 +18,7 @@ export const MOBILE_SWIPE_ACTION_TRAILING_OFFSET = 10
  * always there, and finds the others behind it.
  */
 export function SwipeActionsPane({width, children}: {width: number; children: ReactNode}) {
-  const pane = usePaneAfterRow()
+  const pane = useActionsTabOrder()
   return (
     <View ref={pane} style={[styles.pane, {width}]}>
       {children}

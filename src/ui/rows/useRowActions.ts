@@ -1,8 +1,8 @@
 import {type ComponentRef, useLayoutEffect, useRef, useState} from 'react'
 import type {FocusEvent, View} from 'react-native'
 import type {SwipeableMethods} from 'react-native-gesture-handler/ReanimatedSwipeable'
-import {dropClickOfDrag, isKeyboardFocus, putAfterRow} from './rowGestures'
-import {useKeyboardOpening} from './useKeyboardOpening'
+import {suppressClickAfterDrag, isKeyboardFocus, moveActionsAfterRow} from './rowGestures'
+import {useOpenSwipeOnFocus} from './useOpenSwipeOnFocus'
 
 /** A row of a long list whose buttons lie under its edges. */
 export function useRowActions(onSwipeActiveChange?: (active: boolean) => void) {
@@ -11,7 +11,7 @@ export function useRowActions(onSwipeActiveChange?: (active: boolean) => void) {
   const [isRaised, setIsRaised] = useState(false)
   // A long list is drawn faster without the buttons that nobody has asked for yet.
   const [isUncovered, setIsUncovered] = useState(false)
-  const keyboard = useKeyboardOpening(row)
+  const keyboard = useOpenSwipeOnFocus(row)
   const setActive = (isActive: boolean) => {
     setIsRaised(isActive)
     onSwipeActiveChange?.(isActive)
@@ -36,10 +36,10 @@ export function useRowActions(onSwipeActiveChange?: (active: boolean) => void) {
     },
     swipe: {
       onSwipeableOpenStartDrag: () => {
-        dropClickOfDrag()
+        suppressClickAfterDrag()
         setIsUncovered(true)
       },
-      onSwipeableCloseStartDrag: dropClickOfDrag,
+      onSwipeableCloseStartDrag: suppressClickAfterDrag,
       onSwipeableWillOpen: () => {
         keyboard.setOpen(true)
         setActive(true)
@@ -58,10 +58,10 @@ export function useRowActions(onSwipeActiveChange?: (active: boolean) => void) {
 }
 
 /** The keyboard meets a row before what can be done with it. */
-export function usePaneAfterRow() {
+export function useActionsTabOrder() {
   const pane = useRef<ComponentRef<typeof View>>(null)
   useLayoutEffect(() => {
-    if (pane.current) putAfterRow(pane.current)
+    if (pane.current) moveActionsAfterRow(pane.current)
   }, [])
   return pane
 }

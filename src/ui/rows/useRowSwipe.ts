@@ -12,7 +12,7 @@ export function useRowSwipe(recordId: string) {
     setSwipe({...atRest, life: swipe.wasOpened ? swipe.life + 1 : swipe.life})
   }
   return {
-    life: swipe.life,
+    resetKey: swipe.life,
     isActive: swipe.isActive,
     setActive: (isActive: boolean) =>
       setSwipe(last =>

@@ -1,4 +1,4 @@
-import {hexToRgb, mixHex, toPaint} from './hexColors'
+import {hexToRgb, mixHex, normalizeHexColor} from './hexColors'
 
 test.each([
   [' #abc ', [170, 187, 204]],
@@ -17,7 +17,7 @@ test('half black and half white is the lighter grey, and what is no colour stays
 })
 
 test('a colour is painted as a style takes it, however it was typed', () => {
-  expect([' AbC', '3565D8', 'red', ''].map(toPaint)).toEqual([
+  expect([' AbC', '3565D8', 'red', ''].map(normalizeHexColor)).toEqual([
     '#aabbcc',
     '#3565d8',
     undefined,

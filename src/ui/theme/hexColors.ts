@@ -9,7 +9,7 @@ export function hexToRgb(color: string | null | undefined): number[] | null {
 }
 
 /** As a style takes it, however it was typed: "abc" is a colour to people and not to a screen. */
-export const toPaint = (color: string | null | undefined): string | undefined =>
+export const normalizeHexColor = (color: string | null | undefined): string | undefined =>
   hexToRgb(color)?.reduce((paint, channel) => paint + twoDigits(channel), '#')
 
 const twoDigits = (channel: number) =>

@@ -1,4 +1,4 @@
-import {mixHex, toPaint} from './hexColors'
+import {mixHex, normalizeHexColor} from './hexColors'
 import {useTheme} from './ThemeProvider'
 
 interface ProjectColors {
@@ -13,12 +13,12 @@ export function useProjectColors(project: ProjectColors | null | undefined): Pro
     colors: {ink, surface},
     mode,
   } = useTheme()
-  const color = toPaint(project?.color)
+  const color = normalizeHexColor(project?.color)
   if (mode === 'light') {
     return {
       color,
-      bgColor: toPaint(project?.bgColor),
-      borderColor: toPaint(project?.borderColor),
+      bgColor: normalizeHexColor(project?.bgColor),
+      borderColor: normalizeHexColor(project?.borderColor),
     }
   }
   if (!color) return {}

@@ -1,7 +1,7 @@
 import {safeDate} from '@/i18n/dates'
 import {isRecord} from '@/auth/api/errors'
 import {textToContent} from '@/data/model/noteContent'
-import {dayOf, hasNoTime} from '@/data/recurrence/zones'
+import {dayOf, isDateOnly} from '@/data/recurrence/zones'
 import type {Reminder} from '@/data/types'
 import {twoDigits} from '@/i18n/units'
 import {deviceCrypto} from '@/platform/crypto'
@@ -16,14 +16,15 @@ function normalizePair(fields: ToolArguments, dateKey: string, hasTimeKey: strin
   if (typeof date !== 'string') return {[hasTimeKey]: hasTime}
   if (DATE.test(date)) return {[dateKey]: `${date}T00:00:00.000`, [hasTimeKey]: false}
   // The model gives a time only when one was said, but may leave out that it did.
-  return {[hasTimeKey]: hasNoTime(date) ? hasTime === true : (hasTime ?? true)}
+  return {[hasTimeKey]: isDateOnly(date) ? hasTime === true : (hasTime ?? true)}
 }
 
 /** "From Monday on, every week at nine" may name the day here and the hour only in the repeat. */
 function findHour({scheduledAt, recurring}: ToolArguments) {
   const start = isRecord(recurring) && recurring.dtstart
   if (typeof scheduledAt !== 'string' || typeof start !== 'string') return {}
-  const isHour = hasNoTime(scheduledAt) && !hasNoTime(start) && start.startsWith(dayOf(scheduledAt))
+  const isHour =
+    isDateOnly(scheduledAt) && !isDateOnly(start) && start.startsWith(dayOf(scheduledAt))
   return isHour ? {scheduledAt: start, scheduledHasTime: true} : {}
 }
 

@@ -2,51 +2,53 @@ import type {JsonSchema, SmartCaptureToolDefinition} from './types'
 
 type Properties = Readonly<Record<string, JsonSchema>>
 
-export const text = (description?: string): JsonSchema => ({
+export const stringSchema = (description?: string): JsonSchema => ({
   type: 'string',
   ...(description && {description}),
 })
 
-export const choice = (values: readonly string[], description?: string): JsonSchema => ({
+export const enumSchema = (values: readonly string[], description?: string): JsonSchema => ({
   type: 'string',
   enum: values,
   ...(description && {description}),
 })
 
-export const number = (description?: string): JsonSchema => ({
+export const numberSchema = (description?: string): JsonSchema => ({
   type: 'number',
   ...(description && {description}),
 })
 
-export const boolean = (description?: string): JsonSchema => ({
+export const booleanSchema = (description?: string): JsonSchema => ({
   type: 'boolean',
   ...(description && {description}),
 })
 
-export const orNull = (schema: JsonSchema): JsonSchema => ({anyOf: [schema, {type: 'null'}]})
+export const nullableSchema = (schema: JsonSchema): JsonSchema => ({
+  anyOf: [schema, {type: 'null'}],
+})
 
 /** An object without any other properties; without `required`, each of them can be left out. */
-export const record = (properties: Properties, required?: readonly string[]): JsonSchema => ({
+export const objectSchema = (properties: Properties, required?: readonly string[]): JsonSchema => ({
   type: 'object',
   additionalProperties: false,
   properties,
   ...(required && {required}),
 })
 
-export const tool = (
+export const functionTool = (
   name: string,
   description: string,
   parameters: JsonSchema,
 ): SmartCaptureToolDefinition => ({type: 'function', name, description, parameters})
 
 /** The parts of a repeat; the zone is always the device's, whatever place was talked about. */
-export const repeatProperties = (timezone: string): Properties => ({
-  rrule: text(
+export const recurrenceSchemaProperties = (timezone: string): Properties => ({
+  rrule: stringSchema(
     'RFC5545 RRULE string, for example FREQ=DAILY, FREQ=WEEKLY;BYDAY=MO,WE, or FREQ=MONTHLY;BYMONTHDAY=15.',
   ),
-  dtstart: text('First upcoming local occurrence in YYYY-MM-DDTHH:mm:ss.sss format.'),
-  timezone: text(`Must be exactly "${timezone}"`),
-  exDates: {type: 'array', items: text()},
+  dtstart: stringSchema('First upcoming local occurrence in YYYY-MM-DDTHH:mm:ss.sss format.'),
+  timezone: stringSchema(`Must be exactly "${timezone}"`),
+  exDates: {type: 'array', items: stringSchema()},
 })
 
 export const REPEAT_REQUIRED = ['rrule', 'dtstart', 'timezone'] as const

@@ -1,5 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
-import {record, tool} from './schemas'
+import {objectSchema, functionTool} from './schemas'
 import type {
   RealtimeToolCallMeta,
   SmartCaptureToolDefinition,
@@ -29,10 +29,10 @@ export function buildScreenAssistantBatchTool(
     if (!schema) throw new Error(`Missing Smart Capture schema for ${CREATE_TOOLS[kind]}.`)
     return [kind, {type: 'array', items: schema}] as const
   })
-  return tool(
+  return functionTool(
     SCREEN_ASSISTANT_BATCH_TOOL_NAME,
     'Creates one complete batch of every clearly visible item explicitly requested from the current screen. Include all requested tasks, events, and notes in this single call.',
-    record(Object.fromEntries(items), KINDS),
+    objectSchema(Object.fromEntries(items), KINDS),
   )
 }
 

@@ -1,14 +1,14 @@
 import {type AiAgent, EventType, TaskPriority, type Workspace} from '@/data/types'
 import {
-  boolean,
-  choice,
-  number,
-  orNull,
-  record,
+  booleanSchema,
+  enumSchema,
+  numberSchema,
+  nullableSchema,
+  objectSchema,
   REPEAT_REQUIRED,
-  repeatProperties,
-  text,
-  tool,
+  recurrenceSchemaProperties,
+  stringSchema,
+  functionTool,
 } from './schemas'
 import type {JsonSchema, SmartCaptureToolDefinition} from './types'
 
@@ -38,14 +38,14 @@ const reminders: JsonSchema = {
   type: 'array',
   description:
     'Requested notifications. Use kind "before" for a reminder before a scheduled task or event with a known time, kind "after" for a reminder relative to now, and kind "absolute" for an exact reminder date-time. remindAt must be an ISO datetime.',
-  items: record(
+  items: objectSchema(
     {
-      kind: choice(['before', 'after', 'absolute']),
-      remindAt: text('ISO datetime when the reminder should fire.'),
-      offsetMinutes: number(
+      kind: enumSchema(['before', 'after', 'absolute']),
+      remindAt: stringSchema('ISO datetime when the reminder should fire.'),
+      offsetMinutes: numberSchema(
         'Relative offset in minutes. For before reminders, positive minutes before the task/event start. For after reminders, positive minutes from now.',
       ),
-      date: text(
+      date: stringSchema(
         'Optional ISO datetime of the task/event date that the before reminder is attached to.',
       ),
     },
@@ -54,9 +54,9 @@ const reminders: JsonSchema = {
 }
 
 function buildRecurring(timezone: string): JsonSchema {
-  const {exDates, ...properties} = repeatProperties(timezone)
-  return orNull({
-    ...record(
+  const {exDates, ...properties} = recurrenceSchemaProperties(timezone)
+  return nullableSchema({
+    ...objectSchema(
       {...properties, exDates: {...exDates, description: 'Excluded local dates, if any.'}},
       REPEAT_REQUIRED,
     ),
@@ -66,7 +66,7 @@ function buildRecurring(timezone: string): JsonSchema {
 
 /** A text that can only be one of the known ids; without any, the model is told to leave it out. */
 const idOf = (ids: readonly string[], description: string, none: string) =>
-  ids.length > 0 ? choice(ids, description) : text(`${none} Omit this field.`)
+  ids.length > 0 ? enumSchema(ids, description) : stringSchema(`${none} Omit this field.`)
 
 const knownIds = (records: readonly {id?: string}[]) => records.flatMap(({id}) => (id ? [id] : []))
 
@@ -76,54 +76,55 @@ const memberIds = (workspaces: readonly Workspace[]) => [
   ),
 ]
 
-const TITLE = text()
+const TITLE = stringSchema()
 const draftId = (kind: string) =>
-  text(`Exact Smart Capture draftId returned when this ${kind} was created.`)
+  stringSchema(`Exact Smart Capture draftId returned when this ${kind} was created.`)
 
 const TASK_DATES = {
-  scheduledAt: text(
+  scheduledAt: stringSchema(
     'Task start date/time. Return YYYY-MM-DD for date-only phrases like today/tomorrow. Return YYYY-MM-DDTHH:mm:ss.sss only when the user explicitly said a clock time.',
   ),
-  scheduledHasTime: boolean(
+  scheduledHasTime: booleanSchema(
     'MUST be true only if the user explicitly said a clock time. MUST be false for date-only phrases; when false, scheduledAt should be YYYY-MM-DD.',
   ),
-  deadline: text(
+  deadline: stringSchema(
     'Task due date/time. Use for phrases like by/until/before. Return YYYY-MM-DD for date-only deadlines and YYYY-MM-DDTHH:mm:ss.sss only with an explicit clock time.',
   ),
-  deadlineHasTime: boolean(
+  deadlineHasTime: booleanSchema(
     'MUST be true only if the user explicitly said a clock time. MUST be false for date-only deadline phrases; when false, deadline should be YYYY-MM-DD.',
   ),
 }
 
 const EDITED_TASK_DATES = {
-  scheduledAt: text(
+  scheduledAt: stringSchema(
     'Return YYYY-MM-DD for date-only phrases. Return YYYY-MM-DDTHH:mm:ss.sss only with an explicit clock time.',
   ),
-  scheduledHasTime: boolean(
+  scheduledHasTime: booleanSchema(
     'true only if user explicitly said a clock time; false for date-only phrases like today/tomorrow.',
   ),
-  deadline: text(
+  deadline: stringSchema(
     'Return YYYY-MM-DD for date-only deadline phrases. Return YYYY-MM-DDTHH:mm:ss.sss only with an explicit clock time.',
   ),
-  deadlineHasTime: boolean(
+  deadlineHasTime: booleanSchema(
     'true only if user explicitly said a clock time; false for date-only deadline phrases.',
   ),
 }
 
 const EVENT_DETAILS = {
-  type: choice(EVENT_TYPES),
-  allDay: boolean(),
-  location: text(),
-  url: text(),
-  description: text(),
+  type: enumSchema(EVENT_TYPES),
+  allDay: booleanSchema(),
+  location: stringSchema(),
+  url: stringSchema(),
+  description: stringSchema(),
 }
 
 function deleteTool(name: SmartCaptureToolName, kind: string) {
   const description = `Cancels and deletes the current active ${kind} draft. Use when user says 'never mind', 'cancel', 'delete this', or changed their mind.`
-  const parameters = record({draftId: text(`Exact Smart Capture ${kind} draftId to remove.`)}, [
-    'draftId',
-  ])
-  return tool(name, description, parameters)
+  const parameters = objectSchema(
+    {draftId: stringSchema(`Exact Smart Capture ${kind} draftId to remove.`)},
+    ['draftId'],
+  )
+  return functionTool(name, description, parameters)
 }
 
 /** What the speech model may do: create, refine, extend or remove one draft, or ask a question. */
@@ -149,8 +150,8 @@ export function buildSmartCaptureTools(
     'No AI agents are available.',
   )
   const taskDetails = {
-    priority: choice(PRIORITIES),
-    durationMinutes: number('Task duration in minutes'),
+    priority: enumSchema(PRIORITIES),
+    durationMinutes: numberSchema('Task duration in minutes'),
     workspaceId,
     assigneeId,
     assigneeAgentId,
@@ -160,22 +161,27 @@ export function buildSmartCaptureTools(
   const eventDetails = {...EVENT_DETAILS, workspaceId, reminders, recurring}
 
   return [
-    tool(
+    functionTool(
       'createTask',
       'Creates a new task. Always calculate dates based on the current context.',
-      record(
-        {title: TITLE, description: text('Optional task details.'), ...TASK_DATES, ...taskDetails},
+      objectSchema(
+        {
+          title: TITLE,
+          description: stringSchema('Optional task details.'),
+          ...TASK_DATES,
+          ...taskDetails,
+        },
         ['title'],
       ),
     ),
-    tool(
+    functionTool(
       'editTask',
       'Refines the current active task. Use this to add time, change deadline, or fix title.',
-      record(
+      objectSchema(
         {
           draftId: draftId('task'),
           title: TITLE,
-          description: text('Updated full task details.'),
+          description: stringSchema('Updated full task details.'),
           ...EDITED_TASK_DATES,
           ...taskDetails,
         },
@@ -183,43 +189,45 @@ export function buildSmartCaptureTools(
       ),
     ),
     deleteTool('deleteTask', 'task'),
-    tool(
+    functionTool(
       'createEvent',
       'Creates a calendar event or a call. Use this for meetings, appointments, and fixed time blocks.',
-      record(
+      objectSchema(
         {
           title: TITLE,
-          date: text('Date in YYYY-MM-DD format. Calculate relative to the provided current date.'),
-          start: text('Start time in HH:mm format (24-hour clock, e.g. 09:00).'),
-          end: text('End time in HH:mm format (24-hour clock, e.g. 10:00).'),
+          date: stringSchema(
+            'Date in YYYY-MM-DD format. Calculate relative to the provided current date.',
+          ),
+          start: stringSchema('Start time in HH:mm format (24-hour clock, e.g. 09:00).'),
+          end: stringSchema('End time in HH:mm format (24-hour clock, e.g. 10:00).'),
           ...eventDetails,
         },
         ['title', 'date', 'type'],
       ),
     ),
-    tool(
+    functionTool(
       'editEvent',
       'Refines the current active calendar event.',
-      record(
+      objectSchema(
         {
           draftId: draftId('event'),
           title: TITLE,
-          date: text('New event date in YYYY-MM-DD format.'),
-          start: text(),
-          end: text(),
+          date: stringSchema('New event date in YYYY-MM-DD format.'),
+          start: stringSchema(),
+          end: stringSchema(),
           ...eventDetails,
         },
         ['draftId'],
       ),
     ),
     deleteTool('deleteEvent', 'event'),
-    tool(
+    functionTool(
       'createNote',
       'Creates a new note for ideas, thoughts, observations, references, addresses, or freeform text.',
-      record(
+      objectSchema(
         {
-          title: text('Note title summarizing the content.'),
-          text: text(
+          title: stringSchema('Note title summarizing the content.'),
+          text: stringSchema(
             "Full note body. Preserve the user's actual thought/details, not just a summary.",
           ),
           workspaceId,
@@ -227,37 +235,38 @@ export function buildSmartCaptureTools(
         ['title', 'text'],
       ),
     ),
-    tool(
+    functionTool(
       'editNote',
       'Refines the current active note draft.',
-      record(
+      objectSchema(
         {
           draftId: draftId('note'),
           title: TITLE,
-          text: text('Updated full note body when the user adds or changes note details.'),
+          text: stringSchema('Updated full note body when the user adds or changes note details.'),
           workspaceId,
         },
         ['draftId'],
       ),
     ),
-    tool(
+    functionTool(
       'appendToNote',
       'Appends new text to an existing Smart Capture note draft without replacing the existing text.',
-      record(
+      objectSchema(
         {
-          draftId: text('Exact Smart Capture note draftId to append to.'),
-          text: text('Only the new note text to append.'),
+          draftId: stringSchema('Exact Smart Capture note draftId to append to.'),
+          text: stringSchema('Only the new note text to append.'),
         },
         ['draftId', 'text'],
       ),
     ),
     deleteTool('deleteNote', 'note'),
-    tool(
+    functionTool(
       'needsClarification',
       'Asks a short clarification instead of guessing an entity or target.',
-      record({question: text('A concise Russian clarification question for the user.')}, [
-        'question',
-      ]),
+      objectSchema(
+        {question: stringSchema('A concise Russian clarification question for the user.')},
+        ['question'],
+      ),
     ),
   ]
 }

@@ -1,5 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
-import {hasText} from '@/data/recurrence/rules'
+import {isNonEmptyString} from '@/data/recurrence/rules'
 import type {AiAgent, Workspace} from '@/data/types'
 import {
   EVENT_TYPES,
@@ -47,7 +47,7 @@ const isOneOf = (values: readonly unknown[], value: unknown) => values.includes(
 const isReminder = (value: unknown) =>
   isRecord(value) &&
   isOneOf(['before', 'after', 'absolute'], value.kind) &&
-  hasText(value.remindAt) &&
+  isNonEmptyString(value.remindAt) &&
   (isNone(value.offsetMinutes) ||
     (Number.isFinite(value.offsetMinutes) && Number(value.offsetMinutes) >= 0)) &&
   (isAbsent(value.date) || isText(value.date))
@@ -58,14 +58,15 @@ const areReminders = (value: unknown) =>
 const isValidRecurring = (value: unknown) =>
   isNone(value) ||
   (isRecord(value) &&
-    hasText(value.rrule) &&
-    hasText(value.dtstart) &&
-    hasText(value.timezone) &&
+    isNonEmptyString(value.rrule) &&
+    isNonEmptyString(value.dtstart) &&
+    isNonEmptyString(value.timezone) &&
     (isAbsent(value.exDates) ||
       (Array.isArray(value.exDates) && value.exDates.every(date => matches(date, LOCAL_DATE)))))
 
 /** An edit has to name its draft and something to change about it. */
-const isEdit = (args: ToolArguments) => hasText(args.draftId) && Object.keys(args).length > 1
+const isEdit = (args: ToolArguments) =>
+  isNonEmptyString(args.draftId) && Object.keys(args).length > 1
 
 const isTask = (args: ToolArguments) =>
   [args.scheduledAt, args.deadline].every(
@@ -76,9 +77,9 @@ const isTask = (args: ToolArguments) =>
   (isAbsent(args.priority) || isOneOf(PRIORITIES, args.priority)) &&
   areReminders(args.reminders) &&
   isValidRecurring(args.recurring) &&
-  !(hasText(args.assigneeId) && hasText(args.assigneeAgentId)) &&
+  !(isNonEmptyString(args.assigneeId) && isNonEmptyString(args.assigneeAgentId)) &&
   // Agents do a task once.
-  (!hasText(args.assigneeAgentId) || isNone(args.recurring))
+  (!isNonEmptyString(args.assigneeAgentId) || isNone(args.recurring))
 
 const isEvent = (args: ToolArguments) =>
   (isAbsent(args.date) || matches(args.date, LOCAL_DATE)) &&
@@ -91,10 +92,10 @@ const isEvent = (args: ToolArguments) =>
   isValidRecurring(args.recurring)
 
 const isNewEvent = (args: ToolArguments) =>
-  hasText(args.title) &&
-  hasText(args.date) &&
+  isNonEmptyString(args.title) &&
+  isNonEmptyString(args.date) &&
   !isAbsent(args.type) &&
-  (args.allDay === true || hasText(args.start))
+  (args.allDay === true || isNonEmptyString(args.start))
 
 /** The arguments to go on with; null for a call that can't be carried out. */
 function acceptArguments(name: SmartCaptureToolName, args: ToolArguments): ToolArguments | null {
@@ -102,19 +103,21 @@ function acceptArguments(name: SmartCaptureToolName, args: ToolArguments): ToolA
   const {draftId, question, text, title} = args
   switch (name) {
     case 'needsClarification':
-      return hasText(question) ? {question: question.trim()} : null
+      return isNonEmptyString(question) ? {question: question.trim()} : null
     case 'deleteTask':
     case 'deleteEvent':
     case 'deleteNote':
-      return hasText(draftId) ? {draftId: draftId.trim()} : null
+      return isNonEmptyString(draftId) ? {draftId: draftId.trim()} : null
     case 'appendToNote':
-      return hasText(draftId) && hasText(text) ? {draftId: draftId.trim(), text} : null
+      return isNonEmptyString(draftId) && isNonEmptyString(text)
+        ? {draftId: draftId.trim(), text}
+        : null
     case 'createNote':
-      return acceptIf(hasText(title) && hasText(text))
+      return acceptIf(isNonEmptyString(title) && isNonEmptyString(text))
     case 'editNote':
       return acceptIf(isEdit(args))
     case 'createTask':
-      return acceptIf(hasText(title) && isTask(args))
+      return acceptIf(isNonEmptyString(title) && isTask(args))
     case 'editTask':
       return acceptIf(isEdit(args) && isTask(args))
     case 'createEvent':

@@ -1,6 +1,6 @@
 import type {RequestFunction} from '@/auth/api/request'
 import type {Clock, PeerConnection, SoundStream} from '@/platform/types'
-import {orNoConnection} from './token'
+import {withNoConnectionError} from './token'
 
 const ICE_GATHERING_TIMEOUT_MS = 3000
 
@@ -41,7 +41,7 @@ export async function sendOffer(
   request: RequestFunction,
   {speechUrl, token, sdp, signal}: Offer,
 ): Promise<string> {
-  const response = await orNoConnection(
+  const response = await withNoConnectionError(
     request(`${speechUrl}/v1/realtime/calls?model=gpt-realtime`, {
       method: 'POST',
       headers: {Authorization: `Bearer ${token}`, 'Content-Type': 'application/sdp'},

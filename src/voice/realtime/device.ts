@@ -9,8 +9,8 @@ import {tabs} from '@/platform/tabs'
 import {getWebRtcModule} from '@/platform/webrtc'
 import type {EngineDevice} from './engine'
 import type {SpeechSocket} from './textCapture'
-import {createListeningTurns} from './turns'
-import {createUsageReports} from './usage'
+import {createMicrophoneLock} from './microphoneLock'
+import {createAiUsageReporter} from './aiUsageReporter'
 
 const speechUrl = resolveNativeDevApiUrl(SPEECH_URL)
 
@@ -27,6 +27,6 @@ export const voiceDevice: EngineDevice = {
       `${speechUrl.replace(/^http/, 'ws')}/v1/realtime?model=gpt-realtime`,
       protocols,
     ) as SpeechSocket,
-  usage: createUsageReports({keyValueStore, tabs, clock: systemClock}),
-  turns: createListeningTurns(microphone),
+  usage: createAiUsageReporter({keyValueStore, tabs, clock: systemClock}),
+  microphoneLock: createMicrophoneLock(microphone),
 }

@@ -1,4 +1,4 @@
-import {deliverDictation} from './dictation'
+import {createDictationHandlers} from './dictation'
 
 test.each([
   ['the whole recording was worded', 'setText', {text: 'Buy milk'}, [['replace', 'Buy milk']]],
@@ -7,6 +7,9 @@ test.each([
   ['the model calls something else', 'setTitle', {text: 'Buy milk'}, []],
 ])('%s', (_situation, name, values, expected) => {
   const texts: string[][] = []
-  deliverDictation('setText', (text, mode) => texts.push([mode, text])).onToolCall(name, values)
+  createDictationHandlers('setText', (text, mode) => texts.push([mode, text])).onToolCall(
+    name,
+    values,
+  )
   expect(texts).toEqual(expected)
 })

@@ -7,7 +7,7 @@ import type {ToolArguments} from '../capture/types'
 export type OnDictatedText = (text: string, mode: 'append' | 'replace') => void
 
 /** Turns what a session hears into text for a field. The model gives its wording with this tool. */
-export const deliverDictation = (toolName: string, onText: OnDictatedText) => ({
+export const createDictationHandlers = (toolName: string, onText: OnDictatedText) => ({
   onToolCall: (name: string, {text}: ToolArguments) => {
     if (name === toolName && typeof text === 'string') onText(text, 'replace')
   },

@@ -2,10 +2,10 @@ import type {ApiFetch} from '@/auth/types'
 import {dataCopy} from '@/data/copy'
 import {systemCopy} from '@/i18n/systemCopy'
 import type {DataChannel, PeerConnection, SoundBuffer, SoundTrack} from '@/platform/types'
-import {createVirtualClock, settle} from '../../../testing/virtualClock'
+import {createVirtualClock, flushPromises} from '../../../testing/virtualClock'
 import {createVoiceEngine, type EngineDevice, type SmartCaptureVoiceOptions} from './engine'
 import type {SpeechSocket} from './textCapture'
-import {createListeningTurns} from './turns'
+import {createMicrophoneLock} from './microphoneLock'
 
 type Step =
   | 'consent'
@@ -87,12 +87,12 @@ function createWorld() {
       connect() {
         channel.readyState = 'open'
         channelEvents.fire('open')
-        return settle()
+        return flushPromises()
       },
       answer(...output: object[]) {
         hear('response.created', {response: {id: 'r'}})
         hear('response.done', {response: {id: 'r', output}})
-        return settle()
+        return flushPromises()
       },
     }
   }
@@ -122,7 +122,7 @@ function createWorld() {
   const device: EngineDevice = {
     clock,
     microphone,
-    turns: createListeningTurns(microphone),
+    microphoneLock: createMicrophoneLock(microphone),
     files: {
       async create() {
         await take('file')
@@ -200,7 +200,7 @@ function createWorld() {
       return async () => {
         held.delete(step)
         go()
-        await settle()
+        await flushPromises()
       }
     },
     createEngine(options: Partial<SmartCaptureVoiceOptions> = {}) {
@@ -218,7 +218,7 @@ function createWorld() {
           value => outcomes.push(value),
           (error: Error) => outcomes.push(error),
         )
-        return settle()
+        return flushPromises()
       }
       return {
         ...engine,
@@ -285,7 +285,7 @@ test('the last words are waited for in silence, then the microphone closes', asy
   expect(world.tracks[0]!.enabled).toBe(false)
   expect([...world.open]).toContain('microphone 1')
   line.hear('input_audio_buffer.committed')
-  await settle()
+  await flushPromises()
   expect([...world.open]).not.toContain('microphone 1')
   await line.answer(milk)
   expect(engine.calls).toEqual(['createTask'])
@@ -298,7 +298,7 @@ test.each([
 ])('%s', async (_owner, outlastsOwner) => {
   const {world, engine, line} = await record({outlastsOwner})
   engine.dispose()
-  await settle()
+  await flushPromises()
   expect(world.tracks[0]!.enabled).toBe(!outlastsOwner)
   await line.answer(milk)
   expect(engine.calls).toEqual(outlastsOwner ? ['createTask'] : [])
@@ -314,7 +314,7 @@ describe('a start that fails says so once and leaves nothing open:', () => {
     [
       'no file',
       ({failures}) => failures.set('file', new Error('full')),
-      settle,
+      flushPromises,
       voice.recordStartFailed,
     ],
     [
@@ -322,13 +322,13 @@ describe('a start that fails says so once and leaves nothing open:', () => {
       ({device}) => {
         device.microphone.requestPermission = async () => false
       },
-      settle,
+      flushPromises,
       voice.noMicAccess,
     ],
     [
       'a refused microphone',
       ({failures}) => failures.set('microphone', new Error('NotAllowedError')),
-      settle,
+      flushPromises,
       voice.noMicAccess,
     ],
     [
@@ -336,13 +336,13 @@ describe('a start that fails says so once and leaves nothing open:', () => {
       ({device}) => {
         device.getWebRtcModule = async () => null
       },
-      settle,
+      flushPromises,
       systemCopy.webRtcUnavailable,
     ],
     [
       'no connection',
       ({failures}) => failures.set('token', new TypeError('Failed to fetch')),
-      settle,
+      flushPromises,
       dataCopy.socket.noConnection,
     ],
     ['a token that never comes', ({hold}) => void hold('token'), timeOut, voice.recordStartFailed],
@@ -357,7 +357,7 @@ describe('a start that fails says so once and leaves nothing open:', () => {
       ({device}) => {
         device.request = async () => new Response(null, {status: 500})
       },
-      settle,
+      flushPromises,
       voice.recordStartFailed,
     ],
     ['a channel that never opens', () => {}, timeOut, voice.recordStartFailed],
@@ -388,7 +388,7 @@ describe('a start that fails says so once and leaves nothing open:', () => {
     const engine = world.createEngine({captureAudio: true})
     await engine.begin()
     await happen(world)
-    await settle()
+    await flushPromises()
     expect(engine.outcomes).toEqual([expect.any(Error)])
     expect(engine.get()).toMatchObject({state: 'error', error: text})
     expect([...world.open]).toEqual([])
@@ -444,7 +444,7 @@ test('a cut closes the microphone', async () => {
   const {world, engine, line} = await record()
   await world.clock.advance(1000)
   cut(line)
-  await settle()
+  await flushPromises()
   expect(engine.get()).toMatchObject({state: 'error', error: voice.captureFailed})
   expect([...world.open]).toEqual([])
   expect(world.modes.at(-1)).toBe('rest')
@@ -477,7 +477,7 @@ describe('what was said is worked in before somebody is told of', () => {
     line.hear('input_audio_buffer.speech_started')
     happen(world)
     expect(engine.state()).toBe('parsing')
-    const heard = engine.controls.hearOut()
+    const heard = engine.controls.flushSpeech()
     await world.clock.advance(1000)
     expect(line.sent.slice(-2).map(({type}) => type)).toEqual(asked)
     await line.answer(milk)
@@ -498,7 +498,7 @@ test.each<[string, (world: World) => unknown, string]>([
   line.hear('conversation.item.input_audio_transcription.completed', {transcript: 'Buy milk'})
   if (text === '') await engine.stop()
   await happen(world)
-  await settle()
+  await flushPromises()
   expect(engine.state()).toBe('parsing')
   const socket = world.socket()!
   socket.onopen?.()
@@ -507,7 +507,7 @@ test.each<[string, (world: World) => unknown, string]>([
   await line.answer(milk)
   const response = {id: 'r', model: 'm', usage: {}, output: [milk]}
   socket.onmessage?.({data: JSON.stringify({type: 'response.done', response})})
-  await settle()
+  await flushPromises()
   expect(engine.calls).toEqual(['createTask'])
   expect(engine.get()).toMatchObject({state: text ? 'error' : 'idle', error: text || null})
   expect([...world.open]).toEqual([])
@@ -521,17 +521,17 @@ describe('whoever needs the last words waits for them', () => {
   ])('%s', async (_situation, end) => {
     const recorded = await record()
     const {engine, line} = recorded
-    const {hearOut, owesWords} = engine.controls
-    expect(owesWords()).toBe(false)
+    const {flushSpeech, hasPendingSpeech} = engine.controls
+    expect(hasPendingSpeech()).toBe(false)
     line.hear('input_audio_buffer.speech_started')
     line.hear('input_audio_buffer.committed')
-    expect(owesWords()).toBe(true)
+    expect(hasPendingSpeech()).toBe(true)
     await end(recorded)
-    const heard = hearOut()
+    const heard = flushSpeech()
     expect(heard).not.toBeNull()
     await line.answer(milk)
     expect(await heard).toBe(true)
-    expect([hearOut(), owesWords()]).toEqual([null, false])
+    expect([flushSpeech(), hasPendingSpeech()]).toEqual([null, false])
   })
 })
 

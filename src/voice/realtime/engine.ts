@@ -1,6 +1,6 @@
-import {failureText} from '@/auth/api/errors'
+import {getUserFacingMessage} from '@/auth/api/errors'
 import type {AiConsentContextValue} from '@/auth/consent/context'
-import {TEXT_CONSENT} from '@/auth/consent/textConsent'
+import {TEXT_CONSENT_REQUEST} from '@/auth/consent/textConsentRequest'
 import {systemCopy} from '@/i18n/systemCopy'
 import {createStore} from '@/platform/createStore'
 import type {ToolCallHandler} from '../capture/types'
@@ -11,9 +11,9 @@ import {
   type VoiceSession,
   type VoiceSessionOptions,
   type VoiceSessionView,
-} from './session'
+} from './voiceSession'
 import {runRealtimeTextCapture, type TextCaptureDevice} from './textCapture'
-import type {createListeningTurns} from './turns'
+import type {createMicrophoneLock} from './microphoneLock'
 import type {VoiceRecordingResult} from './wav'
 
 export interface SmartCaptureVoiceOptions extends VoiceSessionOptions {
@@ -30,10 +30,10 @@ type EngineOptions = SmartCaptureVoiceOptions &
   Pick<AiConsentContextValue, 'requestAiConsent' | 'requestVoiceConsent'>
 
 export interface EngineDevice extends VoiceDevice, TextCaptureDevice {
-  turns: ReturnType<typeof createListeningTurns>
+  microphoneLock: ReturnType<typeof createMicrophoneLock>
 }
 
-const AT_REST: VoiceSessionView = {
+const IDLE_VIEW: VoiceSessionView = {
   state: 'idle',
   error: null,
   recordingSeconds: 0,
@@ -45,26 +45,26 @@ const AT_REST: VoiceSessionView = {
 export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOptions) {
   let options = firstOptions
   const getOptions = () => options
-  const view = createStore(AT_REST)
+  const view = createStore(IDLE_VIEW)
   let current: VoiceSession | null = null
   /** Whoever was still asking for consent when something else was wanted gives up. */
-  let wishes = 0
+  let latestRequest = 0
   /** The words of the recording that has ended, as long as they are being worked in. */
-  let lastWords: Promise<boolean> | null = null
+  let pendingSpeech: Promise<boolean> | null = null
 
   /** Gives back all that the session has opened. */
   async function endSession() {
-    wishes += 1
+    latestRequest += 1
     const session = current
     current = null
-    session?.end()
-    if (session) await device.turns.leave(session)
+    session?.dispose()
+    if (session) await device.microphoneLock.release(session)
   }
 
   async function startRecording(): Promise<void> {
-    wishes += 1
-    const wish = wishes
-    if (!(await options.requestVoiceConsent()) || wish !== wishes) return
+    latestRequest += 1
+    const wish = latestRequest
+    if (!(await options.requestVoiceConsent()) || wish !== latestRequest) return
     void endSession()
     const show = (changes: Partial<VoiceSessionView>) => {
       if (current !== session) return
@@ -76,15 +76,18 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
       if (current === session) stop(reason).catch(() => {})
     })
     current = session
-    device.turns.take(session, interrupt)
-    view.set({...AT_REST, state: 'connecting'})
+    device.microphoneLock.acquire(session, interrupt)
+    view.set({...IDLE_VIEW, state: 'connecting'})
     try {
       await session.start()
     } catch (error) {
-      session.end()
+      session.dispose()
       // Cancelled or overtaken: nobody waits for it any more.
       if (current !== session) return
-      view.change({state: 'error', error: failureText(error, systemCopy.voice.recordStartFailed)})
+      view.change({
+        state: 'error',
+        error: getUserFacingMessage(error, systemCopy.voice.recordStartFailed),
+      })
       await endSession()
       throw error
     }
@@ -99,7 +102,7 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
     } catch (error) {
       if (current !== session) return null
       const {failedText = systemCopy.voice.captureFailed} = options
-      view.change({state: 'error', error: failureText(error, failedText)})
+      view.change({state: 'error', error: getUserFacingMessage(error, failedText)})
       throw error
     } finally {
       if (current === session) {
@@ -117,23 +120,23 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
       () => true,
       () => false,
     )
-    lastWords = words
+    pendingSpeech = words
     void words.then(() => {
-      if (lastWords === words) lastWords = null
+      if (pendingSpeech === words) pendingSpeech = null
     })
     return finished
   }
 
   /** Whoever ends the recording, what was said before is waited for. */
-  function hearOut(): Promise<boolean> | null {
+  function flushSpeech(): Promise<boolean> | null {
     stop().catch(() => {})
-    return lastWords
+    return pendingSpeech
   }
 
   async function cancelRecording(): Promise<void> {
     current?.reportEnd('canceled')
     const ended = endSession()
-    view.set(AT_REST)
+    view.set(IDLE_VIEW)
     await ended
   }
 
@@ -149,10 +152,10 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
     const text = input.trim()
     const {apiFetch, buildSessionUpdate, requestAiConsent} = options
     if (text === '') return
-    if (!(await requestAiConsent(TEXT_CONSENT))) return
-    const wish = wishes
+    if (!(await requestAiConsent(TEXT_CONSENT_REQUEST))) return
+    const wish = latestRequest
     const conclude = (changes: Partial<VoiceSessionView>) => {
-      if (wish === wishes) view.change(changes)
+      if (wish === latestRequest) view.change(changes)
     }
     view.change({state: 'parsing', error: null})
     try {
@@ -160,7 +163,7 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
       await runRealtimeTextCapture({apiFetch, text, buildSessionUpdate, onToolCall}, device)
       conclude({state: 'idle'})
     } catch (error) {
-      conclude({state: 'error', error: failureText(error, systemCopy.voice.parseFailed)})
+      conclude({state: 'error', error: getUserFacingMessage(error, systemCopy.voice.parseFailed)})
       throw error
     }
   }
@@ -171,9 +174,9 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
     setOptions: (next: EngineOptions) => void (options = next),
     /** Its owner is gone. */
     dispose: () => {
-      if (options.outlastsOwner && hearOut()) return
+      if (options.outlastsOwner && flushSpeech()) return
       void endSession()
-      view.set(AT_REST)
+      view.set(IDLE_VIEW)
     },
     controls: {
       parseText,
@@ -182,8 +185,8 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
       startRecording,
       stopRecording: () => stop(),
       cancelRecording,
-      hearOut,
-      owesWords: () => lastWords !== null || (current?.owesWords() ?? false),
+      flushSpeech,
+      hasPendingSpeech: () => pendingSpeech !== null || (current?.hasPendingSpeech() ?? false),
     },
   }
 }

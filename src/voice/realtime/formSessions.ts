@@ -1,31 +1,31 @@
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {
-  boolean,
-  choice,
-  number,
-  orNull,
-  record,
+  booleanSchema,
+  enumSchema,
+  numberSchema,
+  nullableSchema,
+  objectSchema,
   REPEAT_REQUIRED,
-  repeatProperties,
-  text,
-  tool,
+  recurrenceSchemaProperties,
+  stringSchema,
+  functionTool,
 } from '../capture/schemas'
 import {EVENT_TYPES, PRIORITIES} from '../capture/tools'
 import type {JsonSchema} from '../capture/types'
 import type {RealtimeSessionUpdate} from './messages'
 import {assembleSessionUpdate, describeMode} from './sessionUpdates'
 
-const NULLABLE_TEXT = orNull(text())
-const NULLABLE_NUMBER = orNull(number())
+const NULLABLE_TEXT = nullableSchema(stringSchema())
+const NULLABLE_NUMBER = nullableSchema(numberSchema())
 
 const reminderList: JsonSchema = {
   type: 'array',
   description:
     'Use kind "before" for a reminder before a scheduled task or event with a known time, "after" for one counted from now, and "absolute" for an exact date-time. remindAt must be an ISO datetime.',
-  items: record(
+  items: objectSchema(
     {
-      kind: choice(['before', 'after', 'absolute']),
-      remindAt: text('ISO datetime when the reminder fires.'),
+      kind: enumSchema(['before', 'after', 'absolute']),
+      remindAt: stringSchema('ISO datetime when the reminder fires.'),
       offsetMinutes: {
         ...NULLABLE_NUMBER,
         description: 'Positive relative offset in minutes; null for an absolute reminder.',
@@ -41,10 +41,10 @@ const reminderList: JsonSchema = {
 }
 
 const buildRecurring = (timezone: string) =>
-  orNull(record(repeatProperties(timezone), REPEAT_REQUIRED))
+  nullableSchema(objectSchema(recurrenceSchemaProperties(timezone), REPEAT_REQUIRED))
 
 const clearTool = (name: string, kind: string) =>
-  tool(name, `Clears the current active ${kind} draft when the user cancels it.`, {
+  functionTool(name, `Clears the current active ${kind} draft when the user cancels it.`, {
     type: 'object',
     properties: {},
     required: [],
@@ -118,25 +118,25 @@ const describeForm = (kind: string, setTool: string, timezone: string) =>
 /** Changes the open task form by what is said. */
 export function buildTaskDraftSessionUpdate(language = 'ru'): RealtimeSessionUpdate {
   const timezone = getDeviceTimeZone()
-  const fields = record({
-    title: text(),
+  const fields = objectSchema({
+    title: stringSchema(),
     scheduledAt: {
       ...NULLABLE_TEXT,
       description: 'Local date-time YYYY-MM-DDTHH:mm:ss.sss, or null to clear.',
     },
-    scheduledHasTime: boolean(),
+    scheduledHasTime: booleanSchema(),
     deadline: {
       ...NULLABLE_TEXT,
       description: 'Local deadline date-time YYYY-MM-DDTHH:mm:ss.sss, or null to clear.',
     },
-    deadlineHasTime: boolean(),
-    priority: choice(
+    deadlineHasTime: booleanSchema(),
+    priority: enumSchema(
       PRIORITIES,
       'urgent for "срочно", high for "высокий приоритет" or "важно", medium for "средний", low for "низкий", none to clear or for no priority.',
     ),
     durationMinutes: NULLABLE_NUMBER,
     reminders: {
-      ...orNull(reminderList),
+      ...nullableSchema(reminderList),
       description:
         'Required whenever the user asks to be reminded: a non-empty list with one object per requested reminder. An empty list or null only clears the reminders.',
     },
@@ -146,7 +146,7 @@ export function buildTaskDraftSessionUpdate(language = 'ru'): RealtimeSessionUpd
     language,
     instructions: [describeForm('task', 'setTaskFields', timezone), ...TASK_RULES].join('\n\n'),
     tools: [
-      tool(
+      functionTool(
         'setTaskFields',
         'Updates fields of the current active task draft. Creates or deletes no saved task.',
         fields,
@@ -159,17 +159,17 @@ export function buildTaskDraftSessionUpdate(language = 'ru'): RealtimeSessionUpd
 /** Changes the open event form by what is said. */
 export function buildEventDraftSessionUpdate(language = 'ru'): RealtimeSessionUpdate {
   const timezone = getDeviceTimeZone()
-  const fields = record({
-    title: text(),
+  const fields = objectSchema({
+    title: stringSchema(),
     date: {...NULLABLE_TEXT, description: 'YYYY-MM-DD, or null to leave it unchanged.'},
     start: {...NULLABLE_TEXT, description: 'HH:mm start time, or null to clear the time.'},
     end: {...NULLABLE_TEXT, description: 'HH:mm end time, or null to clear the time.'},
-    type: choice(EVENT_TYPES),
-    allDay: boolean(),
-    location: text(),
-    url: text(),
-    description: text(),
-    reminders: orNull(reminderList),
+    type: enumSchema(EVENT_TYPES),
+    allDay: booleanSchema(),
+    location: stringSchema(),
+    url: stringSchema(),
+    description: stringSchema(),
+    reminders: nullableSchema(reminderList),
     recurring: buildRecurring(timezone),
   })
   const description = describeForm('calendar event', 'setEventFields', timezone)
@@ -177,7 +177,7 @@ export function buildEventDraftSessionUpdate(language = 'ru'): RealtimeSessionUp
     language,
     instructions: [description, ...EVENT_RULES].join('\n\n'),
     tools: [
-      tool(
+      functionTool(
         'setEventFields',
         'Updates fields of the current active calendar event draft. Creates or deletes no saved event.',
         fields,

@@ -1,7 +1,7 @@
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {buildSmartCaptureInstructions} from '../capture/instructions'
-import {record, text, tool} from '../capture/schemas'
+import {objectSchema, stringSchema, functionTool} from '../capture/schemas'
 import {buildScreenAssistantBatchTool} from '../capture/screenBatch'
 import {buildSmartCaptureTools} from '../capture/tools'
 import type {SmartCaptureDraftContext, SmartCaptureToolDefinition} from '../capture/types'
@@ -155,7 +155,9 @@ const buildDictation =
     assembleSessionUpdate({
       language,
       instructions: describeMode(role, [TOOL_CALLS_ONLY, ...rules], getDeviceTimeZone()),
-      tools: [tool(toolName, toolDescription, record({text: text()}, ['text']))],
+      tools: [
+        functionTool(toolName, toolDescription, objectSchema({text: stringSchema()}, ['text'])),
+      ],
     })
 
 export const buildNoteDictationSessionUpdate = buildDictation({

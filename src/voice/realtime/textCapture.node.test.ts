@@ -1,4 +1,4 @@
-import {createVirtualClock, settle} from '../../../testing/virtualClock'
+import {createVirtualClock, flushPromises} from '../../../testing/virtualClock'
 import type {ApiFetch} from '@/auth/types'
 import {type SpeechSocket, runRealtimeTextCapture} from './textCapture'
 
@@ -49,7 +49,7 @@ async function capture() {
       },
     },
   ).then(ended, (error: Error) => ended(error.message))
-  await settle()
+  await flushPromises()
   return {
     clock,
     socket,
@@ -77,7 +77,7 @@ test('a text becomes calls, each carried out once', async () => {
   const refused = {...milk, call_id: 'refused', arguments: ''}
   hear({type: 'response.done', response: {output: [milk, {type: 'message'}, refused]}})
   hear({type: 'error', message: 'too late'})
-  await settle()
+  await flushPromises()
   expect(calls).toEqual(['createTask', 'needsClarification'])
   expect(ended.mock.calls).toEqual([[2]])
   expect(reports).toEqual([['response', 'ledger', 2]])
@@ -97,7 +97,7 @@ test.each<[string, boolean, (capture: Capture) => unknown, unknown[]]>([
   const session = await capture()
   if (opens) session.socket.onopen?.()
   await happen(session)
-  await settle()
+  await flushPromises()
   expect(session.ended.mock.calls).toEqual([[message]])
   expect(session.isClosed()).toBe(true)
   expect(session.reports).toEqual(reports)

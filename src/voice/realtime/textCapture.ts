@@ -13,7 +13,7 @@ import {
 import {buildSmartCaptureSessionUpdate} from './sessionUpdates'
 import {createRealtimeSessionClock, fetchRealtimeToken} from './token'
 import {createToolCallReader, routeToolCall} from './toolCalls'
-import type {UsageReports} from './usage'
+import type {AiUsageReporter} from './aiUsageReporter'
 
 /** What a capture uses of a socket. */
 export interface SpeechSocket {
@@ -27,7 +27,7 @@ export interface SpeechSocket {
 
 export interface TextCaptureDevice {
   clock: Clock
-  usage: UsageReports
+  usage: AiUsageReporter
   /** Opens a socket to the speech service that speaks these protocols. */
   openSocket: (protocols: string[]) => SpeechSocket
 }

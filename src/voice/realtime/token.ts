@@ -1,8 +1,8 @@
-import {ApiError, isRecord, WordedError} from '@/auth/api/errors'
+import {ApiError, isRecord, UserFacingError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {dataCopy} from '@/data/copy'
 import type {Clock} from '@/platform/types'
-import type {UsageReports} from './usage'
+import type {AiUsageReporter} from './aiUsageReporter'
 
 export interface RealtimeToken {
   /** Opens one session with the speech service, for a short while. */
@@ -16,15 +16,15 @@ const FLUSH_BUDGET_MS = 2500
 
 interface TokenNeeds {
   clock: Clock
-  usage: Pick<UsageReports, 'flushAiUsageReports'>
+  usage: Pick<AiUsageReporter, 'flushAiUsageReports'>
   signal?: AbortSignal
 }
 
 /** What the network and the session throw when no answer comes is made for developers. */
-export const orNoConnection = <Answer>(request: Promise<Answer>): Promise<Answer> =>
+export const withNoConnectionError = <Answer>(request: Promise<Answer>): Promise<Answer> =>
   request.catch((error: unknown) => {
-    if (error instanceof ApiError || error instanceof WordedError) throw error
-    throw new WordedError(dataCopy.socket.noConnection, {cause: error})
+    if (error instanceof ApiError || error instanceof UserFacingError) throw error
+    throw new UserFacingError(dataCopy.socket.noConnection, {cause: error})
   })
 
 /** The reports that are still due go first; a new session is the moment at which the service is there. */
@@ -39,7 +39,7 @@ export async function fetchRealtimeToken(
       resolve()
     })
   })
-  const reply = await orNoConnection(apiFetch('/audio/realtime-token', {signal}))
+  const reply = await withNoConnectionError(apiFetch('/audio/realtime-token', {signal}))
   const {value, requestId} = isRecord(reply) ? reply : {value: reply}
   if (typeof value !== 'string' || value === '') throw new Error('Realtime token is empty')
   return {value, requestId: (typeof requestId === 'string' && requestId) || null}

@@ -1,6 +1,11 @@
 import type {Files, FileWriter, SoundBuffer} from '@/platform/types'
 import {createVirtualClock} from '../../../testing/virtualClock'
-import {applyCaptureGain, audioBufferToCapturedPcm, recordSound, recoverSound} from './wav'
+import {
+  applyCaptureGain,
+  audioBufferToCapturedPcm,
+  createWavRecording,
+  recoverWavRecording,
+} from './wav'
 
 const sound = (samples: number[], rest: Omit<SoundBuffer, 'data'> = {}): SoundBuffer => ({
   data: Int16Array.from(samples).buffer,
@@ -38,7 +43,10 @@ test('a recording is a WAV file with its length in its head', async () => {
     discard() {},
   }
   const create = jest.fn(async () => file)
-  const recording = await recordSound({create}, createVirtualClock('2025-03-10T09:00:00.000Z'))
+  const recording = await createWavRecording(
+    {create},
+    createVirtualClock('2025-03-10T09:00:00.000Z'),
+  )
   // A second and a half, in two pieces.
   recording.append(sound(Array.from({length: 24000}, () => 0)), 1)
   recording.append(sound(Array.from({length: 12000}, () => 16384)), 1)
@@ -64,9 +72,9 @@ test('a recording is a WAV file with its length in its head', async () => {
 test('a recording that the app didn’t live to end is found by its owner alone', async () => {
   const disk = new Map<string, Uint8Array[]>()
   const files: Pick<Files, 'create' | 'recover'> = {
-    async create(name, {isKept}) {
+    async create(name, {isPersistent}) {
       const pieces: Uint8Array[] = []
-      if (isKept) disk.set(name, pieces)
+      if (isPersistent) disk.set(name, pieces)
       return {append: bytes => void pieces.push(bytes), finish: () => name, discard() {}}
     },
     async recover(beginning, {createHead}) {
@@ -78,12 +86,12 @@ test('a recording that the app didn’t live to end is found by its owner alone'
     },
   }
   const clock = createVirtualClock()
-  const recording = await recordSound(files, clock, 'anna@boat@')
+  const recording = await createWavRecording(files, clock, 'anna@boat@')
   for (let second = 0; second < 3; second += 1) {
     recording.append(sound(Array.from({length: 24000}, () => second)), 1)
   }
   for (const other of ['ann@boat@', 'anna@boa@']) {
-    expect(await recoverSound(files, other)).toBeNull()
+    expect(await recoverWavRecording(files, other)).toBeNull()
   }
-  expect(await recoverSound(files, 'anna@boat@')).toMatchObject({durationSeconds: 3})
+  expect(await recoverWavRecording(files, 'anna@boat@')).toMatchObject({durationSeconds: 3})
 })

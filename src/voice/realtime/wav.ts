@@ -76,10 +76,14 @@ const WAV = {type: 'audio/wav', headLength: HEADER_LENGTH}
 const toSeconds = (length: number) => Math.max(1, Math.round(length / BYTES_PER_SECOND))
 
 /** Writes what the microphone hears into a new WAV file, which outlasts the app when it has an owner. */
-export async function recordSound(files: Pick<Files, 'create'>, clock: Clock, owner?: string) {
+export async function createWavRecording(
+  files: Pick<Files, 'create'>,
+  clock: Clock,
+  owner?: string,
+) {
   const file = await files.create(`${owner ?? ''}tandeo-note-audio-${clock.now()}.wav`, {
     ...WAV,
-    isKept: owner !== undefined,
+    isPersistent: owner !== undefined,
   })
   const waveform: number[] = []
   let length = 0
@@ -109,9 +113,9 @@ export async function recordSound(files: Pick<Files, 'create'>, clock: Clock, ow
 }
 
 /** What was recorded for the owner until the app was killed; each recording is given out once. */
-export async function recoverSound(files: Pick<Files, 'recover'>, owner: string) {
+export async function recoverWavRecording(files: Pick<Files, 'recover'>, owner: string) {
   const found = await files.recover(owner, {...WAV, createHead: createWavHeader})
   return found && {uri: found.uri, durationSeconds: toSeconds(found.contentLength)}
 }
 
-export type SoundRecording = Awaited<ReturnType<typeof recordSound>>
+export type WavRecording = Awaited<ReturnType<typeof createWavRecording>>

@@ -7,7 +7,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {workspacesCopy} from '../copy'
 import {JourneyLoader} from './JourneyLoader'
-import type {ProjectWork} from './leaving'
+import type {UnsavedWorkspaceState} from './confirmLeaveWorkspaceCreation'
 import {PromptStep} from './PromptStep'
 import {ProposalView} from './ProposalView'
 import {QuestionsStep} from './QuestionsStep'
@@ -18,7 +18,7 @@ interface AIJourneyBuilderProps {
   onComplete: () => void
   onConfirmed: () => void
   onSwitchToManual: () => void
-  onWork: (work: ProjectWork) => void
+  onWork: (work: UnsavedWorkspaceState) => void
 }
 
 /** A project made with the AI. */

@@ -3,7 +3,7 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {CalendarTimelineCard} from '@/calendar/cards/CalendarTimelineCard'
 import {buildCalendarItems} from '@/data/calendar/items'
 import type {CalendarEvent, Task, Workspace} from '@/data/types'
-import {TaskCardHost} from '@/tasks/card/TaskCardHost'
+import {TaskCardOverlayProvider} from '@/tasks/card/TaskCardOverlayProvider'
 import {TaskListCard} from '@/tasks/card/TaskListCard'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {workspacesCopy} from '../copy'
@@ -25,7 +25,7 @@ interface DraftTaskCardsProps {
 export function DraftTaskCards({tasks, workspace, areSuggested, onDelete}: DraftTaskCardsProps) {
   const preview = getWorkspaceDraftCardWorkspace(workspace)
   return (
-    <TaskCardHost>
+    <TaskCardOverlayProvider>
       {tasks.map((task, index) => (
         <TaskListCard
           key={task?.id ?? `${task?.title}-${index}`}
@@ -40,7 +40,7 @@ export function DraftTaskCards({tasks, workspace, areSuggested, onDelete}: Draft
           onUpdateTaskPriority={ignore}
         />
       ))}
-    </TaskCardHost>
+    </TaskCardOverlayProvider>
   )
 }
 

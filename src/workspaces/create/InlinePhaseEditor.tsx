@@ -3,13 +3,13 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {PhaseType} from '@/data/types'
 import {twoDigits} from '@/i18n/units'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
-import {chosenButton} from '@/ui/chosenButton'
+import {selectedButtonProps} from '@/ui/selectedButtonProps'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
-import {GROWING_FIELD, Text} from '@/ui/Text'
+import {AUTO_GROW_INPUT_STYLE, Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {workspacesCopy} from '../copy'
-import {isPhaseComplete, type PhaseForm, readAmount} from '../phases/phaseForm'
+import {isPhaseFormValid, type PhaseForm, readAmount} from '../phases/phaseForm'
 import {PhasePlannedEndField} from '../phases/PhasePlannedEndField'
 
 interface InlinePhaseEditorProps {
@@ -33,7 +33,7 @@ export function InlinePhaseEditor({
   const colors = useColors()
   const {inlineNamePlaceholder, inlineResultPlaceholder, duration, save, close} =
     workspacesCopy.phaseSheet
-  const canSave = isPhaseComplete(form)
+  const canSave = isPhaseFormValid(form)
   return (
     <View style={styles.editor}>
       <View style={styles.row}>
@@ -51,7 +51,7 @@ export function InlinePhaseEditor({
             key={unit}
             accessibilityRole="button"
             accessibilityLabel={unit}
-            {...chosenButton(unit === form.unit)}
+            {...selectedButtonProps(unit === form.unit)}
             hitSlop={6}
             onPress={() => change({unit})}
             style={styles.unit}
@@ -78,7 +78,7 @@ export function InlinePhaseEditor({
         placeholder={inlineResultPlaceholder}
         placeholderTextColor={colors.faint}
         multiline
-        style={[themed.input, styles.result, GROWING_FIELD]}
+        style={[themed.input, styles.result, AUTO_GROW_INPUT_STYLE]}
       />
       <PhasePlannedEndField
         plannedEnd={form.plannedEnd}

@@ -8,7 +8,7 @@ import {EventEditorSheet, TaskEditorSheet} from '@/editors/sheets'
 import {useToday} from '@/i18n/useToday'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
-import {GROWING_FIELD} from '@/ui/Text'
+import {AUTO_GROW_INPUT_STYLE} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {workspacesCopy} from '../copy'
@@ -17,7 +17,7 @@ import {BuilderFooter} from './BuilderFooter'
 import {CollapsibleSection} from './CollapsibleSection'
 import {DraftTaskCards, WorkspaceDraftEventCard} from './DraftCards'
 import {InlinePhaseEditor} from './InlinePhaseEditor'
-import type {ProjectWork} from './leaving'
+import type {UnsavedWorkspaceState} from './confirmLeaveWorkspaceCreation'
 import {WorkspaceColorRefreshButton, WorkspaceTitleChip} from './ProjectHead'
 import {type ManualProject, useManualProject} from './useManualProject'
 import {WorkspaceTypeControl} from './WorkspaceTypeControl'
@@ -27,7 +27,7 @@ interface ManualJourneyBuilderProps {
   onCancel: () => void
   /** The project is there. */
   onClose: () => void
-  onWork: (work: ProjectWork) => void
+  onWork: (work: UnsavedWorkspaceState) => void
 }
 
 /** A project made by hand. */
@@ -60,7 +60,7 @@ export function ManualJourneyBuilder({onCancel, onClose, onWork}: ManualJourneyB
           placeholder={texts.goalPlaceholder}
           placeholderTextColor={faint}
           multiline
-          style={[themed.goal, GROWING_FIELD]}
+          style={[themed.goal, AUTO_GROW_INPUT_STYLE]}
         />
         <WorkspaceTypeControl value={workspace.type} onChange={type => change({type})} />
         <Sections project={project} />

@@ -4,7 +4,7 @@ import type {Workspace} from '@/data/types'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {IconButton} from '@/ui/kit/IconButton'
 import {Text} from '@/ui/Text'
-import {toPaint} from '@/ui/theme/hexColors'
+import {normalizeHexColor} from '@/ui/theme/hexColors'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {workspacesCopy} from '../copy'
 
@@ -18,15 +18,15 @@ interface WorkspaceTitleChipProps {
 export function WorkspaceTitleChip({workspace, onChangeName}: WorkspaceTitleChipProps) {
   const colors = useColors()
   const {name, color, bgColor, borderColor} = workspace
-  const textStyle = [styles.name, {color: toPaint(color) ?? colors.ink}]
+  const textStyle = [styles.name, {color: normalizeHexColor(color) ?? colors.ink}]
   const {projectName} = workspacesCopy.defaults
   return (
     <View
       style={[
         styles.chip,
         {
-          backgroundColor: toPaint(bgColor) ?? colors.cream,
-          borderColor: toPaint(borderColor) ?? colors.border,
+          backgroundColor: normalizeHexColor(bgColor) ?? colors.cream,
+          borderColor: normalizeHexColor(borderColor) ?? colors.border,
         },
       ]}
     >

@@ -10,7 +10,7 @@ import {Button} from '@/ui/kit/Button'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {ScriptTitle} from '@/ui/kit/ScriptTitle'
 import {AIIcon} from '@/ui/marks/AIIcon'
-import {GROWING_FIELD, Text} from '@/ui/Text'
+import {AUTO_GROW_INPUT_STYLE, Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useCursorAtEnd} from '@/ui/useCursorAtEnd'
@@ -74,7 +74,7 @@ export function PromptStep({
           placeholder={texts.goalPlaceholder}
           placeholderTextColor={colors.faint}
           multiline
-          style={[themed.field, GROWING_FIELD]}
+          style={[themed.field, AUTO_GROW_INPUT_STYLE]}
         />
         {!isBlank && (
           <Pressable

@@ -6,7 +6,7 @@ import Route from 'lucide-react-native/icons/route'
 import {StyleSheet, View} from 'react-native'
 import type {Note, ProductivityStrategy} from '@/data/types'
 import {NoteListCard} from '@/notes/card/NoteListCard'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -41,9 +41,9 @@ export function ProposalView({draft, project}: ProposalViewProps) {
           <WorkspaceColorRefreshButton onPress={project.showNextPalette} />
         </View>
         {draft.goal !== '' && (
-          <ShortText numberOfLines={2} style={themed.goal}>
+          <TruncatedText numberOfLines={2} style={themed.goal}>
             {draft.goal}
-          </ShortText>
+          </TruncatedText>
         )}
         <WorkspaceTypeControl value={draft.type} onChange={project.setType} />
         {draft.productivityStrategy && <Strategy strategy={draft.productivityStrategy} />}

@@ -2,14 +2,14 @@ import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
 import Check from 'lucide-react-native/icons/check'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
-import {answerStyles} from '@/ui/answerStyles'
+import {aiQuestionStyles} from '@/ui/aiQuestionStyles'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {ScriptTitle} from '@/ui/kit/ScriptTitle'
-import {GROWING_FIELD, Text} from '@/ui/Text'
+import {AUTO_GROW_INPUT_STYLE, Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {workspacesCopy} from '../copy'
-import {isAnswered, type QuestionAnswers, type WorkspaceQuestion} from './exchange'
+import {isAnswered, type QuestionAnswers, type WorkspaceQuestion} from './workspaceCreatePayloads'
 
 type Answer = QuestionAnswers[string]
 
@@ -59,7 +59,7 @@ interface QuestionCardProps {
 }
 
 function QuestionCard({question, answer, onAnswer}: QuestionCardProps) {
-  const themed = useThemedStyles(answerStyles)
+  const themed = useThemedStyles(aiQuestionStyles)
   const {faint} = useColors()
   const {type, why_needed: why, options = [], placeholder} = question
   const {yes, no, yourAnswer} = workspacesCopy.ai
@@ -83,7 +83,7 @@ function QuestionCard({question, answer, onAnswer}: QuestionCardProps) {
           placeholder={placeholder || yourAnswer}
           placeholderTextColor={faint}
           multiline
-          style={[themed.field, styles.field, GROWING_FIELD]}
+          style={[themed.field, styles.field, AUTO_GROW_INPUT_STYLE]}
         />
       ) : (
         <View
@@ -114,7 +114,7 @@ interface ChoiceProps {
 }
 
 function Choice({label, isMultiple, isChosen, onPress}: ChoiceProps) {
-  const themed = useThemedStyles(answerStyles)
+  const themed = useThemedStyles(aiQuestionStyles)
   const {selectedFill, selectedInk} = useColors()
   return (
     <Pressable

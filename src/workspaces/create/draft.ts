@@ -1,4 +1,4 @@
-import {asRecord} from '@/data/model/recordTypes'
+import {coerceRecord} from '@/data/model/coerceRecords'
 import {
   type CalendarEvent,
   EventType,
@@ -54,7 +54,7 @@ const textOr = (text: unknown, otherwise: string): string =>
   (typeof text === 'string' && text.trim()) || otherwise
 
 export const toTaskCard = (task: Partial<Task> | null, index: number, workspace: Workspace): Task =>
-  asRecord<Task>('task', {
+  coerceRecord<Task>('task', {
     ...task,
     id: textOr(task?.id, `workspace-draft-task-${index}`),
     title: textOr(task?.title, workspacesCopy.defaults.newTask),
@@ -69,7 +69,7 @@ export const toEventCard = (
   index: number,
   workspace: Workspace,
 ): CalendarEvent =>
-  asRecord<CalendarEvent>('event', {
+  coerceRecord<CalendarEvent>('event', {
     ...event,
     id: textOr(event?.id, `workspace-draft-event-${index}`),
     title: textOr(event?.title, workspacesCopy.defaults.newEvent),
@@ -83,7 +83,7 @@ export const toEventCard = (
   })
 
 export const toNoteCard = (note: Partial<Note> | null, index: number, workspace: Workspace): Note =>
-  asRecord<Note>('note', {
+  coerceRecord<Note>('note', {
     ...note,
     id: textOr(note?.id, `workspace-draft-note-${index}`),
     title: textOr(note?.title, workspacesCopy.defaults.note),
@@ -93,5 +93,5 @@ export const toNoteCard = (note: Partial<Note> | null, index: number, workspace:
     workspace: note?.workspace ?? workspace,
   })
 
-export const withoutPlace = <Item>(items: readonly Item[], place: number) =>
+export const removeAt = <Item>(items: readonly Item[], place: number) =>
   items.filter((_item, index) => index !== place)

@@ -1,26 +1,26 @@
 import {useEffect, useRef, useState} from 'react'
-import {ApiError, failureText} from '@/auth/api/errors'
+import {ApiError, getUserFacingMessage} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
-import {TEXT_CONSENT} from '@/auth/consent/textConsent'
+import {TEXT_CONSENT_REQUEST} from '@/auth/consent/textConsentRequest'
 import {useDataSelector} from '@/data/context'
 import type {WorkspaceType} from '@/data/types'
-import {useFoundWork, useKeptWork} from '@/editors/keptWork'
+import {useRestoredDraft, useDraftPersistence} from '@/editors/draftPersistence'
 import {showAlert} from '@/platform/alerts'
 import {deviceCrypto} from '@/platform/crypto'
 import {useKeepAwake} from '@/platform/keepAwake'
-import {useOneAtATime} from '@/ui/useOneAtATime'
+import {useSingleFlight} from '@/ui/useSingleFlight'
 import {workspacesCopy} from '../copy'
 import {getNextWorkspacePalette} from '../palette'
-import {createConfirmation} from './confirmation'
-import {getOccupiedWorkspaceColors, withoutPlace, type WorkspaceDraft} from './draft'
+import {createProposalSubmitter} from './proposalSubmitter'
+import {getOccupiedWorkspaceColors, removeAt, type WorkspaceDraft} from './draft'
 import {
   type QuestionAnswers,
   readCreateReply,
   toWorkspaceCreateBody,
   type WorkspaceQuestion,
-} from './exchange'
-import type {ProjectWork} from './leaving'
+} from './workspaceCreatePayloads'
+import type {UnsavedWorkspaceState} from './confirmLeaveWorkspaceCreation'
 
 type Step =
   | {name: 'prompt' | 'processing' | 'creating' | 'proposal'}
@@ -30,7 +30,7 @@ type Step =
 interface Proposal {
   draft: WorkspaceDraft
   variant: number
-  confirm: ReturnType<typeof createConfirmation>
+  confirm: ReturnType<typeof createProposalSubmitter>
   /** The service may have made it already, so it can only be confirmed again as it was. */
   isLocked: boolean
 }
@@ -51,8 +51,10 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
   const workspaces = useDataSelector(data => data.workspaces)
   const refreshAll = useDataSelector(data => data.refreshAll)
   const [step, setStep] = useState<Step>({name: 'prompt'})
-  const [prompt, setPrompt] = useState(useFoundWork<string>('project-prompt') ?? '')
-  useKeptWork('project-prompt', () => (step.name === 'creating' ? null : prompt.trim() || null))
+  const [prompt, setPrompt] = useState(useRestoredDraft<string>('project-prompt') ?? '')
+  useDraftPersistence('project-prompt', () =>
+    step.name === 'creating' ? null : prompt.trim() || null,
+  )
   const [isListening, setListening] = useState(false)
   const [answers, setAnswers] = useState<QuestionAnswers>({})
   const [proposal, setProposal] = useState<Proposal | null>(null)
@@ -63,13 +65,13 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
     isOpen.current = true
     return () => void (isOpen.current = false)
   }, [])
-  const {run: once} = useOneAtATime()
+  const {run: once} = useSingleFlight()
 
   const ask = (text: string, given?: QuestionAnswers) =>
     once(async () => {
       const userText = text.trim()
       if (!userText) return
-      if (!(await requestAiConsent(TEXT_CONSENT))) return
+      if (!(await requestAiConsent(TEXT_CONSENT_REQUEST))) return
       setStep({name: 'processing'})
       const occupiedColors = getOccupiedWorkspaceColors(workspaces)
       try {
@@ -80,7 +82,7 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
           setAnswers({})
           setStep({name: 'questions', questions: result.questions})
         } else if (result.kind === 'proposal') {
-          const confirm = createConfirmation({
+          const confirm = createProposalSubmitter({
             apiFetch,
             createUuid: () => deviceCrypto.randomUUID(),
             now: Date.now,
@@ -93,7 +95,7 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
       } catch (error) {
         const {structureFailed, createFailed, noAnswer} = workspacesCopy.ai
         const refused = given ? structureFailed : createFailed
-        const message = failureText(error, error instanceof ApiError ? refused : noAnswer)
+        const message = getUserFacingMessage(error, error instanceof ApiError ? refused : noAnswer)
         // The answers stand where they were given, to be sent again.
         setStep({name: 'unclear', message, back: step})
       }
@@ -125,7 +127,7 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
   const edit = (next: (draft: WorkspaceDraft) => Partial<WorkspaceDraft>) =>
     whenFree(now => setProposal({...now, draft: {...now.draft, ...next(now.draft)}}))
 
-  const getWork = (): ProjectWork => {
+  const getWork = (): UnsavedWorkspaceState => {
     if (step.name === 'creating') return 'creating'
     return isListening || prompt.trim() !== '' || step.name === 'proposal' ? 'typed' : null
   }
@@ -159,9 +161,9 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
         setProposal({...now, variant, draft: {...now.draft, ...palette}})
       }),
     removeTask: (place: number) =>
-      edit(({initialTasks}) => ({initialTasks: withoutPlace(initialTasks, place)})),
+      edit(({initialTasks}) => ({initialTasks: removeAt(initialTasks, place)})),
     removeEvent: (place: number) =>
-      edit(({calendarEvents}) => ({calendarEvents: withoutPlace(calendarEvents, place)})),
-    removeNote: (place: number) => edit(({notes}) => ({notes: withoutPlace(notes, place)})),
+      edit(({calendarEvents}) => ({calendarEvents: removeAt(calendarEvents, place)})),
+    removeNote: (place: number) => edit(({notes}) => ({notes: removeAt(notes, place)})),
   }
 }

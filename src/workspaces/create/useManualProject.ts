@@ -1,5 +1,5 @@
 import {useState} from 'react'
-import {tellFailure} from '@/auth/api/tellFailure'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {useDataSelector} from '@/data/context'
 import {
   type CalendarEvent,
@@ -11,19 +11,19 @@ import {
 } from '@/data/types'
 import {toEventChange} from '@/editors/event/eventChange'
 import {toTaskChange} from '@/editors/task/taskChange'
-import {useFoundWork, useKeptWork} from '@/editors/keptWork'
+import {useRestoredDraft, useDraftPersistence} from '@/editors/draftPersistence'
 import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
-import {useOneAtATime} from '@/ui/useOneAtATime'
+import {useSingleFlight} from '@/ui/useSingleFlight'
 import {workspacesCopy} from '../copy'
 import {computePillColors, getNextWorkspacePalette} from '../palette'
 import {addPhase} from '../phases/phaseChanges'
 import {fillPhaseForm, type PhaseForm, toPhaseFields} from '../phases/phaseForm'
-import {getOccupiedWorkspaceColors, withoutPlace} from './draft'
-import {createProjectStoring} from './storeProject'
+import {getOccupiedWorkspaceColors, removeAt} from './draft'
+import {createWorkspaceSaver} from './workspaceSaver'
 
 type EditorName = 'task' | 'event'
 
-const PLACE = 'project'
+const DRAFT_KEY = 'project'
 
 /** All that was put together so far. */
 interface Work {
@@ -40,7 +40,7 @@ export type ManualProject = ReturnType<typeof useManualProject>
 export function useManualProject(onDone: () => void) {
   const workspaces = useDataSelector(data => data.workspaces)
   const getOccupied = () => getOccupiedWorkspaceColors(workspaces)
-  const found = useFoundWork<Work>(PLACE)
+  const found = useRestoredDraft<Work>(DRAFT_KEY)
   const [workspace, setWorkspace] = useState<Partial<Workspace>>(
     () =>
       found?.workspace ?? {
@@ -72,9 +72,9 @@ export function useManualProject(onDone: () => void) {
   const createEvent = useDataSelector(data => data.createEvent)
   // Remembers what a try that failed has stored already.
   const [store] = useState(() =>
-    createProjectStoring({createWorkspace, updateWorkspace, createTask, createEvent}),
+    createWorkspaceSaver({createWorkspace, updateWorkspace, createTask, createEvent}),
   )
-  const {isBusy: isSaving, run} = useOneAtATime()
+  const {isBusy: isSaving, run} = useSingleFlight()
   const phases = workspace.phases ?? []
   const isPhaseBegun = Boolean(phaseForm?.title.trim() || phaseForm?.result.trim())
   /** With the phase that is being filled in. */
@@ -96,7 +96,7 @@ export function useManualProject(onDone: () => void) {
     tasks.length ||
     events.length,
   )
-  useKeptWork(PLACE, (): Work | null =>
+  useDraftPersistence(DRAFT_KEY, (): Work | null =>
     hasWork && !isSaving ? {workspace, tasks, events, draftCount, phaseForm} : null,
   )
   return {
@@ -132,10 +132,10 @@ export function useManualProject(onDone: () => void) {
       const {status = TaskStatus.Today, priority = TaskPriority.None} = task
       setTasks([...tasks, {...task, id: createDraftId(), status, priority}])
     },
-    removeTask: (place: number) => setTasks(withoutPlace(tasks, place)),
+    removeTask: (place: number) => setTasks(removeAt(tasks, place)),
     keepEvent: async (payload: EventEditorPayload) =>
       setEvents([...events, {...toEventChange(payload), id: createDraftId()}]),
-    removeEvent: (place: number) => setEvents(withoutPlace(events, place)),
+    removeEvent: (place: number) => setEvents(removeAt(events, place)),
     create: () =>
       run(async () => {
         if (!canCreate) return
@@ -143,7 +143,7 @@ export function useManualProject(onDone: () => void) {
           await store({workspace: isPhaseBegun ? addOpenPhase() : workspace, tasks, events})
           onDone()
         } catch (error) {
-          tellFailure(workspacesCopy.ai.createFailed, error, workspacesCopy.detail.tryAgain)
+          showErrorAlert(workspacesCopy.ai.createFailed, error, workspacesCopy.detail.tryAgain)
         }
       }),
   }

@@ -1,10 +1,10 @@
 import {useState} from 'react'
-import {failureText} from '@/auth/api/errors'
-import {tellFailure} from '@/auth/api/tellFailure'
+import {getUserFacingMessage} from '@/auth/api/errors'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {useAuth} from '@/auth/AuthProvider'
 import {formatRecordingTime} from '@/voice/capture/drafts'
 import {useDictatedField} from '@/voice/useDictatedField'
-import {useListening} from '@/voice/useListening'
+import {useReportListening} from '@/voice/useReportListening'
 import {useWorkspacePromptVoice} from '@/voice/useWorkspacePromptVoice'
 import {workspacesCopy} from '../copy'
 
@@ -21,7 +21,7 @@ export function usePromptVoice(
     apiFetch,
     onText: field.onText,
   })
-  useListening(voice, onListening)
+  useReportListening(voice, onListening)
   const {isRecording, isBusy, state} = voice
   const texts = workspacesCopy.voice
   const idleLabel = isBusy ? texts.recognizing : texts.voiceInput
@@ -42,8 +42,8 @@ export function usePromptVoice(
       try {
         await startRecording()
       } catch (failure) {
-        setError(failureText(failure, texts.startFailed))
-        tellFailure(texts.voiceInput, failure, texts.startFailed)
+        setError(getUserFacingMessage(failure, texts.startFailed))
+        showErrorAlert(texts.voiceInput, failure, texts.startFailed)
       }
     },
     cancel: () => {
@@ -57,7 +57,7 @@ export function usePromptVoice(
         await stopRecording()
         if (!field.hasHeard()) setError(texts.recognizeFailed)
       } catch (failure) {
-        setError(failureText(failure, texts.recognizeFailed))
+        setError(getUserFacingMessage(failure, texts.recognizeFailed))
       }
     },
   }

@@ -10,10 +10,10 @@ import Trash2 from 'lucide-react-native/icons/trash-2'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {Workspace, WorkspaceType} from '@/data/types'
 import {IconButton} from '@/ui/kit/IconButton'
-import {namedGroup} from '@/ui/namedGroup'
-import {ShortText} from '@/ui/ShortText'
+import {labeledGroupProps} from '@/ui/labeledGroupProps'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
-import {toPaint} from '@/ui/theme/hexColors'
+import {normalizeHexColor} from '@/ui/theme/hexColors'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useTheme, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AnimatedWorkspaceTabs} from '../AnimatedWorkspaceTabs'
@@ -53,7 +53,7 @@ export function DetailHeader({
   const tone = getWorkspaceCardTone(workspace, colors, mode === 'dark')
   return (
     // Two of its tabs are called as two of the app's.
-    <View {...namedGroup(workspace.name)} style={styles.top}>
+    <View {...labeledGroupProps(workspace.name)} style={styles.top}>
       <View style={styles.row}>
         <Pressable
           accessibilityRole="button"
@@ -73,19 +73,22 @@ export function DetailHeader({
         <MoreMenu onEdit={onEdit} onDelete={onDelete} />
       </View>
       <View
-        style={[styles.card, {backgroundColor: tone.background, borderColor: toPaint(tone.border)}]}
+        style={[
+          styles.card,
+          {backgroundColor: tone.background, borderColor: normalizeHexColor(tone.border)},
+        ]}
       >
-        <ShortText
+        <TruncatedText
           accessibilityRole="header"
           numberOfLines={2}
           style={[styles.name, {color: tone.text}]}
         >
           {workspace.name}
-        </ShortText>
+        </TruncatedText>
         {workspace.goal ? (
-          <ShortText numberOfLines={2} style={[styles.goal, {color: tone.muted}]}>
+          <TruncatedText numberOfLines={2} style={[styles.goal, {color: tone.muted}]}>
             {workspace.goal}
-          </ShortText>
+          </TruncatedText>
         ) : null}
       </View>
       <ProjectTypeMenu type={workspace.type} onChoose={onChooseType} />

@@ -1,20 +1,29 @@
 import {useDataSelector} from '@/data/context'
-import {projectOf} from '@/data/model/projectOf'
+import {findRecordWorkspace} from '@/data/model/recordWorkspace'
 import {TaskAndEventEditors} from '@/editors/TaskAndEventEditors'
-import {whenNeeded} from '@/ui/whenNeeded'
-import {findPhasePlace} from '../phases/phaseChanges'
+import {lazyComponent} from '@/ui/lazyComponent'
+import {findPhaseIndex} from '../phases/phaseChanges'
 import {PhaseDetailSheet} from '../phases/PhaseDetailSheet'
 import {findActivePhase, getDerivedPhasePlannedStart} from '../phaseSchedule'
 import type {WorkspaceDetailModel} from './useWorkspaceDetail'
 
-const HelpTaskSheet = whenNeeded(() => import('@/agents/taskHelp/HelpTaskSheet'), 'HelpTaskSheet')
-const NoteEditorSheet = whenNeeded(() => import('@/note-editor/NoteEditorSheet'), 'NoteEditorSheet')
-const PhaseEditorSheet = whenNeeded(() => import('../phases/PhaseEditorSheet'), 'PhaseEditorSheet')
-const WorkspaceEditSheet = whenNeeded(
+const HelpTaskSheet = lazyComponent(
+  () => import('@/agents/taskHelp/HelpTaskSheet'),
+  'HelpTaskSheet',
+)
+const NoteEditorSheet = lazyComponent(
+  () => import('@/note-editor/NoteEditorSheet'),
+  'NoteEditorSheet',
+)
+const PhaseEditorSheet = lazyComponent(
+  () => import('../phases/PhaseEditorSheet'),
+  'PhaseEditorSheet',
+)
+const WorkspaceEditSheet = lazyComponent(
   () => import('../edit/WorkspaceEditSheet'),
   'WorkspaceEditSheet',
 )
-const WorkspaceSharingSheet = whenNeeded(
+const WorkspaceSharingSheet = lazyComponent(
   () => import('@/note-editor/sharing/WorkspaceSharingSheet'),
   'WorkspaceSharingSheet',
 )
@@ -56,7 +65,7 @@ function PhaseSheets({model}: {model: WorkspaceDetailModel}) {
   const {workspace, phases, layer, close} = model
   if (layer?.kind === 'phase') {
     // It may have been edited or completed elsewhere since it was tapped.
-    const place = findPhasePlace(phases, layer.phase)
+    const place = findPhaseIndex(phases, layer.phase)
     const phase = phases[place] ?? layer.phase
     return (
       <PhaseDetailSheet
@@ -88,7 +97,7 @@ function PhaseSheets({model}: {model: WorkspaceDetailModel}) {
       <PhaseEditorSheet
         workspaceId={workspace.id}
         phase={phase}
-        index={findPhasePlace(phases, phase)}
+        index={findPhaseIndex(phases, phase)}
         onSave={(fields, filled) => void model.changePhase(phase, {fields, filled})}
         onClose={() => close('editPhase')}
       />
@@ -109,7 +118,7 @@ function OpenNote({model}: {model: WorkspaceDetailModel}) {
       key={note.id}
       visible
       note={note}
-      workspace={projectOf(note, workspaces)}
+      workspace={findRecordWorkspace(note, workspaces)}
       updateNote={updateNote}
       deleteNote={deleteNote}
       onClose={() => model.close('note')}

@@ -4,11 +4,11 @@ import {CalendarTimelineCard} from '@/calendar/cards/CalendarTimelineCard'
 import {useDataSelector} from '@/data/context'
 import type {Workspace} from '@/data/types'
 import {NoteListCard} from '@/notes/card/NoteListCard'
-import {TaskCardHost} from '@/tasks/card/TaskCardHost'
+import {TaskCardOverlayProvider} from '@/tasks/card/TaskCardOverlayProvider'
 import {TaskListCard} from '@/tasks/card/TaskListCard'
 import {EmptyState} from '@/ui/kit/EmptyState'
 import type {usePullRefresh} from '@/ui/kit/usePullRefresh'
-import {TabList} from '@/ui/listTools/TabList'
+import {TabScreenList} from '@/ui/listTools/TabScreenList'
 import {useAfterPaint} from '@/ui/useAfterPaint'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {workspacesCopy} from '../copy'
@@ -71,8 +71,8 @@ function DetailList({model, pullRefresh, onBack, onDelete}: DetailListProps) {
   const cards = {workspaces, taskActions, eventActions, noteActions}
   const roadmap = {workspace, phases, openPhase, openNewPhase}
   return (
-    <TaskCardHost>
-      <TabList
+    <TaskCardOverlayProvider>
+      <TabScreenList
         rows={rows}
         typeOf={({kind}) => kind}
         renderRow={row =>
@@ -93,7 +93,7 @@ function DetailList({model, pullRefresh, onBack, onDelete}: DetailListProps) {
         placeholder={<EmptyTab tab={shownTab} />}
         pullRefresh={pullRefresh}
       />
-    </TaskCardHost>
+    </TaskCardOverlayProvider>
   )
 }
 

@@ -1,5 +1,5 @@
 import {useRef, useState} from 'react'
-import {tellFailure} from '@/auth/api/tellFailure'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {useEventEdits} from '@/calendar/useEventEdits'
 import type {
   CalendarEvent,
@@ -13,7 +13,7 @@ import type {EventEditorPayload, TaskEditorPayload} from '@/editors/types'
 import {useNoteEdits} from '@/notes/useNoteEdits'
 import {useTaskEdits} from '@/tasks/useTaskEdits'
 import {workspacesCopy} from '../copy'
-import {addPhase, changePhase, type PhaseFields} from '../phases/phaseChanges'
+import {addPhase, mergePhaseEdits, type PhaseFields} from '../phases/phaseChanges'
 import {completePhaseLifecycle} from '../phaseSchedule'
 import {useProjectUpdate} from '../useProjectUpdate'
 
@@ -48,7 +48,7 @@ export function useWorkspaceDetail(workspace: Workspace) {
       return true
     } catch (error) {
       const texts: Texts = workspacesCopy.detail
-      tellFailure(texts[failed], error, texts.tryAgain)
+      showErrorAlert(texts[failed], error, texts.tryAgain)
       return false
     }
   }
@@ -84,7 +84,7 @@ export function useWorkspaceDetail(workspace: Workspace) {
     openPhaseEditor: (phase: WorkspacePhase) => setLayer({kind: 'editPhase', phase}),
     addPhase: (fields: PhaseFields) => saveForm(addPhase(phases, fields), 'addPhaseFailed'),
     changePhase: (phase: WorkspacePhase, form: Record<'fields' | 'filled', PhaseFields>) =>
-      saveForm(changePhase(phases, phase, form), 'updatePhaseFailed'),
+      saveForm(mergePhaseEdits(phases, phase, form), 'updatePhaseFailed'),
     completePhase: ({id}: WorkspacePhase) =>
       void update({phases: completePhaseLifecycle(phases, id)}, 'updatePhaseFailed'),
 

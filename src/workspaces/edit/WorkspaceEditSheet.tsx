@@ -4,8 +4,8 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
 import {Button} from '@/ui/kit/Button'
 import {Sheet} from '@/ui/Sheet'
-import {GROWING_FIELD, Text, TextInput} from '@/ui/Text'
-import {toPaint} from '@/ui/theme/hexColors'
+import {AUTO_GROW_INPUT_STYLE, Text, TextInput} from '@/ui/Text'
+import {normalizeHexColor} from '@/ui/theme/hexColors'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useTheme, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {getWorkspaceCardTone} from '../cardTone'
@@ -43,7 +43,10 @@ function EditHeader({model}: {model: ProjectFormModel}) {
   const tone = getWorkspaceCardTone(model.form, colors, mode === 'dark')
   return (
     <View
-      style={[styles.header, {backgroundColor: tone.background, borderColor: toPaint(tone.border)}]}
+      style={[
+        styles.header,
+        {backgroundColor: tone.background, borderColor: normalizeHexColor(tone.border)},
+      ]}
     >
       <View style={styles.grows}>
         <Text style={[themed.caption, {color: tone.muted}]}>{workspacesCopy.edit.title}</Text>
@@ -93,7 +96,7 @@ function EditFields({model: {form, change, showNextPalette}}: {model: ProjectFor
           placeholder={texts.goalPlaceholder}
           placeholderTextColor={colors.faint}
           multiline
-          style={[themed.input, styles.goal, GROWING_FIELD]}
+          style={[themed.input, styles.goal, AUTO_GROW_INPUT_STYLE]}
         />
       </View>
       <View style={themed.panel}>
@@ -147,7 +150,7 @@ function ColorField({label, spoken, placeholder, value, empty, onChange}: ColorF
     <View style={styles.colorField}>
       <Text style={themed.caption}>{label}</Text>
       <View style={themed.colorInput}>
-        <View style={[themed.swatch, {backgroundColor: toPaint(value) ?? empty}]} />
+        <View style={[themed.swatch, {backgroundColor: normalizeHexColor(value) ?? empty}]} />
         <TextInput
           accessibilityLabel={spoken}
           value={value}

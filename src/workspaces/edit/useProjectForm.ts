@@ -1,13 +1,18 @@
 import {useState} from 'react'
-import {failureText} from '@/auth/api/errors'
+import {getUserFacingMessage} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import type {Workspace} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
-import {findKeptWork, type KeptForm, layOver, useKeptWork} from '@/editors/keptWork'
-import {useUnsavedWork} from '@/editors/useUnsavedWork'
+import {
+  readPersistedDraft,
+  type FormDraft,
+  mergeDraftIntoForm,
+  useDraftPersistence,
+} from '@/editors/draftPersistence'
+import {useUnsavedChangesGuard} from '@/editors/useUnsavedChangesGuard'
 import {hexToRgb} from '@/ui/theme/hexColors'
-import {useOneAtATime} from '@/ui/useOneAtATime'
+import {useSingleFlight} from '@/ui/useSingleFlight'
 import {workspacesCopy} from '../copy'
 import {getNextWorkspacePalette} from '../palette'
 import {useProjectUpdate} from '../useProjectUpdate'
@@ -47,18 +52,18 @@ export function useProjectForm(visible: boolean, workspace: Workspace, onClose: 
   if (opening.visible !== visible) {
     const next = visible ? begin() : {...opening, visible}
     setOpening(next)
-    const kept = visible ? findKeptWork<KeptForm<ProjectForm>>(userId, place) : null
-    if (visible) setForm(kept ? layOver(kept, next.filled, [COLORS]) : next.filled)
+    const kept = visible ? readPersistedDraft<FormDraft<ProjectForm>>(userId, place) : null
+    if (visible) setForm(kept ? mergeDraftIntoForm(kept, next.filled, [COLORS]) : next.filled)
   }
   const {filled, variant, error} = opening
   const setError = (text: string) => setOpening(now => ({...now, error: text}))
-  const {isBusy: isSaving, run} = useOneAtATime()
+  const {isBusy: isSaving, run} = useSingleFlight()
   const updateProject = useProjectUpdate(workspace)
   const workspaces = useDataSelector(data => data.workspaces)
   const changes = getProjectChanges(filled, form)
   const hasChanges = Object.keys(changes).length > 0
-  useUnsavedWork(() => visible && hasChanges)
-  useKeptWork(visible ? place : null, () => (hasChanges ? {filled, form} : null))
+  useUnsavedChangesGuard(() => visible && hasChanges)
+  useDraftPersistence(visible ? place : null, () => (hasChanges ? {filled, form} : null))
 
   return {
     form,
@@ -97,7 +102,7 @@ export function useProjectForm(visible: boolean, workspace: Workspace, onClose: 
           await updateProject(changes)
           onClose()
         } catch (failure) {
-          setError(failureText(failure, workspacesCopy.edit.saveFailed))
+          setError(getUserFacingMessage(failure, workspacesCopy.edit.saveFailed))
         }
       })
     },

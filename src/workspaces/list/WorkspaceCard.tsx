@@ -1,9 +1,9 @@
 import {memo, useRef} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {Workspace} from '@/data/types'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
-import {toPaint} from '@/ui/theme/hexColors'
+import {normalizeHexColor} from '@/ui/theme/hexColors'
 import {useTheme} from '@/ui/theme/ThemeProvider'
 import {useRowSwipe} from '@/ui/rows/useRowSwipe'
 import {getWorkspaceCardTone, type WorkspaceCardTone} from '../cardTone'
@@ -40,7 +40,7 @@ export const WorkspaceCard = memo(function WorkspaceCard({
   }
   return (
     <WorkspaceDeleteSwipeableRow
-      key={swipe.life}
+      key={swipe.resetKey}
       title={workspace.name}
       onDelete={() => onDelete(workspace)}
       onSwipeActiveChange={setActive}
@@ -52,17 +52,17 @@ export const WorkspaceCard = memo(function WorkspaceCard({
         onPress={open}
         style={({pressed}) => [
           styles.card,
-          {backgroundColor: tone.background, borderColor: toPaint(tone.border)},
+          {backgroundColor: tone.background, borderColor: normalizeHexColor(tone.border)},
           pressed && styles.pressed,
         ]}
       >
-        <ShortText numberOfLines={1} style={[styles.name, {color: tone.text}]}>
+        <TruncatedText numberOfLines={1} style={[styles.name, {color: tone.text}]}>
           {workspace.name}
-        </ShortText>
+        </TruncatedText>
         {/* Keeps all cards at one height; a browser gives an ordinary blank no room. */}
-        <ShortText numberOfLines={1} style={[styles.goal, {color: tone.muted}]}>
+        <TruncatedText numberOfLines={1} style={[styles.goal, {color: tone.muted}]}>
           {workspace.goal?.trim() || '\u00a0'}
-        </ShortText>
+        </TruncatedText>
         <Footer workspace={workspace} tone={tone} />
       </Pressable>
     </WorkspaceDeleteSwipeableRow>

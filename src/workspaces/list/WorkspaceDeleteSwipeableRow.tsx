@@ -1,5 +1,5 @@
 import type {ReactNode} from 'react'
-import {dropClickOfDrag} from '@/ui/rows/rowGestures'
+import {suppressClickAfterDrag} from '@/ui/rows/rowGestures'
 import {SwipeableCard} from '@/ui/rows/SwipeableCard'
 import {
   MOBILE_SWIPE_ACTION_GAP,
@@ -33,7 +33,7 @@ export function WorkspaceDeleteSwipeableRow({
   const actions = useRowActions(onSwipeActiveChange)
   const {setActive, closeAnd, focus} = actions
   const beginDrag = () => {
-    dropClickOfDrag()
+    suppressClickAfterDrag()
     setActive(true)
   }
   return (

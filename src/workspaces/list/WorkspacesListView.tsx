@@ -9,7 +9,7 @@ import {Card} from '@/ui/kit/Card'
 import {IconButton} from '@/ui/kit/IconButton'
 import {UnderlinedTitle} from '@/ui/kit/UnderlinedTitle'
 import type {usePullRefresh} from '@/ui/kit/usePullRefresh'
-import {TabList} from '@/ui/listTools/TabList'
+import {TabScreenList} from '@/ui/listTools/TabScreenList'
 import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
 import {EmptyStateActions} from '@/ui/kit/EmptyStateActions'
 import {Text} from '@/ui/Text'
@@ -17,7 +17,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AnimatedWorkspaceTabs, type WorkspaceTabOption} from '../AnimatedWorkspaceTabs'
 import {workspacesCopy} from '../copy'
-import {isListed, type WorkspaceFilter} from './cardFacts'
+import {matchesWorkspaceFilter, type WorkspaceFilter} from './cardFacts'
 import {WorkspaceCard} from './WorkspaceCard'
 
 interface WorkspacesListViewProps {
@@ -43,7 +43,7 @@ export function WorkspacesListView({
   const rows = useMemo(
     () =>
       workspaces
-        .filter(workspace => isListed(workspace, filter))
+        .filter(workspace => matchesWorkspaceFilter(workspace, filter))
         .map(workspace => ({key: workspace.id, workspace})),
     [workspaces, filter],
   )
@@ -53,7 +53,7 @@ export function WorkspacesListView({
     <NoProjects onCreate={onCreateWorkspace} />
   ) : undefined
   return (
-    <TabList
+    <TabScreenList
       rows={isLoading ? [] : rows}
       typeOf={() => 'project'}
       renderRow={({workspace}) => (

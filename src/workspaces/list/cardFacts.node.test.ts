@@ -1,6 +1,11 @@
 import type {Workspace, WorkspaceMember} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
-import {getMemberInitials, getUpdatedLabel, getWorkspaceProgress, isListed} from './cardFacts'
+import {
+  getMemberInitials,
+  getUpdatedLabel,
+  getWorkspaceProgress,
+  matchesWorkspaceFilter,
+} from './cardFacts'
 
 beforeAll(() => i18n.setLanguage('en'))
 
@@ -10,7 +15,9 @@ test('a shared project for work is found among the shared ones only', () => {
   const shared = project({type: 'Work', visibility: 'Shared'})
   const own = project({type: 'Work', visibility: 'Private'})
   const listed = (one: Workspace) =>
-    (['All', 'Personal', 'Work', 'Shared'] as const).filter(filter => isListed(one, filter))
+    (['All', 'Personal', 'Work', 'Shared'] as const).filter(filter =>
+      matchesWorkspaceFilter(one, filter),
+    )
   expect(listed(shared)).toEqual(['All', 'Shared'])
   expect(listed(own)).toEqual(['All', 'Work'])
   expect(listed(project({type: 'Other'}))).toEqual(['All'])

@@ -7,7 +7,10 @@ import {workspacesCopy} from '../copy'
 export type WorkspaceFilter = 'All' | 'Personal' | 'Work' | 'Shared'
 
 /** A shared project counts as that, whatever it is for. */
-export function isListed({type, visibility}: Workspace, filter: WorkspaceFilter): boolean {
+export function matchesWorkspaceFilter(
+  {type, visibility}: Workspace,
+  filter: WorkspaceFilter,
+): boolean {
   if (filter === 'All') return true
   if (filter === 'Shared') return visibility === 'Shared'
   return type === filter && visibility !== 'Shared'

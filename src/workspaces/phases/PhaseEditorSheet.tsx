@@ -4,21 +4,26 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import type {PhaseType, WorkspacePhase} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
-import {type KeptForm, layOver, useFoundWork, useKeptWork} from '@/editors/keptWork'
-import {useUnsavedWork} from '@/editors/useUnsavedWork'
+import {
+  type FormDraft,
+  mergeDraftIntoForm,
+  useRestoredDraft,
+  useDraftPersistence,
+} from '@/editors/draftPersistence'
+import {useUnsavedChangesGuard} from '@/editors/useUnsavedChangesGuard'
 import {BottomSheet} from '@/ui/BottomSheet'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
-import {chosenButton} from '@/ui/chosenButton'
+import {selectedButtonProps} from '@/ui/selectedButtonProps'
 import {CloseButton} from '@/ui/kit/CloseButton'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
-import {GROWING_FIELD, Text} from '@/ui/Text'
+import {AUTO_GROW_INPUT_STYLE, Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {workspacesCopy} from '../copy'
 import type {PhaseFields} from './phaseChanges'
 import {
   fillPhaseForm,
-  isPhaseComplete,
+  isPhaseFormValid,
   type PhaseForm,
   readAmount,
   toPhaseFields,
@@ -53,19 +58,21 @@ export function PhaseEditorSheet({
   const colors = useColors()
   const {bottom} = useSafeAreaInsets()
   const place = `phase:${workspaceId}:${phase ? (phase.id ?? index) : 'new'}`
-  const found = useFoundWork<KeptForm<PhaseForm>>(place)
+  const found = useRestoredDraft<FormDraft<PhaseForm>>(place)
   const [filled] = useState(() => fillPhaseForm(phase, index))
-  const [form, setForm] = useState(() => (found ? layOver(found, filled, [LENGTH]) : filled))
+  const [form, setForm] = useState(() =>
+    found ? mergeDraftIntoForm(found, filled, [LENGTH]) : filled,
+  )
   const change = (next: Partial<PhaseForm>) => setForm(now => ({...now, ...next}))
   const hasChanges = (Object.keys(filled) as (keyof PhaseForm)[]).some(
     name => form[name] !== filled[name],
   )
-  useUnsavedWork(() => hasChanges)
-  useKeptWork(place, () => (hasChanges ? {filled, form} : null))
+  useUnsavedChangesGuard(() => hasChanges)
+  useDraftPersistence(place, () => (hasChanges ? {filled, form} : null))
   const leave = () => (hasChanges ? askToDiscard(onClose) : onClose())
   const texts = workspacesCopy.phaseSheet
   const title = phase ? texts.editTitle : texts.title
-  const canSave = isPhaseComplete(form)
+  const canSave = isPhaseFormValid(form)
   return (
     <BottomSheet
       visible
@@ -113,7 +120,7 @@ export function PhaseEditorSheet({
                 <Pressable
                   key={unit}
                   accessibilityRole="button"
-                  {...chosenButton(unit === form.unit)}
+                  {...selectedButtonProps(unit === form.unit)}
                   onPress={() => change({unit})}
                   style={[themed.unit, unit === form.unit && themed.chosenUnit]}
                 >
@@ -141,7 +148,7 @@ export function PhaseEditorSheet({
             placeholder={texts.resultPlaceholder}
             placeholderTextColor={colors.faint}
             multiline
-            style={[themed.input, styles.result, GROWING_FIELD]}
+            style={[themed.input, styles.result, AUTO_GROW_INPUT_STYLE]}
           />
         </Field>
         <PrimaryButton

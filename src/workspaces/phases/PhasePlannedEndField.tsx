@@ -8,7 +8,7 @@ import {getDateTimeLocale} from '@/i18n/locale'
 import {useToday} from '@/i18n/useToday'
 import {DialogWindow} from '@/ui/DialogWindow'
 import {Button} from '@/ui/kit/Button'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -37,9 +37,9 @@ export function PhasePlannedEndField({plannedEnd, onChange}: PhasePlannedEndProp
         style={({pressed}) => [themed.button, pressed && styles.pressed]}
       >
         <Calendar size={18} color={colors.muted} />
-        <ShortText numberOfLines={1} style={[themed.text, !date && {color: colors.faint}]}>
+        <TruncatedText numberOfLines={1} style={[themed.text, !date && {color: colors.faint}]}>
           {date || choosePlannedCompletion}
-        </ShortText>
+        </TruncatedText>
         <Pencil size={16} color={colors.muted} />
       </Pressable>
       <PhasePlannedEndPicker

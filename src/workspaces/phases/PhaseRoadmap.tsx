@@ -6,7 +6,7 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import type {Workspace, WorkspacePhase} from '@/data/types'
 import {twoDigits} from '@/i18n/units'
 import {useToday} from '@/i18n/useToday'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
@@ -107,9 +107,9 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
     >
       <View style={styles.side}>
         <View style={[styles.unit, {backgroundColor: project.bgColor ?? colors.cream}]}>
-          <ShortText numberOfLines={1} style={[styles.unitText, {color}]}>
+          <TruncatedText numberOfLines={1} style={[styles.unitText, {color}]}>
             {getPhaseUnitLabel(phase)}
-          </ShortText>
+          </TruncatedText>
         </View>
         <Text style={[styles.number, {color}]}>{twoDigits(index + 1)}</Text>
       </View>
@@ -127,9 +127,9 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
           </View>
         )}
         {phase.result ? (
-          <ShortText numberOfLines={3} style={themed.result}>
+          <TruncatedText numberOfLines={3} style={themed.result}>
             {phase.result}
-          </ShortText>
+          </TruncatedText>
         ) : null}
         {dates !== '' && <Text style={[themed.dates, isOverdue && themed.late]}>{dates}</Text>}
       </View>

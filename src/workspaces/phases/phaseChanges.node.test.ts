@@ -1,6 +1,6 @@
 import {createTestService} from '../../../service/testing'
 import type {Workspace, WorkspacePhase} from '@/data/types'
-import {addPhase, changePhase, type PhaseFields} from './phaseChanges'
+import {addPhase, mergePhaseEdits, type PhaseFields} from './phaseChanges'
 
 const fields: PhaseFields = {title: 'Next', dateType: 'week', datePhase: 1, plannedEnd: null}
 const form = {fields, filled: {...fields, title: 'Last'}}
@@ -37,7 +37,7 @@ test('phases that two devices add without a connection are both in the plan', ()
 test('an edit keeps what somebody else did to the phase meanwhile', () => {
   const opened = {...phase('ph-0', 'current'), result: 'Plan'}
   const newest = [{...opened, status: 'done' as const, completedAt: now.toISOString()}]
-  const [changed] = changePhase(newest, opened, form)
+  const [changed] = mergePhaseEdits(newest, opened, form)
   expect(changed).toMatchObject({title: 'Next', status: 'done', completedAt: now.toISOString()})
   expect(changed).not.toHaveProperty('result')
 })
@@ -47,18 +47,18 @@ test('a field that only somebody else edited stays as they left it', () => {
   const newest = [{...opened, title: 'Theirs', result: 'Theirs', plannedEnd: null}]
   const filled = {...fields, title: 'ph-0', result: 'Plan', plannedEnd: '2026-03-20'}
   const edited = {...filled, title: 'Ours'}
-  expect(changePhase(newest, opened, {fields: edited, filled})).toMatchObject([
+  expect(mergePhaseEdits(newest, opened, {fields: edited, filled})).toMatchObject([
     {title: 'Ours', result: 'Theirs', plannedEnd: null},
   ])
 })
 
 test('a phase without an id is still known after the project was read again', () => {
   const read = () => [{title: 'Walls'}, {title: 'Floors'}]
-  const changed = changePhase(read(), read()[1]!, form)
+  const changed = mergePhaseEdits(read(), read()[1]!, form)
   expect(changed.map(({title}) => title)).toEqual(['Walls', 'Next'])
 })
 
 test('where two phases share an id, only the opened one changes', () => {
   const twins = [phase('ph-1', 'done'), phase('ph-1', 'current')]
-  expect(changePhase(twins, twins[1]!, form).map(({title}) => title)).toEqual(['ph-1', 'Next'])
+  expect(mergePhaseEdits(twins, twins[1]!, form).map(({title}) => title)).toEqual(['ph-1', 'Next'])
 })

@@ -35,7 +35,7 @@ export function addPhase(
 const keyOf = ({id, title}: WorkspacePhase) => id ?? title
 
 /** Where the opened phase stands by now; -1 when it is gone. */
-export function findPhasePlace(phases: readonly WorkspacePhase[], opened: WorkspacePhase): number {
+export function findPhaseIndex(phases: readonly WorkspacePhase[], opened: WorkspacePhase): number {
   const same = phases.indexOf(opened)
   return same === -1 ? phases.findIndex(phase => keyOf(phase) === keyOf(opened)) : same
 }
@@ -44,12 +44,12 @@ export function findPhasePlace(phases: readonly WorkspacePhase[], opened: Worksp
  * The phase as the form has it now. Where only others changed a field since the form was `filled`, theirs
  * stays, and so does all that the form doesn't show.
  */
-export function changePhase(
+export function mergePhaseEdits(
   phases: readonly WorkspacePhase[],
   opened: WorkspacePhase,
   form: {filled: PhaseFields; fields: PhaseFields},
 ): WorkspacePhase[] {
-  const place = findPhasePlace(phases, opened)
+  const place = findPhaseIndex(phases, opened)
   return phases.map((phase, index) => {
     if (index !== place) return phase
     const kept = EDITED_FIELDS.filter(

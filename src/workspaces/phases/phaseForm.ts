@@ -23,7 +23,7 @@ export const fillPhaseForm = (phase: WorkspacePhase | null, index: number): Phas
 
 export const readAmount = (typed: string): string => typed.replace(/\D/g, '').slice(0, 2)
 
-export const isPhaseComplete = ({title, amount}: PhaseForm): boolean =>
+export const isPhaseFormValid = ({title, amount}: PhaseForm): boolean =>
   title.trim() !== '' && Number(amount) > 0
 
 export function toPhaseFields({title, result, unit, amount, plannedEnd}: PhaseForm): PhaseFields {

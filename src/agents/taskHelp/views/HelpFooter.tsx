@@ -8,8 +8,8 @@ import {miscCopy} from '@/i18n/miscCopy'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {FooterButton, QuietFooterButton} from '../../answers/buttons'
-import {isTaskHelpRunActive} from '../model'
+import {FooterButton, SecondaryFooterButton} from '../../answers/buttons'
+import {isTaskHelpRunActive} from '../taskHelpStatus'
 import type {TaskHelpModel} from '../useTaskHelp'
 
 interface HelpFooterProps {
@@ -104,7 +104,7 @@ function CancelHelp({model: {help, view}}: Pick<HelpFooterProps, 'model'>) {
     <>
       {cancelError && <Problem>{cancelError}</Problem>}
       {followedRunId !== null && isTaskHelpRunActive(run.status) && (
-        <QuietFooterButton
+        <SecondaryFooterButton
           label={isCancelling ? cancelling : cancel}
           disabled={isCancelling}
           onPress={() => void help.cancelRun()}

@@ -4,11 +4,11 @@ import type {Task} from '@/data/types'
 import {miscCopy} from '@/i18n/miscCopy'
 import {StateMessage} from '@/ui/kit/StateMessage'
 import {TandeoOrbLoader} from '@/ui/loaders/TandeoOrbLoader'
-import {ShortText} from '@/ui/ShortText'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {getTaskHelpPhase, getTaskHelpTone, type TaskHelpStatus} from '../model'
+import {getTaskHelpPhase, getTaskHelpTone, type TaskHelpStatus} from '../taskHelpStatus'
 
 /** What the help is about, and how far it is. */
 
@@ -16,9 +16,9 @@ export function ContextCard({task}: {task: Pick<Task, 'title'>}) {
   const styles = useThemedStyles(progressStyles)
   return (
     <View testID="task-help-parent-context" style={styles.context}>
-      <ShortText numberOfLines={2} style={styles.taskTitle}>
+      <TruncatedText numberOfLines={2} style={styles.taskTitle}>
         {task.title}
-      </ShortText>
+      </TruncatedText>
     </View>
   )
 }

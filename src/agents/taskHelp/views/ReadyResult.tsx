@@ -4,8 +4,8 @@ import TriangleAlert from 'lucide-react-native/icons/triangle-alert'
 import type {ReactNode} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {miscCopy} from '@/i18n/miscCopy'
-import {isSafeForeignAddress, openForeignAddress} from '@/platform/foreignAddress'
-import {ShortText} from '@/ui/ShortText'
+import {isSafeUrlScheme, openUntrustedUrl} from '@/platform/openUntrustedUrl'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -167,9 +167,9 @@ function SubtaskCard({subtask, proposals, isSelected, frozen, onToggle}: Subtask
       <View style={styles.words}>
         <Text style={styles.title}>{title}</Text>
         {description && (
-          <ShortText numberOfLines={2} style={styles.detail}>
+          <TruncatedText numberOfLines={2} style={styles.detail}>
             {description}
-          </ShortText>
+          </TruncatedText>
         )}
         <Dependency ids={dependsOn} candidates={proposals} />
       </View>
@@ -207,21 +207,24 @@ function Bullet({text, warning = false}: {text: string; warning?: boolean}) {
 function Source({source: {title, url}}: {source: TaskHelpSource}) {
   const styles = useThemedStyles(resultStyles)
   const {muted, blue} = useColors()
-  const isOpenable = isSafeForeignAddress(url)
+  const isOpenable = isSafeUrlScheme(url)
   return (
     <Pressable
       accessibilityRole={isOpenable ? 'link' : 'text'}
       disabled={!isOpenable}
       hitSlop={6}
-      onPress={() => openForeignAddress(url)}
+      onPress={() => openUntrustedUrl(url)}
       style={({pressed}) => [styles.row, pressed && styles.pressed]}
     >
       <View style={styles.sign}>
         <LinkIcon size={15} color={isOpenable ? blue : muted} />
       </View>
-      <ShortText numberOfLines={2} style={[styles.text, styles.words, isOpenable && styles.link]}>
+      <TruncatedText
+        numberOfLines={2}
+        style={[styles.text, styles.words, isOpenable && styles.link]}
+      >
         {title}
-      </ShortText>
+      </TruncatedText>
     </Pressable>
   )
 }

@@ -1,7 +1,7 @@
 import Send from 'lucide-react-native/icons/send'
 import {useState} from 'react'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
-import {GROWING_FIELD, TextInput} from '@/ui/Text'
+import {AUTO_GROW_INPUT_STYLE, TextInput} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {noteAiCopy} from '../copy'
@@ -38,7 +38,7 @@ export function ChatComposer({
         onBlur={() => setFocused(false)}
         placeholder={noteAiCopy.chatPlaceholder}
         placeholderTextColor={faint}
-        style={[themed.input, GROWING_FIELD]}
+        style={[themed.input, AUTO_GROW_INPUT_STYLE]}
       />
       <Pressable
         role="button"

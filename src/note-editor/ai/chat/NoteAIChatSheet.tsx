@@ -1,6 +1,6 @@
 import {useEffect, useMemo, useSyncExternalStore} from 'react'
 import {StyleSheet, View} from 'react-native'
-import {useFollowTheEnd} from '@/assistant/chat/useFollowTheEnd'
+import {useAutoScrollToEnd} from '@/assistant/chat/useAutoScrollToEnd'
 import {useAuth} from '@/auth/AuthProvider'
 import type {Note} from '@/data/types'
 import {useKeepAwake} from '@/platform/keepAwake'
@@ -35,7 +35,7 @@ export function NoteAIChatSheet({note, visible, onClose}: NoteAIChatSheetProps) 
   const state = useSyncExternalStore(chat.subscribe, chat.get, chat.get)
   const {messages, isLoading, isSending, errorText} = state
   useKeepAwake('tandeo-note-chat', visible && isSending)
-  const {list} = useFollowTheEnd(messages)
+  const {list} = useAutoScrollToEnd(messages)
   return (
     <Sheet
       visible={visible}

@@ -1,6 +1,6 @@
-import {isRecord, WordedError} from '@/auth/api/errors'
+import {isRecord, UserFacingError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {type Fields, fieldsOf, plainText} from '@/data/replyFields'
+import {type Fields, objectOrEmpty, plainText} from '@/data/replyFields'
 import {noteAiCopy} from '../copy'
 import {makeMessageId, pickList, pickText} from '../reading'
 
@@ -31,11 +31,11 @@ export function normalizeNoteAIChatMessage(
   sessionId: string,
 ): NoteAIChatMessage {
   if (typeof raw !== 'object' || raw === null) {
-    throw new WordedError(noteAiCopy.errors.chatMalformed)
+    throw new UserFacingError(noteAiCopy.errors.chatMalformed)
   }
-  const fields = fieldsOf(raw)
+  const fields = objectOrEmpty(raw)
   const content = [fields.content, fields.text].find(isText)
-  if (!content?.trim()) throw new WordedError(noteAiCopy.errors.chatEmpty)
+  if (!content?.trim()) throw new UserFacingError(noteAiCopy.errors.chatEmpty)
   return {
     // Ids are texts, but a service with other ideas of them shall not lose its conversation.
     id: plainText(fields.id) || makeMessageId(sessionId, expectedRole),
@@ -64,7 +64,7 @@ function readHistoryEntry(entry: unknown, sessionId: string): NoteAIChatMessage 
 
 /** What can't be read of a conversation is left out, and nothing stands in it twice. */
 export function readChatHistory(reply: unknown, noteId: string): ChatHistory {
-  const top = fieldsOf(reply)
+  const top = objectOrEmpty(reply)
   const container: Fields = [top.result, top.data].find(isRecord) ?? top
   const entries = Array.isArray(reply)
     ? reply
@@ -106,9 +106,9 @@ export async function askAboutNote(
       ...(sessionId && {sessionId}),
     }),
   })
-  if (!isRecord(reply)) throw new WordedError(noteAiCopy.errors.chatEmptyResponse)
+  if (!isRecord(reply)) throw new UserFacingError(noteAiCopy.errors.chatEmptyResponse)
   const {userMessage, aiMessage} = reply
-  const named = [fieldsOf(userMessage), fieldsOf(aiMessage), reply]
+  const named = [objectOrEmpty(userMessage), objectOrEmpty(aiMessage), reply]
     .map(fields => fields.sessionId)
     .find(Boolean)
   const session = (isText(named) && named.trim()) || (sessionId ?? defaultSession(noteId))

@@ -1,4 +1,4 @@
-import {settle} from '../../../../testing/virtualClock'
+import {flushPromises} from '../../../../testing/virtualClock'
 import {noteAiCopy} from '../copy'
 import {readChatHistory} from './messages'
 import {createNoteChat} from './noteChat'
@@ -48,7 +48,7 @@ function openChat() {
         const answer = (reply: unknown) => {
           if (reply instanceof Error) reject(reply)
           else resolve(reply)
-          return settle()
+          return flushPromises()
         }
         asked.push({
           call: `${method} ${path}`,

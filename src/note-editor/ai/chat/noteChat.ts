@@ -1,7 +1,7 @@
-import {failureText} from '@/auth/api/errors'
+import {getUserFacingMessage} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {createStore} from '@/platform/createStore'
-import {createRequestOnce} from '@/data/requestOnce'
+import {createIdempotentApiWriter} from '@/data/idempotentApiWriter'
 import {noteAiCopy} from '../copy'
 import {askAboutNote, type ChatHistory, loadNoteAIChatHistory, readChatHistory} from './messages'
 
@@ -28,7 +28,7 @@ export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
   let opening = 0
 
   /** Until the conversation is read anew, a question that is sent twice stands in it once. */
-  const startAsking = () => createRequestOnce(apiFetch, 'note-question')
+  const startAsking = () => createIdempotentApiWriter(apiFetch, 'note-question')
   let askOnce = startAsking()
 
   return {
@@ -71,7 +71,10 @@ export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
       } catch (error) {
         if (number !== opening) return
         console.warn('The question about the note could not be sent', error)
-        change({errorText: failureText(error, noteAiCopy.errors.sendFailed), isSending: false})
+        change({
+          errorText: getUserFacingMessage(error, noteAiCopy.errors.sendFailed),
+          isSending: false,
+        })
       }
     },
   }

@@ -1,4 +1,4 @@
-import {isRecord, WordedError} from '@/auth/api/errors'
+import {isRecord, UserFacingError} from '@/auth/api/errors'
 import {isNoteDocument} from '@/data/model/noteContent'
 import type {NoteContent} from '@/data/types'
 import {noteAiCopy} from '../copy'
@@ -16,10 +16,10 @@ export function normalizeOrganizeResult(
   noteId: string,
   fallbackTitle: string,
 ): NoteOrganizeResult {
-  if (!isRecord(payload)) throw new WordedError(noteAiCopy.errors.organizeEmpty)
+  if (!isRecord(payload)) throw new UserFacingError(noteAiCopy.errors.organizeEmpty)
   const result = readEnvelope(payload)
   const {content} = result
-  if (!isNoteDocument(content)) throw new WordedError(noteAiCopy.errors.organizeNoContent)
+  if (!isNoteDocument(content)) throw new UserFacingError(noteAiCopy.errors.organizeNoContent)
   return {
     noteId: pickText(result, 'noteId', 'id') ?? noteId,
     title: pickText(result, 'title') ?? (fallbackTitle || noteAiCopy.untitled),

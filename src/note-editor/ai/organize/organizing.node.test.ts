@@ -3,9 +3,9 @@ import {textToContent} from '@/data/model/noteContent'
 import type {NoteContent, NoteNode} from '@/data/types'
 import {createStoreWorld} from '../../../../testing/dataStore'
 import type {EditorHandle} from '../../kit/types'
-import {createNoteWriter} from '../../sheet/noteWriter'
+import {createNoteAutosaver} from '../../sheet/noteAutosaver'
 import {organizeCopy} from './copy'
-import {hasNoteReachedService} from './noteReached'
+import {waitForNoteSync} from './waitForNoteSync'
 import {organizeNote} from './organizing'
 
 const textOf = ({content}: NoteContent) =>
@@ -21,7 +21,7 @@ async function openNote() {
   const {id} = await device.data.createNote({title: 'Boat', text: 'Two sails'})
   await world.clock.advance(15_000)
   const getStored = () => findRecord(device.data, 'note', id)
-  const writer = createNoteWriter(getStored()!, {
+  const writer = createNoteAutosaver(getStored()!, {
     clock: world.clock,
     canEdit: () => true,
     isShared: () => false,
@@ -29,7 +29,7 @@ async function openNote() {
     updateNote: change => device.data.updateNote(change),
     onNoteUpdated: () => {},
     onForbidden: () => {},
-    keep: () => {},
+    persistUnsaved: () => {},
   })
   let shown = writer.get().content
   writer.connect({
@@ -40,7 +40,7 @@ async function openNote() {
   } as unknown as EditorHandle)
   const show = (content: NoteContent) => {
     shown = content
-    writer.report(content, textOf(content))
+    writer.handlePageReport(content, textOf(content))
   }
   // The first report only says that the page shows the note.
   show(shown)
@@ -56,7 +56,7 @@ async function openNote() {
         apiFetch: async () => answer(),
         canEdit: () => true,
         rename: title => writer.rename(title),
-        hasReachedService: () => hasNoteReachedService(device.store, id, world.clock),
+        waitForSync: () => waitForNoteSync(device.store, id, world.clock),
       }),
   }
 }

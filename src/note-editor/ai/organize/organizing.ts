@@ -1,19 +1,19 @@
-import {WordedError} from '@/auth/api/errors'
+import {UserFacingError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {normalizeNoteText} from '@/data/model/noteContent'
 import type {NoteContent} from '@/data/types'
 import {getPersistableNoteContent} from '../../content'
 import {noteEditorCopy} from '../../copy'
-import type {NoteWriter} from '../../sheet/noteWriter'
-import {isSameDocument} from '../../sheet/ownTexts'
+import type {NoteAutosaver} from '../../sheet/noteAutosaver'
+import {isSameDocument} from '../../sheet/localWriteHistory'
 import {organizeCopy} from './copy'
 import {mergeOrganizedContentWithPreservedBlocks} from './organizedContent'
 import {normalizeOrganizeResult} from './organizeResult'
 
 interface SendNeeds {
-  writer: NoteWriter
+  writer: NoteAutosaver
   /** Waits until the service has what was saved; false when that takes too long. */
-  hasReachedService: () => Promise<boolean>
+  waitForSync: () => Promise<boolean>
 }
 
 interface OrganizeNeeds extends SendNeeds {
@@ -26,15 +26,18 @@ const isSameText = (left: NoteContent, right: NoteContent) =>
   isSameDocument(getPersistableNoteContent(left), getPersistableNoteContent(right))
 
 /** Puts a document into the page and saves it as the page shows it. */
-export async function writeDocument(writer: NoteWriter, content: NoteContent): Promise<boolean> {
+export async function replaceAndSaveContent(
+  writer: NoteAutosaver,
+  content: NoteContent,
+): Promise<boolean> {
   writer.replaceContent(content)
   return writer.save(await writer.readLatest())
 }
 
 /** AI works on what the service has, so that must be the text in the editor. Null when it won't be soon. */
-export async function sendLatest({writer, hasReachedService}: SendNeeds) {
+export async function saveAndSyncNote({writer, waitForSync}: SendNeeds) {
   const latest = await writer.readLatest()
-  return (await writer.save(latest)) && (await hasReachedService()) ? latest : null
+  return (await writer.save(latest)) && (await waitForSync()) ? latest : null
 }
 
 /**
@@ -43,8 +46,8 @@ export async function sendLatest({writer, hasReachedService}: SendNeeds) {
  */
 export async function organizeNote(needs: OrganizeNeeds): Promise<void> {
   const {writer, apiFetch, canEdit} = needs
-  const asked = await sendLatest(needs)
-  if (!asked) throw new WordedError(organizeCopy.notSent)
+  const asked = await saveAndSyncNote(needs)
+  if (!asked) throw new UserFacingError(organizeCopy.notSent)
   const reply = await apiFetch('/notes/organize', {
     method: 'POST',
     body: JSON.stringify({noteId: writer.noteId}),
@@ -53,11 +56,11 @@ export async function organizeNote(needs: OrganizeNeeds): Promise<void> {
   const current = await writer.readPage()
   if (!canEdit()) return
   if (!isSameText(current.content, asked.content) || writer.get().title !== asked.title) {
-    throw new WordedError(organizeCopy.changedMeanwhile)
+    throw new UserFacingError(organizeCopy.changedMeanwhile)
   }
   const title = normalizeNoteText(result.title) || writer.get().title || noteEditorCopy.untitled
   needs.rename(title)
-  await writeDocument(
+  await replaceAndSaveContent(
     writer,
     mergeOrganizedContentWithPreservedBlocks(current.content, result.content),
   )

@@ -2,10 +2,10 @@ import Check from 'lucide-react-native/icons/check'
 import ExternalLink from 'lucide-react-native/icons/external-link'
 import Plus from 'lucide-react-native/icons/plus'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {isSafeForeignAddress, openForeignAddress} from '@/platform/foreignAddress'
+import {isSafeUrlScheme, openUntrustedUrl} from '@/platform/openUntrustedUrl'
 import {Button} from '@/ui/kit/Button'
-import {namedGroup} from '@/ui/namedGroup'
-import {ShortText} from '@/ui/ShortText'
+import {labeledGroupProps} from '@/ui/labeledGroupProps'
+import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -87,21 +87,21 @@ function SourceCard({card, addedIds, onAddCard, onAddLink}: SourceCardProps) {
   const {blue} = useColors()
   const link = card.links[0]
   return (
-    <View {...namedGroup(card.title)} style={themed.card}>
+    <View {...labeledGroupProps(card.title)} style={themed.card}>
       <Text style={themed.title}>{card.title}</Text>
       <Text style={themed.reason}>{card.reason}</Text>
       {link && (
         <Pressable
           role="link"
-          disabled={!isSafeForeignAddress(link.url)}
+          disabled={!isSafeUrlScheme(link.url)}
           hitSlop={{top: 6, bottom: 6}}
-          onPress={() => openForeignAddress(link.url)}
+          onPress={() => openUntrustedUrl(link.url)}
           style={({pressed}) => [styles.link, pressed && styles.pressed]}
         >
           <ExternalLink size={15} color={blue} />
-          <ShortText numberOfLines={1} style={themed.address}>
+          <TruncatedText numberOfLines={1} style={themed.address}>
             {link.url}
-          </ShortText>
+          </TruncatedText>
         </Pressable>
       )}
       <View style={styles.buttons}>

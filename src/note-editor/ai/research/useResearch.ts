@@ -1,5 +1,5 @@
 import {useRef, useState} from 'react'
-import {failureText} from '@/auth/api/errors'
+import {getUserFacingMessage} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {noteAiCopy} from '../copy'
@@ -49,7 +49,9 @@ export function useResearch({noteId, visible, runToken, sendNote}: ResearchOptio
       console.warn('No material could be searched for', error)
       const {searchInterrupted, researchFailed} = noteAiCopy
       setCards([])
-      setErrorText(isCancelled(error) ? searchInterrupted : failureText(error, researchFailed))
+      setErrorText(
+        isCancelled(error) ? searchInterrupted : getUserFacingMessage(error, researchFailed),
+      )
     } finally {
       if (isLatest()) setSearching(false)
     }

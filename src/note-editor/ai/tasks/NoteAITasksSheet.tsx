@@ -7,7 +7,7 @@ import {useDataSelector} from '@/data/context'
 import type {Note} from '@/data/types'
 import {systemClock} from '@/platform/clock'
 import {useKeepAwake} from '@/platform/keepAwake'
-import {TaskCardHost} from '@/tasks/card/TaskCardHost'
+import {TaskCardOverlayProvider} from '@/tasks/card/TaskCardOverlayProvider'
 import {TaskListCard} from '@/tasks/card/TaskListCard'
 import {BottomSheet} from '@/ui/BottomSheet'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
@@ -113,7 +113,7 @@ function Body({model}: {model: TasksModel}) {
           {message}
         </Text>
       )}
-      <TaskCardHost>
+      <TaskCardOverlayProvider>
         <View style={[styles.cards, isCreating && styles.busy]}>
           {drafts.map(draft => (
             <TaskListCard
@@ -136,7 +136,7 @@ function Body({model}: {model: TasksModel}) {
             />
           ))}
         </View>
-      </TaskCardHost>
+      </TaskCardOverlayProvider>
     </>
   )
 }

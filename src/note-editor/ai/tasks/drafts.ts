@@ -1,5 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
-import {workspaceIdOf} from '@/data/model/projectOf'
+import {workspaceIdOf} from '@/data/model/recordWorkspace'
 import type {Fields} from '@/data/replyFields'
 import {type Note, type Task, TaskPriority, TaskStatus, type Workspace} from '@/data/types'
 import {safeDate} from '@/i18n/dates'

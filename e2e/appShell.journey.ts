@@ -1,0 +1,104 @@
+import {deepEqual, equal} from 'node:assert/strict'
+import {after, before, test} from 'node:test'
+import type {Page} from 'playwright-core'
+import {closeAndAssertClean, signIn, startWorld, type World} from './world'
+
+let world: World
+before(async () => {
+  world = await startWorld()
+})
+after(() => closeAndAssertClean(world))
+
+const tabs = (page: Page) => page.getByTestId('tab-grid').getByRole('tab')
+
+/** Everything that is drawn or read out, also on the tabs behind the open one. */
+const allTexts = (page: Page): Promise<string[]> =>
+  page.evaluate(() =>
+    [...document.querySelectorAll('#root, #root *, body > div *')].flatMap(element => [
+      ...['aria-label', 'placeholder'].map(name => element.getAttribute(name) ?? ''),
+      ...[...element.childNodes].map(node => (node.nodeType === 3 ? (node.textContent ?? '') : '')),
+    ]),
+  )
+
+/** Names of days and months in every form. They follow the device, whatever language is chosen. */
+const calendarWords = new Set(
+  Array.from({length: 12}, (_, month) => new Date(2024, month, 1 + month))
+    .flatMap(date =>
+      (['long', 'short'] as const).flatMap(form => [
+        date.toLocaleDateString('ru', {month: form}),
+        date.toLocaleDateString('ru', {month: form, day: 'numeric', weekday: form}),
+      ]),
+    )
+    .flatMap(text => text.toLowerCase().match(/[а-яё]+/g) ?? []),
+)
+
+const isRussian = (text: string) =>
+  (text.toLowerCase().match(/[а-яё]{3,}/g) ?? []).some(word => !calendarWords.has(word))
+
+test('a language chosen in the settings reaches every text on every tab', async () => {
+  const page = await world.open('/')
+  const replies: Promise<string>[] = []
+  page.on('response', response => {
+    if (response.url().startsWith(world.serviceOrigin))
+      replies.push(response.text().catch(() => ''))
+  })
+  await signIn(page)
+  for (const tab of await tabs(page).all()) {
+    await tab.click()
+    await page.waitForTimeout(300)
+  }
+  await page.getByRole('button', {name: 'Открыть настройки'}).click()
+  await page.getByText('Язык приложения').first().click()
+  await page.getByText('English', {exact: true}).waitFor()
+  const before = new Set(await allTexts(page))
+
+  await page.getByText('English', {exact: true}).click()
+  await tabs(page).filter({hasText: 'Tasks'}).waitFor({state: 'attached'})
+  // What people wrote themselves came from the service and stays as it is; dates are the device's.
+  const data = (await Promise.all(replies)).join()
+  const isOwn = (text: string) =>
+    data.includes(`"${text}"`) || data.includes(`"${text.split(', ')[0]}"`)
+  const today = new Intl.DateTimeFormat('ru', {weekday: 'long'}).format()
+  const left = (await allTexts(page)).filter(
+    text =>
+      before.has(text) &&
+      isRussian(text) &&
+      text !== 'Русский' &&
+      !isOwn(text) &&
+      !text.toLowerCase().startsWith(today),
+  )
+  deepEqual(left, [])
+})
+
+test('an address opened at the start stays while the session and its store come back', async () => {
+  await world.settled()
+  await world.restart()
+  const page = await world.open('/calendar')
+  await tabs(page).first().waitFor()
+  await page.waitForTimeout(500)
+  equal(new URL(page.url()).pathname, '/calendar')
+  equal(await tabs(page).nth(3).getAttribute('aria-selected'), 'true')
+})
+
+test('the app starts without its fonts, and says what broke it', async () => {
+  const page = await world.open('/')
+  await page.route(/Rubik|Caveat|Plush/, route => route.abort())
+  await page.reload()
+  await tabs(page).first().waitFor()
+  await world.settled()
+
+  // Broken by the press itself: the screen below may draw again at any moment before it.
+  await page.evaluate(() => {
+    const breakCalendar = () => {
+      Intl.DateTimeFormat = class {
+        constructor() {
+          throw new Error('No calendar here')
+        }
+      } as never
+    }
+    addEventListener('pointerdown', breakCalendar, {capture: true, once: true})
+  })
+  await tabs(page).filter({hasText: 'Tasks'}).click()
+  await page.getByRole('heading', {name: 'Tandeo failed to start'}).waitFor()
+  await page.getByText('No calendar here', {exact: true}).waitFor()
+})

@@ -1,0 +1,17 @@
+import type {ServiceModule} from '../types'
+import {linking} from './linking'
+import {profile} from './profile'
+import {providerSignIn} from './providers'
+import {registration} from './registration'
+import {security} from './security'
+import {accounts} from './sessions'
+
+/** Who somebody is, how they prove it, and what they say of themselves. */
+export const accountModules: readonly ServiceModule[] = [
+  accounts,
+  registration,
+  profile,
+  security,
+  providerSignIn,
+  linking,
+]

@@ -1,0 +1,147 @@
+import {createService} from './createService'
+import {serviceModules} from './modules'
+import {serviceError} from './serviceError'
+import {createInProcessNetwork} from './inProcess'
+import {seededBytes} from './testing'
+import type {ServiceModule} from './types'
+
+/** A family that shows what the core does for every other one. */
+const jars: ServiceModule = {
+  schema: 'CREATE TABLE IF NOT EXISTS jars (id TEXT PRIMARY KEY, userId TEXT, label TEXT)',
+  routes: [
+    {
+      method: 'POST',
+      path: '/jars',
+      handle({db, newId, push, request, userId}) {
+        const {label} = request.body as {label: string}
+        const jar = {id: newId(), label}
+        db.prepare('INSERT INTO jars VALUES (?, ?, ?)').run(jar.id, userId, label)
+        push([userId], 'jar', jar)
+        if (label === 'broken') throw serviceError(422, 'It broke', 'JAR_BROKEN')
+        return jar
+      },
+    },
+    {
+      method: 'GET',
+      path: '/jars',
+      handle: ({db, userId}) => db.prepare('SELECT * FROM jars WHERE userId = ?').all(userId),
+    },
+    {method: 'GET', path: '/jars/:id', handle: ({params}) => ({id: params.id})},
+    {method: 'GET', path: '/jars/empty', handle: () => ({status: 'a word, no reply'})},
+  ],
+  socket: {
+    'jar:ask'({connection, timeZone}, payload) {
+      connection.send('jar:answer', payload)
+      return {ok: true, timeZone}
+    },
+  },
+}
+
+async function setUp() {
+  const service = createService(
+    {
+      databasePath: ':memory:',
+      now: () => 0,
+      randomBytes: seededBytes('jars'),
+      origin: 'http://service.test',
+      hasCheapPasswordHashes: true,
+      control: true,
+    },
+    [...serviceModules, jars],
+  )
+  const timers = {setTimeout: jest.fn((callback: () => void) => callback()), clearTimeout: () => {}}
+  const network = createInProcessNetwork(service, timers)
+  const post = async (path: string, body: unknown, headers = {}) => {
+    const response = await network.fetch(`http://service.test${path}`, {
+      method: 'POST',
+      body: JSON.stringify(body),
+      headers,
+    })
+    return {status: response.status, body: await response.json()}
+  }
+  await post('/auth/register/email', {email: 'anna@example.com', password: 'long enough 1'})
+  const token = new URL(service.control!.mails()[0]!.link!).searchParams.get('token')
+  const {accessToken} = (await post('/auth/confirm/email', {token})).body
+  const authorization = `Bearer ${accessToken}`
+  return {
+    ...network,
+    control: service.control!,
+    accessToken: accessToken as string,
+    post: (path: string, body: unknown, headers = {}) =>
+      post(path, body, {authorization, ...headers}),
+    get: async (path: string) => {
+      const response = await network.fetch(`http://service.test${path}`, {headers: {authorization}})
+      return response.json()
+    },
+  }
+}
+
+test('a refused request leaves nothing behind and tells nobody', async () => {
+  const {post, get, openSocket, accessToken} = await setUp()
+  const socket = openSocket('', async () => ({accessToken, fingerprint: ''}))
+  const heard = jest.fn()
+  socket.on('jar', heard)
+  await new Promise<void>(resolve => {
+    socket.on('connect', () => resolve())
+    socket.connect()
+  })
+  expect(await post('/jars', {label: 'broken'})).toEqual({
+    status: 422,
+    body: {message: 'It broke', code: 'JAR_BROKEN'},
+  })
+  expect(await get('/jars')).toEqual([])
+  const {body} = await post('/jars', {label: 'plum'})
+  expect(heard.mock.calls).toEqual([[body]])
+})
+
+test('a reply that was lost comes again under the same key, and nothing is made twice', async () => {
+  const {post, get, control} = await setUp()
+  const headers = {'idempotency-key': 'outbox:1'}
+  control.intercept({method: 'POST', path: '/jars', loses: 'request'})
+  control.intercept({method: 'POST', path: '/jars', loses: 'reply'})
+  await expect(post('/jars', {label: 'plum'}, headers)).rejects.toThrow(/Network/)
+  expect(await get('/jars')).toEqual([])
+  await expect(post('/jars', {label: 'plum'}, headers)).rejects.toThrow(/Network/)
+  const again = await post('/jars', {label: 'plum'}, headers)
+  expect(await get('/jars')).toMatchObject([{id: again.body.id}])
+  const other = await post('/jars', {label: 'plum'}, {'idempotency-key': 'outbox:2'})
+  expect(other.body.id).not.toBe(again.body.id)
+})
+
+test('the control levers change, refuse and hold back replies, each as often as asked', async () => {
+  const {post, get, control} = await setUp()
+  control.intercept({method: 'POST', path: '/jars', replaces: {id: 'another'}, omits: ['label']})
+  control.intercept({path: '/jars/*', status: 503, times: 2})
+  expect((await post('/jars', {label: 'plum'})).body).toEqual({id: 'another'})
+  const statuses = [await get('/jars/1'), await get('/jars/1'), await get('/jars/1')]
+  expect(statuses).toEqual([expect.anything(), expect.anything(), {id: '1'}])
+  expect(control.requests({method: 'POST', path: '/jars'})).toMatchObject([{body: {label: 'plum'}}])
+})
+
+test('addresses: what is written out goes before what is named, and names arrive decoded', async () => {
+  const {get} = await setUp()
+  expect(await get('/jars/empty')).toEqual({status: 'a word, no reply'})
+  expect(await get('/jars/2024-05-01T07%3A00%2F')).toEqual({id: '2024-05-01T07:00/'})
+  expect(await get('/jars/%E0%A4%A')).toMatchObject({code: 'INVALID'})
+})
+
+test('a socket sends again what it held back, and comes back after a fall', async () => {
+  const {openSocket, accessToken, control, setOnline} = await setUp()
+  const socket = openSocket('', async () => ({accessToken, fingerprint: ''}))
+  const next = (event: string) =>
+    new Promise<unknown>(resolve => {
+      socket.on(event, resolve)
+    })
+  const acknowledged = new Promise(resolve => socket.emit('jar:ask', {size: 1}, resolve))
+  const answered = next('jar:answer')
+  control.refuseHandshakes({times: 1})
+  socket.connect()
+  expect(await answered).toEqual({size: 1})
+  expect(await acknowledged).toEqual({ok: true, timeZone: 'UTC'})
+  const fell = next('disconnect')
+  setOnline(false)
+  await fell
+  const returned = next('connect')
+  setOnline(true)
+  await returned
+})

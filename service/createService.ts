@@ -1,0 +1,306 @@
+import {createPasswords} from './accounts/passwords'
+import {accountLocale, accountTimeZone} from './accounts/profile'
+import {validateSession} from './accounts/sessions'
+import {createAccessTokens} from './accounts/tokens'
+import {createBodyLimitLookup} from './bodyLimit'
+import {createTestControl, type TestControl} from './testControl'
+import {inTransaction, openDatabase} from './database'
+import {ConnectionLost, serviceError, toErrorReply, ServiceError} from './serviceError'
+import {serviceModules as allFamilies} from './modules'
+import {createIdempotency} from './idempotency'
+import {MINUTE} from './records/time'
+import {createRouter} from './router'
+import {runSlowWorkSync, createSlowWorkRunner, SlowWorkPending} from './slowWork'
+import {localeOf, timeZoneOf} from './callerInfo'
+import type {
+  Connection,
+  ServiceModule,
+  Mail,
+  Service,
+  ServiceLocale,
+  ServiceOptions,
+  ServiceReply,
+  ServiceRequest,
+  RunSlowWork,
+  ServiceContext,
+} from './types'
+import {isInvalidPayload, jsonRoundTrip} from './payload'
+
+const ACCESS_TOKEN_LIFETIME_MS = 15 * MINUTE
+
+function uuid(randomBytes: ServiceOptions['randomBytes']) {
+  const bytes = Buffer.from(randomBytes(16))
+  bytes[6] = (bytes[6]! & 0x0f) | 0x40
+  bytes[8] = (bytes[8]! & 0x3f) | 0x80
+  return bytes.toString('hex').replace(/^(.{8})(.{4})(.{4})(.{4})(.{12})$/, '$1-$2-$3-$4-$5')
+}
+
+function isReply(value: unknown): value is ServiceReply {
+  return (
+    typeof value === 'object' &&
+    value !== null &&
+    typeof (value as ServiceReply).status === 'number' &&
+    Object.keys(value).every(key => key === 'status' || key === 'body' || key === 'headers')
+  )
+}
+
+const tokenIn = (headers: ServiceRequest['headers']) =>
+  headers.authorization?.replace(/^Bearer /, '') ?? ''
+
+const asReply = (result: unknown): ServiceReply =>
+  isReply(result) ? result : result === undefined ? {status: 204} : {status: 200, body: result}
+
+interface Caller {
+  userId: string
+  sessionId: string
+  timeZone: string
+  locale: ServiceLocale
+  slowly?: RunSlowWork
+}
+
+interface OpenConnection extends Connection {
+  sessionId: string
+  end: () => void
+}
+
+export interface LocalService extends Service {
+  /** The control path's functions, for tests in the same process; only with `control: true`. */
+  control?: TestControl
+}
+
+export function createService(
+  options: ServiceOptions,
+  families: readonly ServiceModule[] = allFamilies,
+): LocalService {
+  const {now, randomBytes} = options
+  const db = openDatabase(options.databasePath)
+  const tokens = createAccessTokens(db, randomBytes, now)
+  const answerOnce = createIdempotency(db)
+  for (const {schema, upgrade} of families) {
+    if (schema) db.exec(schema)
+    upgrade?.(db)
+  }
+
+  const findRoute = createRouter(families.flatMap(family => family.routes))
+  const socketHandlers = new Map(families.flatMap(family => Object.entries(family.socket ?? {})))
+  const connections = new Map<string, OpenConnection>()
+  const passwordsFor = createPasswords(options)
+  const newId = () => uuid(randomBytes)
+  const control = options.control
+    ? createTestControl({
+        db,
+        workAs: (userId, work) => runInTransaction(callerWithoutRequest(userId, ''), work),
+        requestAs: (userId, request) => handleRequest(request, {knownUserId: userId}),
+        endConnections: userId =>
+          endConnections(connection => !userId || connection.userId === userId),
+      })
+    : undefined
+
+  const reportError = (error: unknown, request: Pick<ServiceRequest, 'method' | 'path'>) => {
+    if (options.onError) options.onError(error, request)
+    else console.error(`${request.method} ${request.path} broke:`, error)
+  }
+
+  function deliver(isMeant: (connection: Connection) => boolean, event: string, payload: unknown) {
+    const text = JSON.stringify(payload)
+    for (const connection of connections.values()) {
+      if (!isMeant(connection) || control?.withholds(event)) continue
+      try {
+        connection.send(event, text === undefined ? undefined : JSON.parse(text))
+      } catch (error) {
+        reportError(error, {method: 'EVENT', path: event})
+      }
+    }
+  }
+
+  function endConnections(isMeant: (connection: OpenConnection) => boolean) {
+    for (const connection of connections.values()) {
+      if (!isMeant(connection)) continue
+      connections.delete(connection.id)
+      connection.end()
+    }
+  }
+
+  /** Runs `work` in a transaction. Nothing leaves the house before what it tells of has been kept. */
+  function runInTransaction<Result>(
+    caller: Caller,
+    work: (context: ServiceContext, afterCommit: (step: () => void) => void) => Result,
+  ): Result {
+    const steps: (() => void)[] = []
+    const afterwards = (step: () => void) => void steps.push(step)
+    const runSlowWork = caller.slowly ?? runSlowWorkSync
+    const context: ServiceContext = {
+      ...caller,
+      runSlowWork,
+      passwords: passwordsFor(runSlowWork),
+      db,
+      now,
+      newId,
+      randomBytes,
+      options,
+      push: (userIds, event, payload, except) =>
+        afterwards(() =>
+          deliver(({id, userId}) => id !== except?.id && userIds.includes(userId), event, payload),
+        ),
+      mail(content) {
+        const mail: Mail = {...content, sentAt: new Date(now()).toISOString()}
+        afterwards(() => {
+          control?.keepMail(mail)
+          options.onMail?.(mail)
+        })
+      },
+      endConnections: sessionId =>
+        afterwards(() => endConnections(connection => connection.sessionId === sessionId)),
+      issueAccessToken: ({userId, sessionId, generation}) =>
+        tokens.sign(
+          {sub: userId, sid: sessionId, gen: generation, jti: newId()},
+          control?.accessTokenLifetimeMs ??
+            options.accessTokenLifetimeMs ??
+            ACCESS_TOKEN_LIFETIME_MS,
+        ),
+    }
+    const result = inTransaction(db, () => work(context, afterwards))
+    for (const step of steps) step()
+    return result
+  }
+
+  function sessionOf(accessToken: string, options?: {isOldFine: boolean}) {
+    const claims = tokens.read(accessToken, options)
+    if (!claims || !validateSession(db, claims)) throw serviceError(401, 'The session has ended')
+    return {userId: claims.sub, sessionId: claims.sid}
+  }
+
+  const callerWithoutRequest = (userId: string, sessionId: string): Caller => ({
+    userId,
+    sessionId,
+    timeZone: timeZoneOf(accountTimeZone(db, userId)),
+    locale: localeOf(accountLocale(db, userId)),
+  })
+
+  function handleRequest(
+    request: ServiceRequest,
+    {knownUserId, slowly}: {knownUserId?: string; slowly?: RunSlowWork} = {},
+  ): ServiceReply {
+    try {
+      if (isInvalidPayload(request.body, {mayHoldFiles: true}))
+        throw serviceError(400, 'The request can’t be read')
+      const match = findRoute(request.method, request.path)
+      if (!match) throw serviceError(404, 'There is nothing at this address', 'NO_SUCH_ADDRESS')
+      const {route, params} = match
+      const session =
+        knownUserId !== undefined
+          ? {userId: knownUserId, sessionId: ''}
+          : route.isPublic
+            ? {userId: '', sessionId: ''}
+            : sessionOf(tokenIn(request.headers))
+      const caller = {
+        ...session,
+        timeZone: timeZoneOf(request.headers['x-timezone']),
+        locale: localeOf(request.headers['x-locale']),
+        slowly,
+      }
+      return runInTransaction(caller, context =>
+        answerOnce(caller, request, () => asReply(route.handle({...context, request, params}))),
+      )
+    } catch (error) {
+      if (error instanceof SlowWorkPending) throw error
+      if (error instanceof ServiceError) return toErrorReply(error)
+      reportError(error, request)
+      return {status: 500, body: {message: 'The service failed'}}
+    }
+  }
+
+  async function handleRequestAsync(request: ServiceRequest): Promise<ServiceReply> {
+    const slowly = createSlowWorkRunner()
+    for (;;) {
+      try {
+        return handleRequest(request, {slowly})
+      } catch (error) {
+        if (!(error instanceof SlowWorkPending)) throw error
+        try {
+          await error.work()
+        } catch (reason) {
+          if (reason instanceof ServiceError) return toErrorReply(reason)
+          throw reason
+        }
+      }
+    }
+  }
+
+  /** What a test wants done with the request: a reply in place of ours, or a change of ours. */
+  const interceptRequest = (
+    request: ServiceRequest,
+  ): ServiceReply | ((reply: ServiceReply) => ServiceReply) =>
+    control ? control.interceptRequest(request) : reply => reply
+
+  function handleSocketEvent(connection: OpenConnection, event: string, payload: unknown): unknown {
+    const handler = socketHandlers.get(event)
+    try {
+      if (!handler) throw serviceError(404, 'There is no such event')
+      if (isInvalidPayload(payload)) throw serviceError(400, 'The event can’t be read')
+      const caller = callerWithoutRequest(connection.userId, connection.sessionId)
+      const result = runInTransaction(caller, (context, afterwards) => {
+        const send: Connection['send'] = (name, content) =>
+          afterwards(() => deliver(({id}) => id === connection.id, name, content))
+        return handler({...context, connection: {...connection, send}}, jsonRoundTrip(payload))
+      })
+      return jsonRoundTrip(result)
+    } catch (error) {
+      if (error instanceof ServiceError) return {ok: false, message: error.message}
+      reportError(error, {method: 'EMIT', path: event})
+      return {ok: false, message: 'The service failed'}
+    }
+  }
+
+  return {
+    handle(request) {
+      const steered = interceptRequest(request)
+      return typeof steered === 'function' ? steered(handleRequest(request)) : steered
+    },
+
+    async handleAsync(request) {
+      const steered = interceptRequest(request)
+      return typeof steered === 'function' ? steered(await handleRequestAsync(request)) : steered
+    },
+
+    // Cut off in the middle of a large request, a device might never read that its token is old.
+    getBodyLimit: createBodyLimitLookup(
+      findRoute,
+      ({headers}) => sessionOf(tokenIn(headers), {isOldFine: true}).userId,
+    ),
+
+    connect({accessToken, fingerprint}, send, end = () => {}) {
+      if (control?.refusesHandshake()) throw serviceError(503, 'The handshake was refused')
+      const connection = {id: newId(), ...sessionOf(accessToken), fingerprint, send, end}
+      connections.set(connection.id, connection)
+      return {
+        userId: connection.userId,
+        emit(event, payload) {
+          const rule = control?.takeEmitRule(event)
+          if (rule?.reply !== undefined) return rule.reply
+          const result = handleSocketEvent(connection, event, payload)
+          if (rule?.isWithheld) throw new ConnectionLost()
+          return result
+        },
+        disconnect: () => void connections.delete(connection.id),
+      }
+    },
+
+    control,
+
+    tick() {
+      const nobody: Caller = {userId: '', sessionId: '', timeZone: 'UTC', locale: 'ru'}
+      const attempt = <Result>(work: (context: ServiceContext) => Result) => {
+        try {
+          return runInTransaction(nobody, context => work(context))
+        } catch (error) {
+          reportError(error, {method: 'TICK', path: ''})
+          return undefined
+        }
+      }
+      for (const {tick} of families) if (tick) for (const step of attempt(tick) ?? []) attempt(step)
+    },
+
+    close: () => db.close(),
+  }
+}

@@ -1,0 +1,23 @@
+import type {ServiceLocale} from '../types'
+
+export type LocalizedText = Readonly<Record<ServiceLocale, string>>
+
+/** The same in one language. */
+export type Localized<Value> = Value extends LocalizedText
+  ? string
+  : Value extends object
+    ? {[Key in keyof Value]: Localized<Value[Key]>}
+    : Value
+
+const isText = (value: object): value is LocalizedText =>
+  'ru' in value && typeof value.ru === 'string'
+
+export function localize<Value>(value: Value, locale: ServiceLocale): Localized<Value> {
+  const said = (part: unknown): unknown => {
+    if (typeof part !== 'object' || part === null) return part
+    if (isText(part)) return part[locale]
+    if (Array.isArray(part)) return part.map(said)
+    return Object.fromEntries(Object.entries(part).map(([key, entry]) => [key, said(entry)]))
+  }
+  return said(value) as Localized<Value>
+}

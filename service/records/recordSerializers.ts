@@ -1,0 +1,288 @@
+/** Records as the app gets them. One set of views serves one request, so that what many records share is read once. */
+import type {DatabaseSync} from 'node:sqlite'
+import type {ServiceContext} from '../types'
+import {getUserIdsWithAccess, guestIds, memberIds, getRecordRole} from './access'
+import {withMergeBase} from './phases'
+import type {RecurringRule} from './recurrence'
+import {type Fields, findRecord, type StoredRecord} from './table'
+import {
+  addDays,
+  clockTime,
+  DAY,
+  HOUR,
+  instantOf,
+  isoOf,
+  localDay,
+  MINUTE,
+  startOfDay,
+  wallTimeOf,
+} from './time'
+
+interface Person {
+  id: string
+  name: string
+  email: string | null
+  avatarUrl: string | null
+}
+
+function memoize<Value>(read: (key: string) => Value) {
+  const known = new Map<string, Value>()
+  return (key: string) => {
+    if (!known.has(key)) known.set(key, read(key))
+    return known.get(key) as Value
+  }
+}
+
+export const ruleOf = (series: StoredRecord) => series.fields.recurrence as RecurringRule
+
+export function personOf(db: DatabaseSync, userId: string): Person | null {
+  const row = db.prepare('SELECT id, name, email, avatarUrl FROM users WHERE id = ?').get(userId)
+  return row ? ({...row} as unknown as Person) : null
+}
+
+interface StoredReminder {
+  kind: string
+  offsetMinutes?: number
+}
+
+/** The reminders of a series, placed around one of its instants. */
+const remindersAround = (series: StoredRecord, instant: string) =>
+  ((series.fields.reminders ?? []) as StoredReminder[]).map((reminder, index) => ({
+    ...reminder,
+    id: `virtual:${series.id}:${instant}:${index}`,
+    remindAt: isoOf(
+      Date.parse(instant) +
+        (reminder.kind === 'after' ? 1 : -1) * (reminder.offsetMinutes ?? 0) * MINUTE,
+    ),
+    date: instant,
+  }))
+
+/** When an occurrence at this instant begins and ends. */
+export function occurrenceTimes(series: StoredRecord, instant: string): Fields {
+  const rule = ruleOf(series)
+  const start = clockTime(series.fields.start)
+  if (start === undefined || rule.dtstart.length === 10) {
+    const day = localDay(rule.timezone, Date.parse(instant))
+    return {
+      date: day,
+      start: '--:--',
+      end: '--:--',
+      allDay: true,
+      allDayEndDate: addDays(day, 1),
+    }
+  }
+  const end = clockTime(series.fields.end) ?? start + HOUR
+  const length = end < start ? end - start + DAY : end - start
+  // By the clock: a night on which the clocks change is longer or shorter.
+  const endsAt = wallTimeOf(rule.timezone, Date.parse(instant)) + length
+  return {
+    date: instant,
+    start: instant,
+    end: isoOf(instantOf(rule.timezone, endsAt)),
+    allDay: false,
+  }
+}
+
+/** An agent's run as the app gets it. */
+export function runOf(row: Fields): Fields {
+  const noteId = row.noteId as string | null
+  const inputRequest = row.inputRequest === null ? null : JSON.parse(row.inputRequest as string)
+  return {
+    id: row.id,
+    taskId: row.taskId,
+    agentId: row.agentId,
+    status: row.status,
+    sequence: row.sequence,
+    publicMessage: null,
+    requiresInput: inputRequest !== null,
+    inputRequest,
+    inputRequestId: inputRequest?.id ?? null,
+    cancelRequested: false,
+    cancelReason: row.cancelReason,
+    noteId,
+    resultEntityId: noteId,
+    resultEntityType: noteId && 'note',
+    resultUrl: noteId && `/notes?openNoteId=${encodeURIComponent(noteId)}`,
+  }
+}
+
+export function createRecordSerializers(tools: Pick<ServiceContext, 'db' | 'now' | 'timeZone'>) {
+  const {db, now, timeZone} = tools
+  const tomorrow = addDays(localDay(timeZone, now()), 1)
+  const tomorrowBegins = isoOf(startOfDay(timeZone, tomorrow))
+
+  const person = memoize(userId => personOf(db, userId))
+  const seriesById = memoize(
+    id => findRecord(db, 'taskSeries', id) ?? findRecord(db, 'eventSeries', id),
+  )
+  const agent = memoize(id => {
+    const row = db.prepare('SELECT id, name, avatar FROM ai_agents WHERE id = ?').get(id)
+    return row ? {...row} : null
+  })
+  /** Whoever invites somebody shares the project, whatever it was made as. */
+  const visibilityOf = ({id, fields}: Pick<StoredRecord, 'id' | 'fields'>) =>
+    memberIds(db, id).length > 1 ? 'Shared' : fields.visibility
+  const workspaceSummary = memoize(id => {
+    const record = findRecord(db, 'workspace', id)
+    if (!record) return null
+    const {name, type, icon, color, bgColor, borderColor} = record.fields
+    return {id, name, type, icon, color, bgColor, borderColor, visibility: visibilityOf(record)}
+  })
+
+  const common = ({id, ownerId, workspaceId, createdAt, updatedAt}: StoredRecord) => ({
+    id,
+    userId: ownerId,
+    workspaceId,
+    workspace: workspaceId === null ? null : workspaceSummary(workspaceId),
+    createdAt,
+    updatedAt,
+  })
+
+  /** Some records come without their reminders; the editors then ask for them. */
+  const openFields = ({fields}: StoredRecord): Fields => {
+    if (!fields.hasRemindersApart) return fields
+    const {hasRemindersApart: _, reminders: __, ...rest} = fields
+    return rest
+  }
+
+  function seriesFields({seriesId, occurrenceAt}: StoredRecord): Fields {
+    if (seriesId === null) return {}
+    const series = seriesById(seriesId)
+    const rule = series ? ruleOf(series) : null
+    return {
+      seriesId,
+      occurrenceAt,
+      isVirtual: false,
+      recurring: rule,
+      series: rule && {id: seriesId, ...rule},
+    }
+  }
+
+  /** The app never sends a status: it follows from the dates, where the reader is. */
+  function statusOf({completedAt, scheduledAt, scheduledHasTime}: Fields, rule?: unknown) {
+    if (completedAt) return 'completed'
+    if (typeof scheduledAt !== 'string') return 'inbox'
+    // A repeat's day without a time is that of its own zone.
+    const isComing =
+      rule && !scheduledHasTime
+        ? localDay((rule as RecurringRule).timezone, Date.parse(scheduledAt)) >= tomorrow
+        : scheduledAt >= tomorrowBegins
+    return isComing ? 'upcoming' : 'today'
+  }
+
+  const runSummary = ({agentRunId}: Fields) => {
+    if (typeof agentRunId !== 'string') return {}
+    const row = db.prepare('SELECT * FROM task_runs WHERE id = ?').get(agentRunId)
+    return {agentRun: row ? runOf(row) : null}
+  }
+
+  const assigned = ({assigneeId, assigneeAgentId}: Fields) => ({
+    assignee: typeof assigneeId === 'string' ? person(assigneeId) : null,
+    assigneeAgent: typeof assigneeAgentId === 'string' ? agent(assigneeAgentId) : null,
+  })
+
+  /** A project's note counts as shared once somebody writes in it together with others. */
+  function sharingOf(note: StoredRecord): Fields {
+    const isWrittenTogether =
+      note.workspaceId !== null &&
+      db.prepare('SELECT 1 FROM note_documents WHERE noteId = ?').get(note.id) !== undefined
+    if (!isWrittenTogether && guestIds(db, note.id).length === 0)
+      return {collaborators: [], isCollaboration: false}
+    const people = new Set([note.ownerId, ...getUserIdsWithAccess(db, note)])
+    return {
+      collaborators: [...people].map(userId => ({
+        id: userId,
+        userId,
+        role: getRecordRole(db, note, userId) ?? 'viewer',
+        isActive: true,
+        removedAt: null,
+        user: person(userId),
+      })),
+      isCollaboration: people.size > 1,
+    }
+  }
+
+  const views = {
+    task: (record: StoredRecord): Fields => {
+      const ofSeries = seriesFields(record)
+      return {
+        ...openFields(record),
+        ...common(record),
+        ...ofSeries,
+        ...assigned(record.fields),
+        ...runSummary(record.fields),
+        parentId: record.parentId,
+        status: statusOf(record.fields, ofSeries.recurring),
+      }
+    },
+
+    note: (record: StoredRecord): Fields => ({
+      ...record.fields,
+      ...common(record),
+      ...sharingOf(record),
+    }),
+
+    event: (record: StoredRecord): Fields => ({
+      ...openFields(record),
+      ...common(record),
+      ...seriesFields(record),
+    }),
+
+    workspace: ({id, ownerId, createdAt, updatedAt, fields}: StoredRecord): Fields => ({
+      ...fields,
+      phases: (fields.phases as Fields[]).map(withMergeBase),
+      id,
+      userId: ownerId,
+      visibility: visibilityOf({id, fields}),
+      createdAt,
+      updatedAt,
+      members: db
+        .prepare(
+          `SELECT userId, role FROM workspace_members WHERE workspaceId = ?
+            ORDER BY role <> 'owner', joinedAt, userId`,
+        )
+        .all(id)
+        .map(({userId, role}) => ({userId, role, user: person(userId as string)})),
+    }),
+
+    taskOccurrence(series: StoredRecord, instant: string): Fields {
+      const {recurrence, reminders: _, ...fields} = series.fields
+      const scheduled = {...fields, scheduledAt: instant}
+      return {
+        ...scheduled,
+        ...common(series),
+        ...assigned(fields),
+        id: `virtual:${series.id}:${instant}`,
+        isVirtual: true,
+        seriesId: series.id,
+        occurrenceAt: instant,
+        deadline: null,
+        completedAt: null,
+        parentId: null,
+        status: statusOf(scheduled, recurrence),
+        recurring: recurrence,
+        series: {id: series.id, ...(recurrence as RecurringRule)},
+        reminders: remindersAround(series, instant),
+      }
+    },
+
+    eventOccurrence(series: StoredRecord, instant: string): Fields {
+      const {recurrence, reminders: _, ...fields} = series.fields
+      return {
+        ...fields,
+        ...common(series),
+        ...occurrenceTimes(series, instant),
+        id: `virtual:${series.id}:${instant}`,
+        isVirtual: true,
+        seriesId: series.id,
+        occurrenceAt: instant,
+        recurring: recurrence,
+        series: {id: series.id, ...(recurrence as RecurringRule)},
+        reminders: remindersAround(series, instant),
+      }
+    },
+  }
+  return views
+}
+
+export type RecordSerializers = ReturnType<typeof createRecordSerializers>

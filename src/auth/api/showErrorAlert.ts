@@ -1,0 +1,13 @@
+import {systemCopy} from '@/i18n/systemCopy'
+import {showAlert} from '@/platform/alerts'
+import {ApiError, getUserFacingMessage} from './errors'
+
+/** Says in an alert what went wrong. What has no words for the user goes to the log. */
+export function showErrorAlert(title: string, error: unknown, fallback?: string): void {
+  const text = getUserFacingMessage(error, '')
+  if (!text) {
+    const what = error instanceof ApiError ? `HTTP ${error.status}` : String(error).slice(0, 200)
+    console.warn('[failure]', what)
+  }
+  showAlert(title, text || fallback || systemCopy.push.tryAgain)
+}

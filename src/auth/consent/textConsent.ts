@@ -1,2 +1,0 @@
-/** Asks for what most AI features send, in the words by which the question's texts know it. */
-export const TEXT_CONSENT = {dataLabel: 'выбранного текста и контекста'}

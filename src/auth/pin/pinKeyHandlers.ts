@@ -1,0 +1,5 @@
+export interface PinKeyHandlers {
+  onDigit: (digit: string) => void
+  onBackspace: () => void
+  onSubmit: () => void
+}

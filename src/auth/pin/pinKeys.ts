@@ -1,5 +1,0 @@
-export interface PinKeys {
-  onDigit: (digit: string) => void
-  onBackspace: () => void
-  onSubmit: () => void
-}

@@ -1,0 +1,179 @@
+import {systemCopy} from '@/i18n/systemCopy'
+import {parseUrl} from '../api/origin'
+import {readableReasonOrEmpty, UserFacingError} from '../api/errors'
+import {
+  createOAuthAuthorizationUrl,
+  getOAuthRedirectUri,
+  getTelegramOidcAuthorizationUrl,
+  getTelegramOidcLinkCallback,
+  getTelegramOidcStartPath,
+} from '../oauth'
+import type {ApiFetch, OAuthProvider} from '../types'
+import {type SessionCore, isAuthenticated, isBootstrapping} from './core'
+import type {SessionRefresher} from './sessionRefresher'
+import {fireAndForget, getUserFacingMessageOrEmpty, getUserFacingMessageOrLog} from './service'
+import {SIGN_IN_TIMEOUT_MS, type SignIn} from './signIn'
+import {SESSION_STORAGE_KEYS} from './storage'
+
+/** How long after its start a sign-in with a provider may come back. */
+const CALLBACK_LIFETIME_MS = 30 * 60_000
+
+export interface AuthCallbackParams {
+  code: string | null
+  token: string | null
+  deviceSessionToken: string | null
+  error: string | null
+  /** The address is the one to which providers send the browser back. */
+  isCallback: boolean
+}
+
+const fromFragment = (url: URL, name: string) =>
+  new RegExp(`${name}=([^&]+)`).exec(url.hash)?.[1] ?? null
+
+export function authCallbackFromUrl(address: string): AuthCallbackParams {
+  const url = parseUrl(address)
+  const query = url?.searchParams
+  if (!url || !query)
+    return {code: null, token: null, deviceSessionToken: null, error: null, isCallback: false}
+  return {
+    code: query.get('code'),
+    token: query.get('access_token') ?? fromFragment(url, 'access_token'),
+    deviceSessionToken:
+      query.get('device_session_token') ??
+      query.get('deviceSessionToken') ??
+      fromFragment(url, 'device_session_token') ??
+      fromFragment(url, 'deviceSessionToken'),
+    error: query.get('error'),
+    isCallback: url.host === 'auth-callback' || url.pathname.endsWith('/auth-callback'),
+  }
+}
+
+/** Signing in with a provider: out through the browser, back through an address. */
+export function createOAuthSignIn(
+  core: SessionCore,
+  {signIn, renewal, apiFetch}: {signIn: SignIn; renewal: SessionRefresher; apiFetch: ApiFetch},
+) {
+  const {platform, storage} = core
+  /** Codes and tokens being used: the same address may arrive from the browser and as a link. */
+  const handledAuthCodes = new Set<string>()
+  const handledTelegramLinkUrls = new Set<string>()
+  const pendingCallbackUrls: string[] = []
+  const fail = (lastAuthError: string) => core.set({lastAuthError})
+
+  async function wasStartedHere(): Promise<boolean> {
+    const startedAt = Number(
+      await storage.keyValueStore.getItem(SESSION_STORAGE_KEYS.providerSignInStarted),
+    )
+    const age = platform.clock.now() - startedAt
+    return startedAt > 0 && age >= 0 && age <= CALLBACK_LIFETIME_MS
+  }
+
+  /**
+   * Anybody can make an address that opens the app. Only one that answers a sign-in started on this
+   * device signs in, and none takes the place of a signed-in session. What a refusal says is shown only
+   * where it comes from the page of the `provider` that was opened for it, not from a link.
+   */
+  async function handleAuthCallback(address: string, provider?: OAuthProvider): Promise<void> {
+    const {code, token, deviceSessionToken, error, isCallback} = authCallbackFromUrl(address)
+    const credential = code ?? token ?? ''
+    if (!isCallback || signIn.isSignedIn() || handledAuthCodes.has(credential)) return
+    if (credential !== '') handledAuthCodes.add(credential)
+    try {
+      if (!(await wasStartedHere())) throw new UserFacingError(systemCopy.auth.loginFinishFailed)
+      if (error !== null) {
+        const {loginFinishFailed, telegramCallbackFailed, providerCallbackFailed} = systemCopy.auth
+        if (!provider) throw new UserFacingError(loginFinishFailed)
+        const refusal = provider === 'telegram' ? telegramCallbackFailed : providerCallbackFailed
+        throw new UserFacingError(refusal(readableReasonOrEmpty(error)))
+      }
+      if (code !== null) await signIn.exchangeAuthCode(code)
+      else if (token !== null) await signIn.loginWithCallbackToken(token, deviceSessionToken)
+      else throw new UserFacingError(systemCopy.auth.telegramCallbackMissing)
+    } catch (failure) {
+      if (!signIn.isSignedIn())
+        fail(getUserFacingMessageOrLog(core, failure, systemCopy.auth.loginFinishFailed))
+    } finally {
+      handledAuthCodes.delete(credential)
+    }
+  }
+
+  /** Telegram was linked to the signed-in account, from the settings. */
+  async function handleTelegramLink(address: string, error: string | null): Promise<void> {
+    if (!isAuthenticated(core.state()) || handledTelegramLinkUrls.has(address)) return
+    if (error !== null) return fail(systemCopy.auth.telegramCallbackFailed(''))
+    handledTelegramLinkUrls.add(address)
+    await renewal.refreshUser()
+    // Linking again after an unlinking ends with the very same address.
+    handledTelegramLinkUrls.delete(address)
+  }
+
+  /** Each arrival is handled once, and none before it is clear who is signed in. */
+  function handleArrived() {
+    if (isBootstrapping(core.state())) return
+    for (const address of pendingCallbackUrls.splice(0)) {
+      const link = getTelegramOidcLinkCallback(address)
+      fireAndForget(link ? handleTelegramLink(address, link.error) : handleAuthCallback(address))
+    }
+  }
+  core.watch(state => [isBootstrapping(state)], handleArrived)
+
+  function openUrl(address: string) {
+    pendingCallbackUrls.push(address)
+    handleArrived()
+  }
+
+  async function startTelegram(onAuthorization: () => void): Promise<string> {
+    const limit = core.startAbortTimeout(SIGN_IN_TIMEOUT_MS)
+    const path = getTelegramOidcStartPath(getOAuthRedirectUri())
+    const reply = await apiFetch(path, {signal: limit.signal}).finally(limit.stop)
+    const address = getTelegramOidcAuthorizationUrl(reply)
+    if (!address) throw new UserFacingError(systemCopy.auth.telegramNoLink)
+    onAuthorization()
+    return address
+  }
+
+  async function startOAuthLogin(provider: OAuthProvider): Promise<void> {
+    const start = {previousSessionVersion: core.session().version}
+    core.oauthStart = start
+    core.set({lastAuthError: null})
+    let hasTelegramAddress = false
+    try {
+      await core.whenHydrated()
+      const address =
+        provider === 'telegram'
+          ? await startTelegram(() => (hasTelegramAddress = true))
+          : createOAuthAuthorizationUrl({
+              apiUrl: platform.apiUrl,
+              fingerprint: core.state().fingerprint,
+              provider,
+            })
+      // Kept on the device: the system may end the app while the browser is in front of it.
+      await storage.writeMarker(SESSION_STORAGE_KEYS.providerSignInStarted)
+      const result = await platform.authBrowser.openAuthSession(address, getOAuthRedirectUri())
+      if (result.type === 'success') await handleAuthCallback(result.url, provider)
+    } catch (error) {
+      if ((error as {code?: unknown} | null)?.code === 'ERR_REQUEST_CANCELED') return
+      const message = getUserFacingMessageOrEmpty(error)
+      const copy = systemCopy.auth
+      if (provider !== 'telegram') fail(message || copy.loginStartFailed)
+      else if (hasTelegramAddress) fail(copy.telegramAuthorizationFailed(message))
+      else fail(copy.telegramStartFailed(message))
+    } finally {
+      if (core.oauthStart === start) core.oauthStart = null
+    }
+  }
+
+  return {
+    startOAuthLogin,
+
+    watchLinks(): () => void {
+      platform.links.getInitialUrl().then(
+        address => {
+          if (address) openUrl(address)
+        },
+        () => undefined,
+      )
+      return platform.links.subscribe(openUrl)
+    },
+  }
+}

@@ -1,0 +1,229 @@
+import {systemCopy} from '@/i18n/systemCopy'
+import {confirmRefusal} from '../api/confirmRefusal'
+import {
+  ApiError,
+  getApiErrorCode,
+  hasJsonPayload,
+  parseApiResponse,
+  UserFacingError,
+} from '../api/errors'
+import {combineAbortSignals} from '../api/request'
+import type {ApiFetch, AuthSession} from '../types'
+import {type SessionCore, type SessionState, isSessionLocked} from './core'
+import type {SessionTermination} from './sessionTermination'
+import {
+  canApplyTrustedDeviceRefresh,
+  isCurrentAuthSession,
+  isTerminalSessionRefreshStatus,
+  readUserProfile,
+  shouldRefreshAccessToken,
+  userIdOf,
+} from './record'
+import {type CallService, REQUEST_TIMEOUT_MS, getUserFacingMessageOrLog} from './service'
+import type {SignIn} from './signIn'
+
+/** A socket that connects with a token about to end would soon be thrown out again. */
+const REALTIME_MARGIN_MS = 90_000
+
+const isTerminalRefusal = (error: unknown): error is ApiError =>
+  error instanceof ApiError && isTerminalSessionRefreshStatus(error.status)
+
+/** A session that is about to end is renewed once more, if the service wouldn't listen otherwise. */
+const canRefreshSession = (state: SessionState) => !isSessionLocked(state) || state.isSigningOut
+
+interface RunningRefresh {
+  /** After a sign-in the refresh of the session before is of no use to this one. */
+  deviceSessionToken: string | null
+  outcome: Promise<boolean>
+}
+
+/** Keeps the session alive: one refresh at a time, and the user's record. */
+export function createSessionRefresher(
+  core: SessionCore,
+  {
+    callService,
+    apiFetch,
+    signIn,
+    ending,
+  }: {callService: CallService; apiFetch: ApiFetch; signIn: SignIn; ending: SessionTermination},
+) {
+  const {platform, storage} = core
+  let inFlightRefresh: RunningRefresh | null = null
+
+  function refreshSession(): Promise<boolean> {
+    if (!canRefreshSession(core.state())) return Promise.resolve(false)
+    const {deviceSessionToken} = core.session()
+    if (!deviceSessionToken) return refreshUser()
+    if (inFlightRefresh?.deviceSessionToken === deviceSessionToken) return inFlightRefresh.outcome
+    const running: RunningRefresh = {
+      deviceSessionToken,
+      outcome: platform.tabs.runExclusive('tandeo-session-refresh', async () => {
+        const session = await syncSessionFromStorage()
+        if (!session) return false
+        running.deviceSessionToken = session.deviceSessionToken
+        return runRefresh(session)
+      }),
+    }
+    inFlightRefresh = running
+    const forget = () => {
+      if (inFlightRefresh === running) inFlightRefresh = null
+    }
+    running.outcome.then(forget, forget)
+    return running.outcome
+  }
+
+  /**
+   * Another tab of the browser may have renewed the tokens, and those in this one's memory are then of
+   * no use any more. Where it has signed out, or somebody else in, this tab starts anew.
+   */
+  async function syncSessionFromStorage(): Promise<AuthSession | null> {
+    const before = core.session()
+    const stored = await storage.enqueueStorageWrite(storage.getSession).catch(() => null)
+    const live = core.session()
+    if (!canRefreshSession(core.state()) || live.deviceSessionToken !== before.deviceSessionToken)
+      return null
+    const token = stored?.deviceSessionToken
+    const isSame = token === live.deviceSessionToken
+    // A storage that fails has no token either, but no sign-out. One that has only begun to sign out still
+    // has the token.
+    const hasEnded = stored?.isSignedOut && !core.state().isSigningOut
+    if ((isSame || !token) && !hasEnded) return live
+    if (stored && token && !isSame && userIdOf(stored) === userIdOf(live))
+      return core.commitAuthSession({...stored, user: live.user})
+    platform.tabs.restart()
+    return null
+  }
+
+  async function runRefresh(before: AuthSession): Promise<boolean> {
+    const limit = core.startAbortTimeout(REQUEST_TIMEOUT_MS)
+    const {signal, dispose} = combineAbortSignals([limit.signal, core.refreshSignal()])
+    let response: Response | undefined
+    const renew = async () => {
+      response = await callService('/auth/session/refresh', {
+        method: 'POST',
+        body: {deviceSessionToken: before.deviceSessionToken},
+        signal,
+      })
+      return parseApiResponse(response)
+    }
+    const readUser = async () => {
+      const accessToken = before.accessToken ?? undefined
+      try {
+        await parseApiResponse(await callService('/users/me', {accessToken, signal}))
+      } catch (error) {
+        // A deleted account has no user any more.
+        if (!hasJsonPayload(error)) throw error
+      }
+    }
+    try {
+      core.set({lastAuthError: null})
+      const reply = await confirmRefusal(renew, readUser)
+      if (!canApplyTrustedDeviceRefresh(before, core.session())) return false
+      return await signIn.completeLogin(reply, null, before)
+    } catch (error) {
+      if (!isCurrentAuthSession(before, core.session())) return false
+      if (isTerminalRefusal(error)) {
+        await endRefusedSession(before, error, response)
+        return false
+      }
+      // The service may be out of reach for long: what the device holds stays usable.
+      if (before.user && before.accessToken) core.isSessionConfirmed = true
+      core.set({
+        sessionCheckDone: true,
+        lastAuthError: limit.hasPassed()
+          ? systemCopy.auth.serverTimeout
+          : getUserFacingMessageOrLog(core, error, systemCopy.auth.sessionRestoreFailed),
+      })
+      return false
+    } finally {
+      limit.stop()
+      dispose()
+      const live = core.session()
+      if (isCurrentAuthSession(before, live) || core.isSessionConfirmed)
+        core.set({isUserLoading: !live.user && core.isSessionConfirmed})
+    }
+  }
+
+  async function endRefusedSession(before: AuthSession, error: ApiError, response?: Response) {
+    core.set({sessionCheckDone: true})
+    platform.warn('[auth] session invalidated by terminal refresh response', {
+      status: error.status,
+      code: getApiErrorCode(error),
+      correlationId:
+        response?.headers.get('x-correlation-id') ?? response?.headers.get('x-request-id') ?? null,
+    })
+    await ending.invalidateAuthSession(before)
+  }
+
+  /** Whether what was asked for under `before` still belongs to the session. */
+  function isStillValid(before: AuthSession): boolean {
+    const live = core.session()
+    return before.deviceSessionToken
+      ? canApplyTrustedDeviceRefresh(before, live)
+      : isCurrentAuthSession(before, live)
+  }
+
+  async function refreshUser(): Promise<boolean> {
+    const before = core.session()
+    if (isSessionLocked(core.state())) return false
+    if (!before.accessToken) {
+      core.set({sessionCheckDone: true, isUserLoading: false})
+      return false
+    }
+    // Whoever is on the screen already stays there while a new name or picture is on its way.
+    core.set({isUserLoading: before.user === null, lastAuthError: null})
+    const limit = core.startAbortTimeout(REQUEST_TIMEOUT_MS)
+    try {
+      const user = readUserProfile(await apiFetch('/users/me', {signal: limit.signal}))
+      if (!user) throw new UserFacingError(systemCopy.auth.userLoadFailed)
+      const {accessToken} = core.session()
+      if (!isStillValid(before) || !accessToken) return false
+      await signIn.syncUserSettings(accessToken, false)
+      const live = core.session()
+      if (!isStillValid(before) || !live.accessToken) return false
+      // The service has accepted something of the user's meanwhile, which this answer may not know yet.
+      if (before.user && live.user !== before.user) return await refreshUser()
+      core.commitAuthSession({...live, user})
+      core.isSessionConfirmed = true
+      core.set({sessionCheckDone: true})
+      return true
+    } catch (error) {
+      if (!isStillValid(before)) return false
+      core.set({
+        sessionCheckDone: true,
+        lastAuthError: limit.hasPassed()
+          ? systemCopy.auth.serverTimeoutLogin
+          : getUserFacingMessageOrLog(core, error, systemCopy.auth.userLoadFailed),
+      })
+      return false
+    } finally {
+      limit.stop()
+      const hasSameToken = core.session().accessToken === before.accessToken
+      if (before.deviceSessionToken ? isStillValid(before) : hasSameToken)
+        core.set({isUserLoading: false})
+    }
+  }
+
+  async function getRealtimeAccessToken(): Promise<string | null> {
+    if (isSessionLocked(core.state())) return null
+    if (!core.session().deviceSessionToken) return core.session().accessToken
+    const session = await syncSessionFromStorage()
+    if (!session) return null
+    const {accessToken} = session
+    if (
+      accessToken &&
+      !shouldRefreshAccessToken(accessToken, REALTIME_MARGIN_MS, platform.clock.now())
+    )
+      return accessToken
+    const wasConfirmed = core.isSessionConfirmed
+    core.isSessionConfirmed = false
+    const isRefreshed = await refreshSession()
+    const live = core.session()
+    if (!isRefreshed && live.user && live.accessToken) core.isSessionConfirmed = wasConfirmed
+    return isSessionLocked(core.state()) ? null : live.accessToken
+  }
+
+  return {refreshSession, refreshUser, getRealtimeAccessToken}
+}
+
+export type SessionRefresher = ReturnType<typeof createSessionRefresher>

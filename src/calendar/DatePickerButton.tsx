@@ -1,0 +1,131 @@
+import ChevronDown from 'lucide-react-native/icons/chevron-down'
+import {type ComponentRef, type RefObject, useEffect, useRef, useState} from 'react'
+import {Pressable, StyleSheet, View} from 'react-native'
+import {DatePickerPopover} from '@/editors/datePicker/DatePickerPopover'
+import {capitalize, startOfDay} from '@/i18n/dates'
+import {CardPopover} from '@/tasks/card/CardPopover'
+import {type AnchorRect, measureAnchor} from '@/ui/measureAnchor'
+import {pickerCard} from '@/ui/pickerCard'
+import {TruncatedText} from '@/ui/TruncatedText'
+import type {ThemePalette} from '@/ui/theme/palettes'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {calendarScreenCopy} from './copy'
+
+interface PickableDateProps {
+  /** The days in view. */
+  label: string
+  accessibilityLabel: string
+  selectedDate: Date
+  isOpen: boolean
+  onOpenChange: (open: boolean) => void
+  onSelectDate: (day: Date) => void
+}
+
+/** Names the days in view, and opens the picker that goes to others. */
+export function DatePickerButton({
+  label,
+  accessibilityLabel,
+  selectedDate,
+  isOpen,
+  onOpenChange,
+  onSelectDate,
+}: PickableDateProps) {
+  const themed = useThemedStyles(dateStyles)
+  const {muted} = useColors()
+  const button = useRef<ComponentRef<typeof View>>(null)
+  return (
+    <>
+      <Pressable
+        ref={button}
+        accessibilityRole="button"
+        accessibilityLabel={`${accessibilityLabel}: ${label}`}
+        aria-expanded={isOpen}
+        onPress={() => onOpenChange(!isOpen)}
+        style={({pressed}) => [styles.button, pressed && styles.pressed]}
+      >
+        <TruncatedText numberOfLines={1} style={themed.label}>
+          {capitalize(label)}
+        </TruncatedText>
+        <ChevronDown size={16} color={muted} style={styles.chevron} />
+      </Pressable>
+      {isOpen && (
+        <Picker
+          title={accessibilityLabel}
+          control={button}
+          selectedDate={selectedDate}
+          onClose={() => onOpenChange(false)}
+          onSelectDate={onSelectDate}
+        />
+      )}
+    </>
+  )
+}
+
+const WIDTH = 320
+
+interface PickerProps extends Pick<PickableDateProps, 'selectedDate' | 'onSelectDate'> {
+  title: string
+  control: RefObject<ComponentRef<typeof View> | null>
+  onClose: () => void
+}
+
+function Picker({title, control, selectedDate, onClose, onSelectDate}: PickerProps) {
+  const card = useThemedStyles(pickerCard)
+  const [place, setPlace] = useState<{anchor: AnchorRect | null} | null>(null)
+  useEffect(() => {
+    let isWanted = true
+    void measureAnchor(control.current).then(anchor => {
+      if (isWanted) setPlace({anchor})
+    })
+    return () => {
+      isWanted = false
+    }
+  }, [control])
+  if (!place) return null
+  return (
+    <CardPopover
+      anchor={place.anchor}
+      title={title}
+      fallbackSize={{width: WIDTH, height: 400}}
+      closeLabel={calendarScreenCopy.closeDatePicker}
+      onClose={onClose}
+    >
+      <View style={[card, styles.picker]}>
+        <DatePickerPopover
+          embedded
+          selectedDate={selectedDate}
+          onSelectDate={day => {
+            onSelectDate(startOfDay(day))
+            onClose()
+          }}
+          onClose={onClose}
+        />
+      </View>
+    </CardPopover>
+  )
+}
+
+const styles = StyleSheet.create({
+  button: {
+    flexShrink: 1,
+    minHeight: 40,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 6,
+  },
+  pressed: {opacity: 0.76},
+  // In the browser a long text beside it would squeeze it.
+  chevron: {flexShrink: 0},
+  picker: {width: WIDTH},
+})
+
+const dateStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    label: {
+      flexShrink: 1,
+      fontSize: 16,
+      lineHeight: 26,
+      fontWeight: '500',
+      color: colors.ink,
+    },
+  })

@@ -1,2 +1,0 @@
-/** Where the device keeps what was typed into a form and not saved. It goes when the account's data go. */
-export const keptWorkKey = (userId: string) => `tandeo.unsaved-work.${userId}`

@@ -1,0 +1,251 @@
+import {createStoreWorld} from '../../../testing/dataStore'
+import {flushPromises} from '../../../testing/virtualClock'
+import type {CalendarEvent, RecurringRule, Task} from '../types'
+
+/** Series that two devices change, or one that is cut off halfway. */
+
+type Kind = 'tasks' | 'events'
+type Occurrence = Task & CalendarEvent
+
+const rule: RecurringRule = {
+  rrule: 'FREQ=DAILY;COUNT=6',
+  dtstart: '2025-03-10T11:00:00',
+  timezone: 'Europe/Berlin',
+  exDates: [],
+}
+
+async function startSeries(kind: Kind, recurrence = rule) {
+  const world = createStoreWorld()
+  const hours = kind === 'tasks' ? {scheduledHasTime: true} : {start: '11:00', end: '12:00'}
+  const {id: seriesId} = world.request<{id: string}>('POST', `/${kind}/series`, {
+    title: 'Swim',
+    ...hours,
+    recurrence,
+  })
+  const device = world.addDevice()
+  await device.start()
+  await world.clock.advance(1000)
+
+  const path = `/${kind}/series/${seriesId}`
+  const list = () =>
+    world.request<Occurrence[]>('GET', `/${kind}/series/occurrences?from=2025-03-01&to=2025-04-01`)
+  const timeOf = ({occurrenceAt}: Occurrence) => occurrenceAt!.slice(8, 13)
+  const here = () => device.data[kind] as Occurrence[]
+  const find = (day: string) => here().find(one => timeOf(one).startsWith(day))!
+  const remove = (day: string, scope: 'occurrence' | 'series') =>
+    kind === 'tasks'
+      ? device.data.deleteTask(find(day).id, {scope})
+      : device.data.deleteEvent(find(day).id, {scope})
+  const changeSeries = (change: Partial<Occurrence>, opened = find('12')) => {
+    const {id, occurrenceAt, isVirtual, recurring} = opened
+    const whole = {id, seriesId, occurrenceAt, isVirtual, ...change}
+    return kind === 'tasks'
+      ? device.data.updateTaskSeries(seriesId, whole as Partial<Task>, recurring!)
+      : device.data.updateEventSeries(seriesId, whole as Partial<CalendarEvent>, recurring!)
+  }
+  const changeOne = (day: string, change: {title: string}) =>
+    kind === 'tasks'
+      ? device.data.updateTask({id: find(day).id, ...change})
+      : device.data.updateEvent({id: find(day).id, ...change})
+  return {
+    world,
+    device,
+    path,
+    remove,
+    changeSeries,
+    changeOne,
+    find,
+    leftOut: () => list()[0]!.recurring!.exDates!,
+    titles: () => new Set(list().map(({title}) => title)),
+    times: () => list().map(timeOf),
+    timesHere: () => here().map(timeOf).sort(),
+  }
+}
+
+const kinds: Kind[] = ['tasks', 'events']
+const days = ['10', '11', '12', '13', '14', '15']
+const at = (hour: string, without: string[] = []) =>
+  days.filter(day => !without.includes(day)).map(day => `${day}T${hour}`)
+const toHour = (kind: Kind, hour: number): object =>
+  kind === 'tasks'
+    ? {scheduledAt: `2025-03-12T${hour - 1}:00:00.000Z`, scheduledHasTime: true}
+    : {date: '2025-03-12', start: `${hour}:00`, end: `${hour + 1}:00`, allDay: false}
+const friday = (kind: Kind): object =>
+  kind === 'tasks'
+    ? {scheduledAt: '2025-03-14T10:00:00.000Z', scheduledHasTime: true}
+    : {date: '2025-03-14', start: '11:00', end: '12:00', allDay: false}
+
+describe.each(kinds)('%s that another device has changed while this one was offline', kind => {
+  const elsewhere = {
+    'moved to 15:00': {recurrence: {...rule, dtstart: '2025-03-10T15:00:00'}},
+    'without the 11th': {recurrence: {...rule, exDates: ['2025-03-11T10:00:00.000Z']}},
+  }
+  test.each([
+    ['renamed', 'moved to 15:00', at('14')],
+    ['renamed', 'without the 11th', at('10', ['11'])],
+    ['without the 13th', 'moved to 15:00', at('14', ['13'])],
+    ['without the 13th', 'without the 11th', at('10', ['11', '13'])],
+    ['moved to 18:00', 'moved to 15:00', at('17')],
+    ['moved to 18:00', 'without the 11th', at('17', ['11'])],
+  ] as const)('%s here, %s there: both stay', async (own, other, expected) => {
+    const {world, device, path, remove, changeSeries, times, timesHere, titles, leftOut} =
+      await startSeries(kind)
+    device.setOnline(false)
+    world.request('PATCH', path, elsewhere[other])
+    if (own === 'without the 13th') await remove('13', 'occurrence')
+    await world.clock.advance(4990)
+    device.setOnline(true)
+    if (own === 'renamed') await changeSeries({title: 'Row'})
+    if (own === 'moved to 18:00') await changeSeries(toHour(kind, 18))
+    await world.clock.advance(1000)
+    expect(times()).toEqual(expected)
+    expect(timesHere()).toEqual(expected)
+    // Left out is the very moment at which it would be.
+    const hours = new Set(leftOut().map(at => at.slice(11, 13)))
+    expect(hours).toEqual(new Set(expected.length < 6 ? [expected[0]!.slice(-2)] : []))
+    expect(titles()).toEqual(new Set([own === 'renamed' ? 'Row' : 'Swim']))
+  })
+
+  test('go to the day that was chosen here last', async () => {
+    const weekly = {...rule, rrule: 'FREQ=WEEKLY;BYDAY=WE'}
+    const {world, device, path, changeSeries, find, times} = await startSeries(kind, weekly)
+    const opened = find('12')
+    device.setOnline(false)
+    const recurrence = {...weekly, rrule: 'FREQ=WEEKLY;BYDAY=TU', dtstart: '2025-03-11T11:00:00'}
+    world.request('PATCH', path, {recurrence})
+    device.setOnline(true)
+    await changeSeries(friday(kind), opened)
+    expect(times()).toEqual(['14T10', '21T10', '28T10'])
+  })
+
+  test('are not changed at all where that can’t be read', async () => {
+    const {world, changeSeries, titles} = await startSeries(kind)
+    world.control.intercept({method: 'GET', path: `/${kind}/series/occurrences`, status: 500})
+    await expect(changeSeries({title: 'Row'})).rejects.toThrow()
+    expect(titles()).toEqual(new Set(['Swim']))
+  })
+})
+
+describe.each(kinds)('a delete among %s', kind => {
+  const scopes = [
+    ['occurrence', at('10', ['12'])],
+    ['series', []],
+  ] as const
+
+  test.each(scopes)(
+    'of one %s that was on its way when the app ended is done',
+    async (scope, left) => {
+      const {world, device, remove, times, timesHere} = await startSeries(kind)
+      await remove('12', scope)
+      world.control.intercept({path: `/${kind}/series/**`, loses: 'request', delayMs: 9000})
+      await world.clock.advance(6000)
+      device.kill()
+      expect(times()).toEqual(at('10'))
+
+      device.setOnline(false)
+      await device.start()
+      expect(timesHere()).toEqual(left)
+      device.setOnline(true)
+      await world.clock.advance(16_000)
+      expect([times(), timesHere()]).toEqual([left, left])
+      expect(device.store.core.get().localSeriesTombstones).not.toHaveProperty('unanswered')
+      expect(device.alerts).toEqual([])
+    },
+  )
+
+  test('that the service hasn’t heard of yet goes along when the series moves to another day', async () => {
+    const weekly = {...rule, rrule: 'FREQ=WEEKLY;BYDAY=WE'}
+    const {world, device, remove, changeSeries, times} = await startSeries(kind, weekly)
+    await remove('19', 'occurrence')
+    world.control.intercept({path: `/${kind}/series/**`, loses: 'request', delayMs: 9000})
+    await world.clock.advance(6000)
+    device.kill()
+    device.setOnline(false)
+    await device.start()
+    device.setOnline(true)
+    await changeSeries(friday(kind))
+    await world.clock.advance(16_000)
+    expect(times()).toEqual(['14T10', '28T10'])
+  })
+
+  test.each(scopes)(
+    'of one %s that the service refuses later is taken back, and said',
+    async scope => {
+      const {world, device, remove, timesHere, path} = await startSeries(kind)
+      await remove('12', scope)
+      world.control.intercept({path, delayMs: 10_000, status: 500})
+      await world.clock.advance(5000)
+      device.kill()
+      world.control.intercept({path, status: 500, times: 9})
+      await device.start()
+      await world.clock.advance(1000)
+      expect(timesHere()).toEqual(at('10'))
+      expect(device.alerts).toHaveLength(1)
+    },
+  )
+
+  test('that could still be undone when the app ended is undone', async () => {
+    const {world, device, remove, timesHere} = await startSeries(kind)
+    await remove('12', 'series')
+    await world.clock.advance(2000)
+    device.kill()
+    await device.start()
+    await world.clock.advance(10_000)
+    expect(timesHere()).toEqual(at('10'))
+  })
+
+  test('of a series takes along what others changed in it, also where an older list comes late', async () => {
+    const {world, device, path, remove, timesHere} = await startSeries(kind)
+    world.control.withholdEvents({event: 'sync:event', times: 9})
+    world.request('PATCH', `${path}/occurrences/2025-03-12T10:00:00.000Z`, {title: 'Dive'})
+    world.control.intercept({method: 'GET', path: `/${kind}`, delayMs: 9000})
+    void (kind === 'tasks' ? device.data.refreshTasks() : device.data.refreshEvents())
+    await remove('13', 'series')
+    world.control.intercept({method: 'GET', path: `/${kind}`, status: 500, times: 9})
+    await world.clock.advance(20_000)
+    expect(timesHere()).toEqual([])
+  })
+
+  test('doesn’t keep a series away that somebody restores from the trash', async () => {
+    const {world, device, timesHere} = await startSeries(kind)
+    const isHere = () => timesHere().length > days.length
+    world.control.intercept({method: 'POST', path: `/${kind}/series`, delayMs: 8000})
+    const made = {title: 'Ski', recurring: {...rule, dtstart: '2025-03-10T17:00:00'}}
+    if (kind === 'tasks') await device.data.createTask(made)
+    else await device.data.createEvent({...made, date: '2025-03-10', start: '17:00', end: '18:00'})
+    await flushPromises()
+    expect(isHere()).toBe(true)
+    const {id} = (device.data[kind] as Occurrence[]).find(({title}) => title === 'Ski')!
+    if (kind === 'tasks') await device.data.deleteTask(id, {scope: 'series'})
+    else await device.data.deleteEvent(id, {scope: 'series'})
+    await world.clock.advance(15_000)
+    expect(isHere()).toBe(false)
+    const [gone] = world.request<{id: string}[]>('GET', `/${kind}/trash`)
+    world.request('POST', `/${kind}/${gone!.id}/restore`)
+    await device.data.refreshAll()
+    expect(isHere()).toBe(true)
+  })
+})
+
+describe.each(kinds)('the opened one of %s, which has a title of its own', kind => {
+  test.each<[string, object]>([
+    ['renamed', {}],
+    ['renamed and given another rule', {recurring: {...rule, rrule: 'FREQ=DAILY'}}],
+  ])('goes along when all are %s', async (_how, change) => {
+    const {changeOne, changeSeries, find, titles, device} = await startSeries(kind)
+    await changeOne('12', {title: 'Dive'})
+    await changeOne('14', {title: 'Jump'})
+    await changeSeries({title: 'Row', ...change}, find('12'))
+    expect(titles()).toEqual(new Set(['Row', 'Jump']))
+    expect(find('12').title).toBe('Row')
+    expect(device.alerts).toEqual([])
+  })
+
+  test('leaves the series alone when it can’t be written, so that the answer is true', async () => {
+    const {world, changeOne, changeSeries, titles, path} = await startSeries(kind)
+    await changeOne('12', {title: 'Dive'})
+    world.control.intercept({method: 'PATCH', path: `${path}/occurrences/*`, status: 500})
+    await expect(changeSeries({title: 'Row'})).rejects.toThrow()
+    expect(titles()).toEqual(new Set(['Swim', 'Dive']))
+  })
+})

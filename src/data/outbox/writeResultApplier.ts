@@ -1,0 +1,278 @@
+import {canonicalizeNoteCollection} from '../model/lists'
+import {protectCachedCallNoteContent} from '../model/noteProtection'
+import {findRecordWorkspace, workspaceIdOf} from '../model/recordWorkspace'
+import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
+import {
+  normalizeEventRecurrenceMetadata,
+  normalizeTaskRecurrenceMetadata,
+} from '../recurrence/rules'
+import {isLocallyDeletedEventSeries, isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
+import type {StoreCore} from '../store/core'
+import type {Refresh} from '../store/moduleInterfaces'
+import type {
+  CalendarEvent,
+  Note,
+  OutboxItem,
+  RecordKind,
+  SyncedRecord,
+  Task,
+  Workspace,
+} from '../types'
+import {createSeriesResultApplier} from './seriesResultApplier'
+import {
+  applyOutboxToEntities,
+  getUuidOutboxProjectionPayload,
+  applyQueuedChangesToRecord,
+} from './applyQueuedChanges'
+import {
+  getOutboxStatus,
+  isSameRecord,
+  queueWithout,
+  remapWorkspaceReferencesInOutbox,
+  type Outbox,
+} from './queue'
+import {isEventSeriesSyncResult, isTaskSeriesSyncResult} from './send'
+
+/** Folds the service's confirmed answers into the store's records. */
+export interface WriteResultApplier {
+  applyCreateResult: (item: OutboxItem, result: unknown) => void
+  applyUpdateResult: (item: OutboxItem, reply: unknown) => void
+  /** The task to store: the reply under the changes made since, or nothing when it was deleted. */
+  composeTaskWithLaterChanges: (item: OutboxItem, reply: Task) => Task | null
+}
+
+const belongsTo = (
+  record: {workspaceId?: string | null; workspace?: Workspace | null},
+  workspaceId: string,
+) => record.workspaceId === workspaceId || record.workspace?.id === workspaceId
+
+interface WriteResultNeeds extends Pick<Refresh, 'refreshRecurringOccurrences'> {
+  outbox: Outbox
+}
+
+export function createWriteResultApplier(
+  core: StoreCore,
+  {outbox, refreshRecurringOccurrences}: WriteResultNeeds,
+): WriteResultApplier {
+  const applySeries = createSeriesResultApplier(core, refreshRecurringOccurrences)
+  /** The record under its other changes, which still wait; nothing when one of them deletes it. */
+  const withQueued = <Item extends SyncedRecord>(
+    kind: RecordKind,
+    item: OutboxItem,
+    record: Item,
+  ): Item | undefined =>
+    applyQueuedChangesToRecord(kind, record, queueWithout(core.get(), item), core.nowIso())
+  /** Deleted here since, for good or still with a chance to undo. */
+  const isDeleted = ({kind, localId}: OutboxItem, laterItems: readonly OutboxItem[]) => {
+    const pending = core.get().pendingDelete
+    return (
+      (pending?.kind === kind && pending.entityId === localId) ||
+      laterItems.some(({operation}) => operation === 'delete')
+    )
+  }
+
+  function findAssignee(task: Task, cached: Task | undefined) {
+    if (cached?.assignee) return cached.assignee
+    const workspaceId = workspaceIdOf(task) ?? workspaceIdOf(cached)
+    const workspace = findRecordWorkspace({workspaceId}, core.get().workspaces)
+    return workspace?.members?.find(({userId}) => userId === task.assigneeId)?.user ?? null
+  }
+
+  const results: WriteResultApplier = {
+    composeTaskWithLaterChanges(item, reply) {
+      const laterItems = outbox.getLaterOutboxItems(item)
+      if (isDeleted(item, laterItems)) return null
+      const last = laterItems.at(-1)
+      if (!last) return core.withSynced({...reply, id: item.localId})
+
+      const patch = Object.assign({}, ...laterItems.map(getUuidOutboxProjectionPayload)) as object
+      const cached = findTaskInTree(core.get().tasks, item.localId)
+      const task: Task = {...reply, ...patch, id: item.localId}
+      if ('assigneeId' in patch) task.assignee = findAssignee(task, cached)
+      if ('workspaceId' in patch) task.workspace = cached?.workspace ?? null
+      return core.withLocalSync(
+        normalizeTaskRecurrenceMetadata(task),
+        getOutboxStatus(last),
+        last.error,
+      )
+    },
+
+    applyCreateResult(item, result) {
+      if (isTaskSeriesSyncResult(result) || isEventSeriesSyncResult(result)) {
+        return applySeries(item, result)
+      }
+      if (item.kind === 'task') applyTask(item, result as Task)
+      if (item.kind === 'note') applyCreatedNote(item, result as Note)
+      if (item.kind === 'event') applyCreatedEvent(item, result as CalendarEvent)
+      if (item.kind === 'workspace') applyCreatedWorkspace(item, result as Workspace)
+    },
+
+    applyUpdateResult(item, reply) {
+      if (item.kind === 'task') applyTask(item, reply as Task)
+      if (item.kind === 'note') applyUpdatedNote(item, reply as Note)
+      if (item.kind === 'event') applyUpdatedEvent(item, reply as CalendarEvent)
+      if (item.kind === 'workspace') {
+        core.update(({workspaces}) => ({
+          workspaces: workspaces.map(one =>
+            one.id === item.localId
+              ? (withQueued('workspace', item, {...one, ...(reply as Workspace), id: one.id}) ??
+                one)
+              : one,
+          ),
+        }))
+      }
+    },
+  }
+
+  function applyTask(item: OutboxItem, reply: Task) {
+    const composed = results.composeTaskWithLaterChanges(item, reply)
+    if (!composed || isLocallyDeletedTaskSeries(composed, core.get().localSeriesTombstones)) return
+    core.update(({tasks}) => {
+      const held = findTaskInTree(tasks, item.localId)
+      // The reply says nothing of subtasks that wait here for their own turn.
+      const task = {...composed, subtasks: held?.subtasks ?? composed.subtasks}
+      // A subtask that went with its parent must not come back without it.
+      const isAlone = task.parentId && !findTaskInTree(tasks, task.parentId)
+      return {
+        tasks: held
+          ? replaceTaskInTaskTree(tasks, item.localId, task)
+          : isAlone
+            ? tasks
+            : canonicalizeTaskHierarchy([...tasks, task]),
+      }
+    })
+  }
+
+  function applyCreatedNote(item: OutboxItem, reply: Note) {
+    if (isDeleted(item, outbox.getLaterOutboxItems(item))) return
+    const current = withQueued('note', item, reply)
+    core.update(({notes}) => ({
+      notes: [...notes.filter(({id}) => id !== item.localId), ...(current ? [current] : [])],
+    }))
+  }
+
+  function applyUpdatedNote(item: OutboxItem, reply: Note) {
+    core.update(({notes}) => ({
+      notes: notes.map(note => {
+        if (note.id !== item.localId) return note
+        const confirmed = protectCachedCallNoteContent(note, {...note, ...reply, id: note.id})
+        return withQueued('note', item, confirmed) ?? note
+      }),
+    }))
+  }
+
+  function applyCreatedEvent(item: OutboxItem, reply: CalendarEvent) {
+    const event = normalizeEventRecurrenceMetadata(reply)
+    const laterItems = outbox.getLaterOutboxItems(item)
+    const isGone =
+      isDeleted(item, laterItems) ||
+      isLocallyDeletedEventSeries(event, core.get().localSeriesTombstones)
+    if (!isGone) {
+      core.update(({events}) => {
+        const local = events.find(({id}) => id === item.localId)
+        const [changed] = applyOutboxToEntities(
+          'event',
+          [{...local, ...event, id: item.localId}],
+          laterItems,
+          core.nowIso(),
+        )
+        const current = {...changed!, id: event.id}
+        return {
+          events: [...events.filter(({id}) => id !== item.localId && id !== event.id), current],
+        }
+      })
+    }
+    if (event.id !== item.localId) replaceEventId(item.localId, event.id)
+  }
+
+  /** Whatever named the event by its temporary id names the new one: its changes and its notes. */
+  function replaceEventId(oldId: string, newId: string) {
+    core.ids.add(oldId, newId)
+    core.update(({outbox, notes, pendingDelete}) => ({
+      outbox: outbox.map(queued => {
+        if (queued.kind === 'event' && queued.localId === oldId) return {...queued, localId: newId}
+        return queued.kind === 'note' && queued.payload?.eventId === oldId
+          ? {...queued, payload: {...queued.payload, eventId: newId}}
+          : queued
+      }),
+      notes: notes.map(note => (note.eventId === oldId ? {...note, eventId: newId} : note)),
+      pendingDelete:
+        pendingDelete?.kind === 'event' && pendingDelete.entityId === oldId
+          ? {...pendingDelete, entityId: newId}
+          : pendingDelete,
+    }))
+  }
+
+  function applyUpdatedEvent(item: OutboxItem, reply: CalendarEvent) {
+    const laterItems = outbox.getLaterOutboxItems(item)
+    const event = normalizeEventRecurrenceMetadata({...reply, id: item.localId})
+    if (
+      isDeleted(item, laterItems) ||
+      isLocallyDeletedEventSeries(event, core.get().localSeriesTombstones)
+    ) {
+      return
+    }
+    const [current] = applyOutboxToEntities('event', [event], laterItems, core.nowIso())
+    if (!current) return
+    core.update(({events}) => ({
+      events: events.map(one => (one.id === item.localId ? {...one, ...current} : one)),
+    }))
+  }
+
+  function applyCreatedWorkspace(item: OutboxItem, reply: Workspace) {
+    const temporaryId = item.localId
+    core.ids.add(temporaryId, reply.id)
+    const move = <Item extends {workspaceId?: string | null; workspace?: Workspace | null}>(
+      record: Item,
+    ): Item =>
+      belongsTo(record, temporaryId)
+        ? {...record, workspaceId: reply.id, ...(record.workspace && {workspace: reply})}
+        : record
+    const moveTasks = (tasks: Task[]): Task[] =>
+      tasks.map(task => {
+        const moved = move(task)
+        const subtasks = task.subtasks && moveTasks(task.subtasks)
+        return subtasks?.some((one, at) => one !== task.subtasks![at])
+          ? {...moved, subtasks}
+          : moved
+      })
+
+    const isGone = isDeleted(item, outbox.getLaterOutboxItems(item))
+    core.update(({workspaces, tasks, notes, events, outbox, pendingDelete}) => {
+      const queue = remapWorkspaceReferencesInOutbox(outbox, temporaryId, reply.id).map(queued =>
+        queued.kind === 'workspace' && queued.localId === temporaryId && queued.id !== item.id
+          ? {...queued, localId: reply.id}
+          : queued,
+      )
+      const local = workspaces.find(({id}) => id === temporaryId)
+      const others = workspaces.filter(({id}) => id !== temporaryId && id !== reply.id)
+      return {
+        workspaces: isGone
+          ? others
+          : [
+              ...others,
+              ...applyOutboxToEntities(
+                'workspace',
+                [{...local, ...reply}],
+                queue.filter(
+                  queued =>
+                    queued.id !== item.id &&
+                    isSameRecord(queued, {kind: 'workspace', localId: reply.id}),
+                ),
+                core.nowIso(),
+              ),
+            ],
+        tasks: moveTasks(tasks),
+        notes: canonicalizeNoteCollection(notes.map(move)),
+        events: events.map(move),
+        outbox: queue,
+        pendingDelete:
+          pendingDelete?.kind === 'workspace' && pendingDelete.entityId === temporaryId
+            ? {...pendingDelete, entityId: reply.id}
+            : pendingDelete,
+      }
+    })
+  }
+
+  return results
+}

@@ -1,0 +1,21 @@
+import {type DataContextValue, findRecord} from '@/data/context'
+import {findTaskInOverview} from '@/data/model/overview'
+import {getTaskSeriesId} from '@/data/recurrence/rules'
+import type {CalendarEvent, Task} from '@/data/types'
+
+function isShownToday({todayOverview}: DataContextValue, kind: 'task' | 'event', id: string) {
+  if (kind === 'task') return findTaskInOverview(todayOverview, id) !== undefined
+  const {eventToday, eventUpcoming = []} = todayOverview.events
+  return [...eventToday, ...eventUpcoming].some(shown => shown.id === id)
+}
+
+/** Deleted elsewhere while it was open here. An occurrence never counts: only its series can say so. */
+export function isRecordDeleted(
+  data: DataContextValue,
+  kind: 'task' | 'event',
+  record: Pick<Task & CalendarEvent, 'seriesId'> & {id?: string},
+): boolean {
+  if (!record.id || data.isLoading || getTaskSeriesId(record)) return false
+  const id = data.getCurrentId(record.id)
+  return !findRecord(data, kind, id) && !isShownToday(data, kind, id)
+}

@@ -1,0 +1,69 @@
+import {minutesToTime} from '@/i18n/clockTimes'
+
+/** From when till when, in minutes since the midnight before the start. */
+export interface TimeRange {
+  start: number
+  end: number
+  /** Set for a range that was stored so; every other one ends with its day. */
+  passesMidnight?: true
+}
+
+export type TimeRangeEndpoint = 'start' | 'end'
+
+const DEFAULT_START = 9 * 60
+const DEFAULT_DURATION = 30
+const DAY = 24 * 60
+
+/** Reads "9", "930", "9.30" and "9:30" alike; null when the text is no time of day. */
+export function parseTimeInput(text: string | null | undefined): number | null {
+  const trimmed = text?.trim() ?? ''
+  const digits = trimmed.replace(/\D/g, '')
+  const parts = trimmed.includes(':')
+    ? /^(\d{1,2}):(\d{1,2})$/.exec(trimmed)
+    : /^(\d{1,2})(\d{2})?$/.exec(digits)
+  if (!parts) return null
+  const [hour, minute] = [Number(parts[1]), Number(parts[2] ?? 0)]
+  return hour < 24 && minute < 60 ? hour * 60 + minute : null
+}
+
+/**
+ * What the picker opens with. An end before the start is one of the next day where `mayPassMidnight`
+ * says so, as for an event; else it counts as missing.
+ */
+export function parseTimeRange(
+  startText: string | null | undefined,
+  endText: string | null | undefined,
+  mayPassMidnight = false,
+): TimeRange {
+  const start = parseTimeInput(startText) ?? DEFAULT_START
+  const end = parseTimeInput(endText)
+  if (end !== null && end > start) return {start, end}
+  if (end !== null && end < start && mayPassMidnight) {
+    return {start, end: end + DAY, passesMidnight: true}
+  }
+  return setTimeRangeDuration({start, end: start}, DEFAULT_DURATION)
+}
+
+export const getTimeRangeDuration = ({start, end}: TimeRange): number => Math.max(0, end - start)
+
+export const setTimeRangeDuration = (range: TimeRange, minutes: number): TimeRange => ({
+  ...range,
+  end: Math.min(range.start + minutes, (range.passesMidnight ? range.start + DAY : DAY) - 1),
+})
+
+/** A start that moves takes the end with it; an end moves alone. */
+export const moveTimeRangeEndpoint = (
+  range: TimeRange,
+  which: TimeRangeEndpoint,
+  time: number,
+  duration = getTimeRangeDuration(range),
+): TimeRange =>
+  which === 'end'
+    ? {...range, end: range.passesMidnight && time < range.start ? time + DAY : time}
+    : setTimeRangeDuration({...range, start: time}, duration || DEFAULT_DURATION)
+
+/** As the clock shows them, the next day's too. */
+export const getTimeRangeTexts = ({start, end}: TimeRange) => ({
+  start: minutesToTime(start),
+  end: minutesToTime(end % DAY),
+})

@@ -1,0 +1,187 @@
+import {workspaceIdOf} from '@/data/model/recordWorkspace'
+import {readTaskDate} from '@/data/model/taskDay'
+import {
+  getTaskIdentity,
+  getTaskRecurringValue,
+  getTaskSimpleRecurrenceValue,
+} from '@/data/recurrence/rules'
+import {dayOf, convertRuleToDeviceZone, wallTimeIn} from '@/data/recurrence/zones'
+import {type RecurringRule, type Task, TaskPriority} from '@/data/types'
+import {safeDate, startOfDay, toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
+import {toRelativeReminders, type FormReminders} from '../formReminders'
+import {type FormRepeat, shiftFormRuleDays} from '../formRepeat'
+import {fitSimpleRecurrence, withDeviceTimeZone} from '../pickers/repeatRules'
+import {isBeforeLocalCalendarDay, moveDateToLocalCalendarDay} from '../recurrenceUi'
+import type {TaskEditorDraft} from '../types'
+
+export type DateTarget = 'scheduled' | 'deadline'
+
+/** What the task editor holds while it is open. */
+export interface TaskForm extends FormReminders, FormRepeat {
+  title: string
+  priority: TaskPriority
+  scheduledAt: Date | null
+  scheduledHasTime: boolean
+  deadline: Date | null
+  deadlineHasTime: boolean
+  durationMinutes: number | null
+  workspaceId: string | null
+  assigneeId: string | null
+  assigneeAgentId: string | null
+  /** The agent that had the task when the form was opened: choosing it starts no new run. */
+  agentAtWorkId: string | null
+}
+
+/** What the editor was opened with. */
+export interface TaskFormSource {
+  task: Task | TaskEditorDraft | null
+  parentTask?: Task | null
+  defaultScheduledAt?: Date | null
+  defaultScheduledHasTime?: boolean
+}
+
+export const getSavedTask = (task: Task | TaskEditorDraft | null): Task | null =>
+  task?.id ? (task as Task) : null
+
+/**
+ * Another key means another form. A saved record counts by its identity, because it comes back from
+ * every sync in a new object and must not take away what is being typed.
+ */
+export function getTaskFormKey({task, parentTask}: TaskFormSource): string {
+  const saved = getSavedTask(task)
+  return JSON.stringify([saved ? getTaskIdentity(saved) : task, parentTask?.id ?? null])
+}
+
+// Where a repeat starts
+
+interface StartDates {
+  scheduledAt: Date | null
+  deadline: Date | null
+}
+
+/** The date that a task's repeat counts from. */
+export function getTaskRecurrenceStartTarget(
+  scheduledAt: Date | null | undefined,
+  deadline: Date | null | undefined,
+): DateTarget | null {
+  if (scheduledAt) return 'scheduled'
+  return deadline ? 'deadline' : null
+}
+
+/** A repeat can't start before today; the date that it counts from moves there with its clock time. */
+export function normalizeTaskRecurrenceStartDates(
+  {scheduledAt, deadline}: StartDates,
+  now: Date = new Date(),
+): StartDates {
+  const notBeforeToday = (date: Date | null) =>
+    date && isBeforeLocalCalendarDay(date, now) ? moveDateToLocalCalendarDay(date, now) : date
+  return getTaskRecurrenceStartTarget(scheduledAt, deadline) === 'scheduled'
+    ? {scheduledAt: notBeforeToday(scheduledAt), deadline}
+    : {scheduledAt, deadline: notBeforeToday(deadline)}
+}
+
+export const getTaskFormStart = ({scheduledAt, deadline}: StartDates) => scheduledAt ?? deadline
+
+/** What reminders before the task count back from. */
+export const getReminderBaseDate = (form: TaskForm) => ({
+  date: getTaskFormStart(form),
+  dateHasTime: form.scheduledAt ? form.scheduledHasTime : form.deadlineHasTime,
+})
+
+/** A time stays the same moment where the device has travelled to, which may be one of another day. */
+export function convertFormTimeZone(form: TaskForm, zone: string): TaskForm {
+  const {date, dateHasTime} = getReminderBaseDate(form)
+  const there = date && dateHasTime && wallTimeIn(zone, date)
+  return there
+    ? {...form, recurring: shiftFormRuleDays(form, dayOf(there), toLocalDateInput(date))}
+    : form
+}
+
+/** The earliest day that the date picker offers. */
+export function getEarliestDay(form: TaskForm, target: DateTarget, now: Date): Date | null {
+  const isRepeating = form.simpleRecurrence !== null || form.recurring !== null
+  const isStart = target === 'scheduled' || !form.scheduledAt
+  return isRepeating && isStart ? startOfDay(now) : null
+}
+
+export const moveToDay = (date: Date, hasTime: boolean, day: Date) =>
+  hasTime ? moveDateToLocalCalendarDay(date, day) : day
+
+/** Brings dates, repeat and reminders in line after any of them has changed. */
+export function normalizeTaskForm(form: TaskForm, now: Date): TaskForm {
+  const {simpleRecurrence, recurring} = form
+  if (!simpleRecurrence && !recurring) return form
+  const dates = normalizeTaskRecurrenceStartDates(form, now)
+  const settled = {...form, ...dates}
+  if (simpleRecurrence && dates.scheduledAt) {
+    const {firstDay, simpleRecurrence: fitted} = fitSimpleRecurrence(
+      dates.scheduledAt,
+      simpleRecurrence,
+      now,
+    )
+    settled.scheduledAt = moveToDay(dates.scheduledAt, form.scheduledHasTime, firstDay)
+    settled.simpleRecurrence = fitted
+  }
+  if (recurring) {
+    const start = getTaskFormStart(dates)
+    if (start) settled.recurring = {...recurring, dtstart: toLocalDateTimeSeconds(start)}
+    settled.reminders = form.scheduledHasTime ? toRelativeReminders(form.reminders) : []
+  }
+  return settled
+}
+
+// Filling
+
+/** "Every morning at nine" names its day and its hour only in the rule. */
+export function getStartFromRule(
+  rule: RecurringRule,
+): Pick<TaskForm, 'scheduledAt' | 'scheduledHasTime'> | null {
+  const scheduledAt = safeDate(rule.dtstart)
+  return scheduledAt && {scheduledAt, scheduledHasTime: scheduledAt > startOfDay(scheduledAt)}
+}
+
+export function fillTaskForm(
+  {task, parentTask, defaultScheduledAt, defaultScheduledHasTime}: TaskFormSource,
+  now: Date,
+): TaskForm {
+  const isNew = !getSavedTask(task)
+  const fields = (task ?? {}) as Partial<Task>
+  const agentId = fields.assigneeAgentId ?? fields.assigneeAgent?.id ?? null
+  const rule = getTaskRecurringValue(fields)
+  const hasDate = Boolean(fields.scheduledAt ?? fields.deadline)
+  return normalizeTaskForm(
+    {
+      title: fields.title ?? '',
+      priority: fields.priority ?? TaskPriority.None,
+      scheduledAt:
+        readTaskDate(fields, 'scheduledAt') ?? (isNew ? safeDate(defaultScheduledAt) : null),
+      scheduledHasTime: Boolean(
+        fields.scheduledHasTime ?? (isNew ? defaultScheduledHasTime : false),
+      ),
+      ...(isNew && rule && !hasDate && getStartFromRule(rule)),
+      deadline: readTaskDate(fields, 'deadline'),
+      deadlineHasTime: Boolean(fields.deadlineHasTime),
+      durationMinutes: typeof fields.durationMinutes === 'number' ? fields.durationMinutes : null,
+      reminders: fields.reminders ?? [],
+      areStoredRemindersKnown: isNew || Boolean(fields.reminders),
+      chosenReminderKinds: [],
+      simpleRecurrence: getTaskSimpleRecurrenceValue(fields),
+      recurring:
+        rule &&
+        (isNew
+          ? withDeviceTimeZone(rule)
+          : // Days without a time are those of the series everywhere.
+            convertRuleToDeviceZone(
+              rule,
+              fields.scheduledHasTime ? safeDate(fields.occurrenceAt) : null,
+            )),
+      isRuleChosen: isNew,
+      isWholeSeries: false,
+      workspaceId: workspaceIdOf(fields) ?? workspaceIdOf(parentTask),
+      assigneeId: fields.assigneeId ?? fields.assignee?.id ?? null,
+      assigneeAgentId: agentId,
+      agentAtWorkId: agentId,
+    },
+    now,
+  )
+}

@@ -1,0 +1,248 @@
+import {ApiError} from '@/auth/api/errors'
+import type {SoundRecorder} from '@/platform/types'
+import {createMemoryStore} from '../../../testing/sessionDevice'
+import type {CallOccurrence} from './calls'
+import {createCallRecorder} from './callRecorder'
+
+const START = Date.parse('2026-03-10T12:00:00.000Z')
+const call = {
+  event: {id: 'e', title: 'Planning'},
+  startAt: new Date(START),
+  endAt: new Date(START + 60_000),
+  occurrenceKey: 'e:1',
+} as CallOccurrence
+
+jest.mock('@/note-editor/media/uploads', () => ({
+  buildAudioMultipartFormData: async () => new FormData(),
+}))
+
+function createPhone(storage = createMemoryStore(), userId: string | null = 'anna') {
+  let isRecording = false
+  let hear: (decibels: number | undefined) => void = () => {}
+  const removed: string[] = []
+  const sent: {form: FormData; key: string}[] = []
+  const phone = {
+    now: START,
+    userId,
+    sessionId: 'session',
+    /** Whether another tab sees to what was recorded. */
+    isTaken: false,
+    /** Whether the system goes on with what an ended app had begun. */
+    isLeftRunning: false,
+    loseMicrophone: () => void (isRecording = false),
+    answer: async (): Promise<unknown> => ({id: 'note'}),
+  }
+  const recorder: SoundRecorder = {
+    async start(onLevel) {
+      hear = onLevel
+      isRecording = true
+      return 'file'
+    },
+    isRecording: () => isRecording,
+    stop: async () => void (isRecording = false),
+    isStillRecorded: async () => phone.isLeftRunning,
+    stopOrphaned: async () => {
+      phone.isLeftRunning = false
+      return true
+    },
+    claimRecording: async () => !phone.isTaken,
+    open: async uri => ({uri}),
+    remove: async uri => void removed.push(uri),
+  }
+  const recording = createCallRecorder({
+    now: () => phone.now,
+    newSessionId: () => phone.sessionId,
+    storage,
+    recorder,
+    microphone: {requestPermission: async () => true, setMode: async () => {}},
+    isInForeground: () => true,
+    getUserId: () => phone.userId,
+    requestConsent: async () => true,
+    apiFetch: (async (_path: string, {body, headers}: RequestInit) => {
+      sent.push({
+        form: body as FormData,
+        key: (headers as Record<string, string>)['Idempotency-Key']!,
+      })
+      return phone.answer()
+    }) as never,
+    upsertNote: () => {},
+    markOccurrenceHandled: () => {},
+    capture: () => {},
+    log: () => {},
+  })
+  return {phone, recording, sent, removed, storage, hear: (level?: number) => hear(level)}
+}
+
+test('nothing is sent before the answer about the sound, and a stored note leaves nothing behind', async () => {
+  const {recording, sent, removed, storage} = createPhone()
+  await recording.begin({kind: 'manual'})
+  recording.goTo('audioSavePrompt')
+  await recording.retry()
+  expect(sent).toHaveLength(0)
+  await recording.finish(false)
+  expect(sent[0]!.form.get('saveAudio')).toBe('false')
+  expect(recording.get()).toMatchObject({phase: 'success', noteId: 'note'})
+  expect(removed).toEqual(['file'])
+  const next = createPhone(storage)
+  await next.recording.restore()
+  expect(next.recording.get().phase).toBe('idle')
+})
+
+test.each([
+  ['may have arrived waits for “Retry” and is sent', new TypeError('offline'), 'retryable'],
+  ['was refused for its size is asked about again', new ApiError(413, 'Too large'), 'tooLarge'],
+])(
+  'at the next start a recording that %s, under its old id and to its owner alone',
+  async (_what, failure, errorKind) => {
+    const {phone, recording, storage, removed} = createPhone()
+    phone.answer = () => Promise.reject(failure)
+    await recording.begin({kind: 'manual'})
+    await recording.finish(true)
+    expect(recording.get()).toMatchObject({phase: 'error', errorKind})
+    recording.reset()
+    expect(removed).toEqual([])
+    // An unlocked app goes on with its session; whoever has just put it off isn't asked again.
+    recording.endSession()
+    await recording.restore()
+    expect(recording.get().phase).toBe('idle')
+
+    const other = createPhone(storage, 'boris')
+    await other.recording.restore()
+    expect(other.recording.get().phase).toBe('idle')
+    const later = createPhone(storage)
+    await later.recording.restore()
+    expect(later.sent).toEqual([])
+    if (errorKind === 'tooLarge') {
+      expect(later.recording.get().phase).toBe('audioSavePrompt')
+      await later.recording.finish(true)
+    } else {
+      expect(later.recording.get().phase).toBe('error')
+      await later.recording.retry()
+    }
+    const asSent = later.sent.map(({key, form}) => [key, form.get('saveAudio')])
+    expect(asSent).toEqual([['session', 'true']])
+    expect(later.recording.get().phase).toBe('success')
+  },
+)
+
+test('whoever signs in again while a call is still being sent isn’t asked about it', async () => {
+  const {phone, recording, sent, removed} = createPhone()
+  let arrive = (_note: object) => {}
+  phone.answer = () => new Promise(resolve => (arrive = resolve))
+  await recording.begin({kind: 'manual'})
+  const sending = recording.finish(true)
+  await new Promise(setImmediate)
+  recording.endSession()
+  await recording.restore()
+  expect(recording.get().phase).toBe('idle')
+  arrive({id: 'note'})
+  await sending
+  expect(sent).toHaveLength(1)
+  expect(removed).toEqual(['file'])
+})
+
+test('a recording that the full device can’t list becomes a note all the same, and only once', async () => {
+  const storage = createMemoryStore()
+  const filling = {...storage}
+  const {recording} = createPhone(filling)
+  await recording.begin({kind: 'manual'})
+  filling.setItem = () => Promise.reject(new Error('No room'))
+  await recording.finish(true)
+  expect(recording.get().phase).toBe('success')
+  const next = createPhone(storage)
+  await next.recording.restore()
+  expect(next.recording.get().phase).toBe('idle')
+})
+
+test('one tab asks about a recording, not each of them', async () => {
+  const {phone, recording, storage} = createPhone()
+  phone.answer = () => Promise.reject(new TypeError('offline'))
+  await recording.begin({kind: 'manual'})
+  await recording.finish(true)
+  const otherTab = createPhone(storage)
+  otherTab.phone.isTaken = true
+  await otherTab.recording.restore()
+  expect(otherTab.recording.get().phase).toBe('idle')
+})
+
+test('two tabs record at once, and the sound of the one that is killed is found again', async () => {
+  const killed = createPhone()
+  await killed.recording.begin({kind: 'event', call})
+  const other = createPhone(killed.storage)
+  other.phone.sessionId = 'other'
+  await other.recording.begin({kind: 'manual'})
+  await other.recording.finish(false)
+  const next = createPhone(killed.storage)
+  await next.recording.restore()
+  expect(next.recording.get()).toMatchObject({
+    phase: 'audioSavePrompt',
+    recording: {sessionId: 'session'},
+  })
+})
+
+test('a recording whose project is gone becomes a note outside it', async () => {
+  const {phone, recording, sent} = createPhone()
+  await recording.begin({kind: 'event', call: {...call, event: {...call.event, workspaceId: 'w'}}})
+  phone.answer = () => Promise.reject(new ApiError(404, 'No such project'))
+  await recording.finish(true)
+  phone.answer = async () => ({id: 'note'})
+  await recording.retry()
+  expect(recording.get().phase).toBe('success')
+  const fields = sent.map(({form}) => [form.get('title'), form.get('workspaceId')])
+  expect(fields).toEqual([
+    ['Planning', 'w'],
+    ['Planning', null],
+  ])
+})
+
+test('a microphone that is taken away ends the recording, and what there is can be saved', async () => {
+  const {phone, recording, hear, sent} = createPhone()
+  await recording.begin({kind: 'manual'})
+  phone.loseMicrophone()
+  hear()
+  await new Promise(setImmediate)
+  expect(recording.get().phase).toBe('audioSavePrompt')
+  await recording.finish(false)
+  expect(sent).toHaveLength(1)
+})
+
+test('an app that was killed while it recorded offers what it has', async () => {
+  const {recording, storage} = createPhone()
+  await recording.begin({kind: 'event', call})
+  const next = createPhone(storage)
+  await next.recording.restore()
+  expect(next.recording.get()).toMatchObject({
+    phase: 'audioSavePrompt',
+    target: {kind: 'recovered', source: 'event', title: 'Planning'},
+  })
+})
+
+test('a phone that still records is stopped when nobody is signed in, and its owner gets the sound', async () => {
+  const {recording, storage} = createPhone()
+  await recording.begin({kind: 'manual'})
+  const next = createPhone(storage, null)
+  next.phone.isLeftRunning = true
+  await next.recording.restore()
+  expect(next.phone.isLeftRunning).toBe(false)
+  expect(next.recording.get().phase).toBe('idle')
+  next.phone.userId = 'anna'
+  await next.recording.restore()
+  expect(next.recording.get().phase).toBe('audioSavePrompt')
+})
+
+test('half a minute of silence ends a call only after its time, and a word begins it anew', async () => {
+  const {phone, recording, hear} = createPhone()
+  await recording.begin({kind: 'event', call})
+  const hearAt = (second: number, level?: number) => {
+    phone.now = START + second * 1000
+    hear(level)
+    return recording.get().phase
+  }
+  expect(hearAt(0)).toBe('recording')
+  expect(hearAt(59)).toBe('recording')
+  expect(hearAt(60, -60)).toBe('recording')
+  expect(hearAt(80, -20)).toBe('recording')
+  expect(hearAt(81)).toBe('recording')
+  expect(hearAt(110)).toBe('recording')
+  expect(hearAt(111)).toBe('finishPrompt')
+})

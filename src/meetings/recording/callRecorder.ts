@@ -1,0 +1,351 @@
+import {getUserFacingMessage} from '@/auth/api/errors'
+import {isAiConsentRequiredError} from '@/auth/consent/isAiConsentRequiredError'
+import type {ApiFetch} from '@/auth/types'
+import type {Note} from '@/data/types'
+import {getApiLocale} from '@/i18n/i18n'
+import type {AnalyticsProperties} from '@/platform/analytics/analytics'
+import {createStore} from '@/platform/createStore'
+import type {KeyValueStore, Microphone, SoundRecorder} from '@/platform/types'
+import {
+  type CallRecordingErrorKind,
+  createCallNote,
+  describeCallNoteFailure,
+  toCallNoteLastError,
+} from './callNote'
+import {callRecordingCopy} from './copy'
+import {type StoredRecording, toRecoveredTarget} from './recordingStorage'
+import {createRecordingRecovery} from './recordingRecovery'
+import {type CallRecordingState, IDLE_RECORDING_STATE} from './recordingState'
+import {
+  type CallRecordingTarget,
+  getRecordingTargetSource,
+  getRecordingTargetWorkspaceId,
+  getUploadTitle,
+} from './target'
+
+const SILENCE_DB = -45
+const SILENCE_MS = 30_000
+const LAST_ERROR_KEY = 'tandeo.call-recording.last-error.v1'
+
+/** Nothing was said in it. One that is too large is a whole meeting: only its owner may delete it. */
+const FINAL_ERRORS = new Set<CallRecordingErrorKind>(['emptyTranscription', 'unprocessable'])
+
+interface CallRecordingDevice {
+  now: () => number
+  newSessionId: () => string
+  storage: KeyValueStore
+  recorder: SoundRecorder
+  microphone: Pick<Microphone, 'requestPermission' | 'setMode'>
+  isInForeground: () => boolean
+  /** Null while nobody is signed in. */
+  getUserId: () => string | null
+  requestConsent: () => Promise<boolean>
+  apiFetch: ApiFetch
+  upsertNote: (note: Note) => void
+  markOccurrenceHandled: (occurrenceKey: string) => void
+  capture: (event: string, properties: AnalyticsProperties) => void
+  log: (text: string, error?: unknown) => void
+}
+
+/** What the next start needs to send the very same. */
+function withAnswers(
+  recording: StoredRecording,
+  {target, workspaceId, saveAudio}: CallRecordingState,
+): StoredRecording {
+  const own = target ? toRecoveredTarget(target) : recording.target
+  return {
+    ...recording,
+    target: workspaceId && !own.workspaceId ? {...own, workspaceId} : own,
+    saveAudio: saveAudio ?? undefined,
+  }
+}
+
+/** Records one call at a time and makes a note of it. */
+export function createCallRecorder(device: CallRecordingDevice) {
+  const {recorder, log} = device
+  const store = createStore(IDLE_RECORDING_STATE)
+  const level = createStore<number | undefined>(undefined)
+  const sound = createRecordingRecovery(device)
+  const quietly = (work: Promise<unknown>, text: string) =>
+    void work.catch((error: unknown) => log(text, error))
+  let isStarting = false
+  let isBusy = false
+  let silentSince: number | null = null
+  /** Grows when the session ends: what was begun before has no say any more. */
+  let session = 0
+  /** The recording that the end of a session cut off, until it is kept. */
+  let ending = Promise.resolve()
+  /** Put off by the user, who is asked again only after the next start. */
+  const dismissedSessionIds = new Set<string>()
+
+  function handleAudioLevel(decibels: number | undefined) {
+    level.set(decibels)
+    const {phase, target, recording} = store.get()
+    if (phase === 'recording' && recording && !recorder.isRecording())
+      return handleInterruptedRecording(recording)
+    if (phase !== 'recording' || target?.kind !== 'event') return void (silentSince = null)
+    const now = device.now()
+    if (now < target.call.endAt.getTime()) return
+    if (decibels !== undefined && decibels > SILENCE_DB) return void (silentSince = null)
+    silentSince ??= now
+    if (now - silentSince < SILENCE_MS) return
+    silentSince = null
+    store.change({phase: 'finishPrompt'})
+  }
+
+  function failStart(reason: string, errorText: string) {
+    device.capture('call recording failed', {reason})
+    store.change({phase: 'error', errorKind: 'permission', errorText, recording: null})
+  }
+
+  async function record(target: CallRecordingTarget, userId: string) {
+    const own = session
+    try {
+      if (!(await device.requestConsent()) || own !== session) return
+      if (!device.isInForeground()) return store.change({target, phase: 'startPrompt'})
+      store.change({
+        ...IDLE_RECORDING_STATE,
+        target,
+        workspaceId: store.get().workspaceId,
+        phase: 'starting',
+      })
+      if (target.kind === 'event') device.markOccurrenceHandled(target.call.occurrenceKey)
+      const isAllowed = await device.microphone.requestPermission()
+      if (own !== session) return
+      if (!isAllowed) return failStart('microphone_permission', callRecordingCopy.micPermission)
+      await device.microphone.setMode('backgroundRecording')
+      const uri = await recorder.start(handleAudioLevel)
+      const recording: StoredRecording = {
+        uri: uri ?? '',
+        startedAt: device.now(),
+        sessionId: device.newSessionId(),
+        target: toRecoveredTarget(target),
+        userId,
+      }
+      if (own !== session) {
+        await recorder.stop()
+        return await recorder.remove(recording.uri)
+      }
+      if (uri) sound.persistActive(recording)
+      device.capture('call recording started', {source: getRecordingTargetSource(target)})
+      store.change({phase: 'recording', recording})
+    } catch (error) {
+      await recorder.stop().catch(() => {})
+      if (own !== session) return
+      log('Unable to start the call recording', error)
+      failStart('start_error', getUserFacingMessage(error, callRecordingCopy.startFailed))
+    }
+  }
+
+  async function begin(target = store.get().target) {
+    const userId = device.getUserId()
+    const canBegin = ['idle', 'startPrompt', 'error'].includes(store.get().phase)
+    if (!target || !userId || isStarting || isBusy || !canBegin) return
+    isStarting = true
+    await record(target, userId).finally(() => (isStarting = false))
+  }
+
+  const stopAndPersist = (recording: StoredRecording) =>
+    sound.end(recording, store.get().target?.kind === 'recovered')
+
+  /** The recording has ended by itself, perhaps with the headset that heard it. */
+  function handleInterruptedRecording(recording: StoredRecording) {
+    if (isBusy) return
+    isBusy = true
+    const own = session
+    const ask = (isRecorded: boolean) => {
+      isBusy = false
+      if (own === session) store.change({phase: 'audioSavePrompt', isRecorded, wasCutOff: true})
+    }
+    stopAndPersist(recording).then(
+      () => ask(true),
+      (error: unknown) => {
+        log('Unable to keep the recording', error)
+        ask(false)
+      },
+    )
+  }
+
+  function leaveWorkspace(target: CallRecordingTarget) {
+    const {workspaceId: _, ...free} = toRecoveredTarget(target)
+    // A recording without an event has no title of its own to keep.
+    store.change({workspaceId: null, target: target.kind === 'manual' ? target : free})
+  }
+
+  async function upload() {
+    const {target, recording, saveAudio} = store.get()
+    if (!target || !recording || saveAudio === null) return
+    const workspaceId = getRecordingTargetWorkspaceId(target) ?? store.get().workspaceId
+    isBusy = true
+    const own = session
+    store.change({phase: 'processing'})
+    try {
+      const {uri, name} = await recorder.open(recording.uri)
+      const {callTranscription, ...note} = await createCallNote({
+        apiFetch: device.apiFetch,
+        uri,
+        filename: name,
+        title: getUploadTitle(target),
+        language: getApiLocale(),
+        workspaceId: workspaceId ?? undefined,
+        saveAudio,
+        sessionId: recording.sessionId,
+      })
+      await sound.forget(recording)
+      if (own !== session) return
+      device.upsertNote(note)
+      device.capture('call note created', {
+        source: getRecordingTargetSource(target),
+        sourceDurationSeconds: callTranscription?.sourceDurationSeconds,
+        processedDurationSeconds: callTranscription?.processedDurationSeconds,
+      })
+      store.change({phase: 'success', noteId: note.id, recording: null, isRecorded: false})
+    } catch (error) {
+      const {kind, text, reason} = describeCallNoteFailure(error)
+      const lastError = toCallNoteLastError(error, device.now())
+      device.storage.setItem(LAST_ERROR_KEY, JSON.stringify(lastError)).catch(() => {})
+      log('[call-note] creation failed', error)
+      device.capture('call note creation failed', {reason})
+      const isRefused = lastError.status >= 400 && lastError.status < 500
+      // There is no note by this answer, so the next start may ask anew.
+      if (isRefused) await sound.persistPending({...recording, saveAudio: undefined})
+      if (own !== session) return
+      store.change({phase: 'error', errorKind: kind, errorText: text})
+      const isClosed = lastError.status === 403 || lastError.status === 404
+      // The project may be gone by now, or closed to this user: the next try makes a note outside it.
+      if (workspaceId && isClosed && !isAiConsentRequiredError(error)) leaveWorkspace(target)
+    } finally {
+      isBusy = false
+    }
+  }
+
+  /** Only the two answers about the sound lead here. */
+  async function finish(saveAudio: boolean) {
+    const {recording, isRecorded} = store.get()
+    if (isBusy || !recording) return
+    const own = session
+    isBusy = true
+    store.change({phase: 'processing', saveAudio})
+    const answered = withAnswers(recording, store.get())
+    try {
+      await (isRecorded ? sound.persistPending(answered) : stopAndPersist(answered))
+      if (own === session) store.change({isRecorded: true})
+    } catch (error) {
+      log('Unable to finish the call recording', error)
+      if (own !== session) return
+      const errorText = getUserFacingMessage(error, callRecordingCopy.finishFailed)
+      return store.change({phase: 'error', errorKind: 'retryable', errorText})
+    } finally {
+      isBusy = false
+    }
+    if (own === session) await upload()
+  }
+
+  async function discard() {
+    const {recording, target, workspaceId} = store.get()
+    if (isBusy) return
+    isBusy = true
+    store.change({phase: 'discarding'})
+    try {
+      if (target?.kind === 'recovered') await recorder.stopOrphaned()
+      await recorder.stop()
+    } catch (error) {
+      log('Unable to stop discarded call recording cleanly', error)
+    }
+    if (recording) await sound.forget(recording)
+    isBusy = false
+    store.set({...IDLE_RECORDING_STATE, workspaceId})
+  }
+
+  /** A recording that could still become a note waits for the next start. */
+  function reset() {
+    const {phase, recording, errorKind, isRecorded} = store.get()
+    if (isBusy) return
+    if (recording && (phase === 'error' || phase === 'audioSavePrompt')) {
+      if (FINAL_ERRORS.has(errorKind))
+        quietly(sound.forget(recording), 'Unable to delete the recording')
+      else if (!isRecorded) quietly(stopAndPersist(recording), 'Unable to keep the recording')
+      dismissedSessionIds.add(recording.sessionId)
+    }
+    store.set(IDLE_RECORDING_STATE)
+  }
+
+  /** The account is gone, or its data: what was recorded waits until its owner is back. */
+  function endSession() {
+    const {recording, isRecorded} = store.get()
+    session++
+    if (recording && !isRecorded && !isBusy)
+      ending = stopAndPersist(recording).catch((error: unknown) =>
+        log('Unable to keep the recording', error),
+      )
+    store.set(IDLE_RECORDING_STATE)
+  }
+
+  /** Offers its owner what was recorded before the app ended. */
+  async function restore() {
+    const userId = device.getUserId()
+    const own = session
+    await ending
+    const earlier = await sound
+      .findRecoverable(userId, dismissedSessionIds)
+      .catch((error: unknown) => log('Unable to restore the active call recording', error))
+    const isCurrent = own === session && userId === device.getUserId()
+    // What was being sent when the session ended still is.
+    if (!earlier || !isCurrent || isStarting || isBusy || store.get().phase !== 'idle') return
+    const {recording, isRunning} = earlier
+    const phase = isRunning ? 'recording' : 'audioSavePrompt'
+    store.change({phase, recording, isRecorded: !isRunning, target: recording.target})
+    // Sent already, perhaps with success: the service knows it by its id. Its owner says when it goes again.
+    if (!isRunning && recording.saveAudio !== undefined)
+      store.change({
+        phase: 'error',
+        errorKind: 'retryable',
+        errorText: callRecordingCopy.processFailed(callRecordingCopy.networkError, ''),
+        saveAudio: recording.saveAudio,
+      })
+  }
+
+  /** As it was answered the first time. */
+  async function retry() {
+    const {saveAudio} = store.get()
+    if (saveAudio !== null) return finish(saveAudio)
+    log('[CallRecording] Ignored note creation without an explicit save choice.')
+  }
+
+  function dismissStartPrompt() {
+    const {target} = store.get()
+    if (target?.kind === 'event') device.markOccurrenceHandled(target.call.occurrenceKey)
+    store.change({target: null, phase: 'idle'})
+  }
+
+  async function recordAgain() {
+    const {recording, target} = store.get()
+    if (recording) await sound.forget(recording)
+    await begin(target)
+  }
+
+  return {
+    get: store.get,
+    subscribe: store.subscribe,
+    level,
+    begin,
+    /** For a call that stands in no calendar; dropped while anything else is going on. */
+    beginManual: () => {
+      if (store.get().phase === 'idle') void begin({kind: 'manual'})
+    },
+    ask: (target: CallRecordingTarget) => store.change({target, phase: 'startPrompt'}),
+    /** From one question to the next, or back. */
+    goTo: (phase: 'recording' | 'finishPrompt' | 'audioSavePrompt') => store.change({phase}),
+    chooseWorkspace: (workspaceId: string | null) => store.change({workspaceId}),
+    finish,
+    discard,
+    reset,
+    retry,
+    recordAgain,
+    dismissStartPrompt,
+    endSession,
+    restore,
+  }
+}
+
+export type CallRecorder = ReturnType<typeof createCallRecorder>

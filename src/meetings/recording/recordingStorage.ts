@@ -1,0 +1,104 @@
+import {isRecord} from '@/auth/api/errors'
+import {createSerialQueue} from '@/platform/createSerialQueue'
+import type {KeyValueStore} from '@/platform/types'
+import {
+  type CallRecordingTarget,
+  getRecordingDisplayTitle,
+  getRecordingTargetSource,
+  getRecordingTargetWorkspaceId,
+  type RecoveredTarget,
+} from './target'
+
+/** What the device remembers of a recording, so that it outlasts the app. */
+export interface StoredRecording {
+  uri: string
+  startedAt: number
+  sessionId: string
+  target: RecoveredTarget
+  /** Nobody else is offered it. */
+  userId: string
+  /**
+   * The answer about the sound, once it was sent. There may be a note by it already, which a second
+   * answer wouldn't change.
+   */
+  saveAudio?: boolean
+}
+
+const ACTIVE_KEY = 'tandeo.call-recording.active.v2'
+const WAITING_KEY = 'tandeo.call-recording.waiting.v1'
+
+export function toRecoveredTarget(target: CallRecordingTarget): RecoveredTarget {
+  if (target.kind === 'recovered') return target
+  const workspaceId = getRecordingTargetWorkspaceId(target)
+  return {
+    kind: 'recovered',
+    source: getRecordingTargetSource(target) === 'calendar' ? 'event' : 'manual',
+    title: getRecordingDisplayTitle(target),
+    ...(workspaceId && {workspaceId}),
+  }
+}
+
+const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
+
+function readRecording(value: unknown): StoredRecording | null {
+  if (!isRecord(value) || !isRecord(value.target)) return null
+  const {uri, startedAt, sessionId, userId, saveAudio} = value
+  const {source, title, workspaceId} = value.target
+  if (!isText(uri) || !isText(sessionId) || !isText(userId)) return null
+  if (typeof startedAt !== 'number' || !Number.isFinite(startedAt)) return null
+  if ((source !== 'event' && source !== 'manual') || !isText(title) || !title.trim()) return null
+  if (workspaceId !== undefined && typeof workspaceId !== 'string') return null
+  const target: RecoveredTarget = {kind: 'recovered', source, title}
+  if (workspaceId !== undefined) target.workspaceId = workspaceId
+  const recording = {uri, startedAt, sessionId, userId, target}
+  return typeof saveAudio === 'boolean' ? {...recording, saveAudio} : recording
+}
+
+function parse(text: string | null): unknown {
+  try {
+    return JSON.parse(text ?? 'null')
+  } catch {
+    return null
+  }
+}
+
+export const parseRecoveredRecording = (text: string | null) => readRecording(parse(text))
+
+const inTurn = createSerialQueue()
+
+export function createRecordingStorage(storage: KeyValueStore) {
+  const list = async () => {
+    const stored = parse(await storage.getItem(WAITING_KEY))
+    return (Array.isArray(stored) ? stored : []).flatMap(value => readRecording(value) ?? [])
+  }
+  /** One after the other, whoever makes them: each writes the whole list. */
+  const changeList = (change: (all: StoredRecording[]) => StoredRecording[]): Promise<void> =>
+    inTurn(async () => storage.setItem(WAITING_KEY, JSON.stringify(change(await list()))))
+  const without = (all: StoredRecording[], sessionId: string) =>
+    all.filter(recording => recording.sessionId !== sessionId)
+  const getActive = async () => parseRecoveredRecording(await storage.getItem(ACTIVE_KEY))
+  const addWaiting = (recording: StoredRecording) =>
+    changeList(all => [...without(all, recording.sessionId), recording])
+  return {
+    /** The one that is being recorded, or was begun last where several tabs record. */
+    active: {
+      get: getActive,
+      async set(recording: StoredRecording) {
+        const other = await getActive()
+        // Should its tab be killed, it is found there.
+        if (other && other.sessionId !== recording.sessionId) await addWaiting(other)
+        await storage.setItem(ACTIVE_KEY, JSON.stringify(recording))
+      },
+      /** Unless another recording has taken its place, in another tab. */
+      async remove(sessionId: string) {
+        if ((await getActive())?.sessionId === sessionId) await storage.removeItem(ACTIVE_KEY)
+      },
+    },
+    /** Not a note yet. What another tab still records stands here too, and that tab keeps it to itself. */
+    waiting: {
+      list,
+      add: addWaiting,
+      remove: (sessionId: string) => changeList(all => without(all, sessionId)),
+    },
+  }
+}

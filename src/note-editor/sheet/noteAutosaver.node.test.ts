@@ -1,0 +1,329 @@
+import {createStoreWorld} from '../../../testing/dataStore'
+import {ApiError} from '@/auth/api/errors'
+import {findRecord} from '@/data/context'
+import {textToContent} from '@/data/model/noteContent'
+import type {Note, NoteContent} from '@/data/types'
+import {createDraftNote} from '../draftNote'
+import type {EditorHandle} from '../kit/types'
+import {AUTOSAVE_MS, createNoteAutosaver, type NoteChange, type WriterNeeds} from './noteAutosaver'
+
+const textOf = ({content}: NoteContent) =>
+  content.map(node => node.content?.map(({text}) => text).join('') ?? '').join('\n')
+
+/** The page as the writer knows it: it reports when it is told to. */
+function createPage(first: NoteContent) {
+  let content = first
+  let write = (next: NoteContent) => next
+  const whenTaking: (() => void)[] = []
+  const whenTaken: (() => void)[] = []
+  const editor = {
+    isBehind: () => false,
+    getJSON: async () => content,
+    getText: async () => textOf(content),
+    async takeContent(known: NoteContent, next: NoteContent) {
+      whenTaking.splice(0).forEach(type => type())
+      if (known !== content) return null
+      content = write(next)
+      const shown = {content, text: textOf(content)}
+      whenTaken.splice(0).forEach(type => type())
+      return shown
+    },
+  } as unknown as EditorHandle
+  return {
+    editor,
+    /** What happens right before another device's text stands in the page, and right after it. */
+    whenTaking,
+    whenTaken,
+    writeAs: (next: typeof write) => void (write = next),
+    get text() {
+      return textOf(content)
+    },
+    type: (text: string) => void (content = textToContent(text)),
+    report: (): [NoteContent, string] => [content, textOf(content)],
+  }
+}
+
+async function openNote(fields: Partial<Note> = {}, override: Partial<WriterNeeds> = {}) {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  await device.start()
+  const {id} = await device.data.createNote({title: 'Boat', text: 'Two sails', ...fields})
+  await world.clock.advance(15_000)
+  world.control.forgetRequests()
+  const getStored = () => findRecord(device.data, 'note', id)
+  let kept: NoteChange | null = null
+  const updates: Note[] = []
+  const writer = createNoteAutosaver(getStored()!, {
+    clock: world.clock,
+    canEdit: () => true,
+    isShared: () => false,
+    getStored,
+    updateNote: change => device.data.updateNote(change),
+    onNoteUpdated: note => void updates.push(note),
+    onForbidden: () => {},
+    persistUnsaved: unsaved => void (kept = unsaved),
+    ...override,
+  })
+  const page = createPage(writer.get().content)
+  writer.connect(page.editor)
+  device.store.subscribe(() => writer.checkForRemoteChange())
+  return {
+    world,
+    device,
+    id,
+    writer,
+    page,
+    getStored,
+    updates,
+    kept: () => kept,
+    sent: () => world.control.requests({method: 'PUT'}).length,
+    inCloud: () => world.request<Note>('GET', `/notes/${id}`),
+  }
+}
+
+test('the last words are on the device at once when the app ends before they are saved', async () => {
+  const {writer, page, kept} = await openNote({}, {updateNote: () => new Promise(() => {})})
+  writer.handlePageReport(...page.report())
+  page.type('Two sails and an anchor')
+  const [content, text] = page.report()
+  writer.applyPageContent({title: 'Boat', content, text})
+  void writer.flush()
+  expect(kept()).toMatchObject({title: 'Boat', text: 'Two sails and an anchor'})
+})
+
+test('opening a note saves nothing, also when the page writes its document differently', async () => {
+  const {world, writer, page, sent} = await openNote()
+  page.type('Two  sails')
+  writer.handlePageReport(...page.report())
+  await world.clock.advance(5000)
+  expect(sent()).toBe(0)
+})
+
+test('typing is saved after a pause, and is on the device until then', async () => {
+  const {world, writer, page, kept, inCloud, sent} = await openNote()
+  writer.handlePageReport(...page.report())
+  for (const text of ['T', 'Th', 'Three sails']) {
+    page.type(text)
+    writer.handlePageReport(...page.report())
+    await world.clock.advance(AUTOSAVE_MS - 1)
+  }
+  expect(sent()).toBe(0)
+  expect(kept()).toMatchObject({text: 'Three sails'})
+  await world.clock.advance(1)
+  expect(inCloud()).toMatchObject({title: 'Boat', text: 'Three sails'})
+  expect(kept()).toBeNull()
+  expect(sent()).toBe(1)
+})
+
+test('a word that was taken back at once is not kept for the next start', async () => {
+  const {world, writer, page, kept, sent} = await openNote()
+  writer.handlePageReport(...page.report())
+  page.type('Two sails and')
+  writer.handlePageReport(...page.report())
+  expect(kept()).toMatchObject({text: 'Two sails and'})
+  page.type('Two sails')
+  writer.handlePageReport(...page.report())
+  expect(kept()).toBeNull()
+  await world.clock.advance(AUTOSAVE_MS)
+  expect(sent()).toBe(0)
+})
+
+test('a rename counts before the page has shown the note, and keeps its text', async () => {
+  const {world, writer, inCloud} = await openNote()
+  writer.rename('Ship')
+  // A page that starts empty.
+  writer.handlePageReport(textToContent(''), '')
+  await world.clock.advance(AUTOSAVE_MS)
+  expect(inCloud()).toMatchObject({title: 'Ship', text: 'Two sails'})
+})
+
+test("another device's text comes in, and is no typing", async () => {
+  const {world, writer, page, id, getStored, sent} = await openNote()
+  writer.handlePageReport(...page.report())
+  const tablet = world.addDevice(undefined, 2)
+  await tablet.start()
+  await tablet.data.updateNote({id, title: 'Yacht', text: 'Three sails'})
+  await world.clock.advance(15_000)
+  expect(writer.get().title).toBe('Yacht')
+  expect(page.text).toBe('Three sails')
+
+  writer.handlePageReport(...page.report())
+  world.control.forgetRequests()
+  await world.clock.advance(5000)
+  expect(sent()).toBe(0)
+  // And what is typed now builds on it.
+  page.type('Four sails')
+  writer.handlePageReport(...page.report())
+  await world.clock.advance(15_000)
+  expect(getStored()).toMatchObject({title: 'Yacht', text: 'Four sails'})
+  expect(getStored()?.sync?.status ?? 'synced').toBe('synced')
+})
+
+test('a page that writes documents differently goes on taking in what others write', async () => {
+  const {world, writer, page, sent, id} = await openNote()
+  writer.handlePageReport(...page.report())
+  page.writeAs(({content, ...rest}) => ({
+    ...rest,
+    content: content.map(node => ({...node, attrs: {align: null}})),
+  }))
+  for (const text of ['Three sails', 'Four sails']) {
+    world.request('PUT', `/notes/${id}`, {title: 'Boat', text, content: textToContent(text)})
+    world.control.forgetRequests()
+    await world.clock.advance(5000)
+    expect(page.text).toBe(text)
+    writer.handlePageReport(...page.report())
+    await world.clock.advance(5000)
+    expect(sent()).toBe(0)
+  }
+})
+
+test.each([
+  ['before', 'whenTaking', 'Two sails!', 'Three sails'],
+  ['after', 'whenTaken', 'Three sails!', 'Three sails!'],
+] as const)(
+  "a letter typed right %s another device's text comes in is not lost",
+  async (_when, moment, typed, inCloudThen) => {
+    const {world, writer, page, id, inCloud} = await openNote()
+    writer.handlePageReport(...page.report())
+    page[moment].push(() => page.type(typed))
+    world.request('PUT', `/notes/${id}`, {
+      title: 'Boat',
+      text: 'Three sails',
+      content: textToContent('Three sails'),
+    })
+    await world.clock.advance(5000)
+    // The page's report comes a moment later.
+    writer.handlePageReport(...page.report())
+    await world.clock.advance(15_000)
+    expect([page.text, inCloud().text]).toEqual([typed, inCloudThen])
+  },
+)
+
+test("another device's text neither replaces unsaved typing nor is replaced by it", async () => {
+  const {world, writer, page, id, getStored, inCloud} = await openNote()
+  writer.handlePageReport(...page.report())
+  const tablet = world.addDevice(undefined, 2)
+  await tablet.start()
+  await tablet.data.updateNote({id, text: 'From the tablet'})
+  // Typed in the same moment and not even reported yet.
+  page.type('From the phone')
+  await world.clock.advance(20_000)
+  expect(page.text).toBe('From the phone')
+  expect(inCloud().text).toBe('From the tablet')
+  expect(getStored()).toMatchObject({text: 'From the phone', sync: {status: 'conflict'}})
+})
+
+test('long typing while saves are on their way is no conflict with itself', async () => {
+  const {world, writer, page, inCloud, getStored} = await openNote()
+  writer.handlePageReport(...page.report())
+  for (let word = 1; word <= 12; word += 1) {
+    page.type('word '.repeat(word))
+    writer.handlePageReport(...page.report())
+    await world.clock.advance(word % 3 === 0 ? 950 : 400)
+  }
+  await world.clock.advance(15_000)
+  expect(inCloud().text).toBe('word '.repeat(12))
+  expect(getStored()?.sync?.status ?? 'synced').toBe('synced')
+})
+
+test('a pin set elsewhere is not taken back by typing', async () => {
+  const {world, writer, page, id, device, inCloud} = await openNote()
+  writer.handlePageReport(...page.report())
+  await device.data.updateNote({id, pinned: true})
+  page.type('More')
+  writer.handlePageReport(...page.report())
+  await world.clock.advance(15_000)
+  expect(inCloud()).toMatchObject({pinned: true, text: 'More'})
+})
+
+test('only words count as typing that others could overtake, not a pin', async () => {
+  const {world, writer, page} = await openNote()
+  writer.handlePageReport(...page.report())
+  writer.togglePinned()
+  expect(writer.isChanged(writer.get())).toBe(false)
+  await world.clock.advance(AUTOSAVE_MS)
+  expect(writer.isChanged(writer.get())).toBe(false)
+  writer.rename('Ship')
+  await world.clock.advance(AUTOSAVE_MS)
+  expect(writer.isChanged(writer.get())).toBe(true)
+})
+
+test('a shared note sends nothing but its pin', async () => {
+  const changes: unknown[] = []
+  const {world, writer, page, getStored} = await openNote(
+    {},
+    {
+      isShared: () => true,
+      updateNote: async change => {
+        changes.push(change)
+        return {...getStored()!, ...change}
+      },
+    },
+  )
+  writer.handlePageReport(...page.report())
+  page.type('Typed together')
+  writer.handlePageReport(...page.report())
+  writer.rename('Together')
+  await world.clock.advance(5000)
+  expect(changes).toEqual([])
+  writer.togglePinned()
+  await world.clock.advance(AUTOSAVE_MS)
+  expect(changes).toEqual([{id: writer.noteId, pinned: true}])
+})
+
+test('a refused save is told, asks for the rights again and goes on trying, ever more seldom', async () => {
+  let refusals = 0
+  let asked = 0
+  const {world, writer, page, updates} = await openNote(
+    {},
+    {
+      updateNote: async () => {
+        refusals += 1
+        throw new ApiError(403, 'No')
+      },
+      onForbidden: () => void (asked += 1),
+    },
+  )
+  const warn = jest.spyOn(console, 'warn').mockImplementation(() => {})
+  writer.handlePageReport(...page.report())
+  page.type('Three sails')
+  writer.handlePageReport(...page.report())
+  await world.clock.advance(AUTOSAVE_MS)
+  expect(writer.get().saveStatus).toBe('error')
+  expect(updates.at(-1)).toMatchObject({text: 'Three sails'})
+  await world.clock.advance(60_000)
+  expect(refusals).toBeGreaterThan(3)
+  expect(refusals).toBeLessThan(9)
+  expect(asked).toBe(refusals)
+  warn.mockRestore()
+})
+
+test('a draft stays on the device until it is created or discarded', async () => {
+  const draft = createDraftNote()
+  let kept: NoteChange | null = null
+  const never = (): never => {
+    throw new Error('A draft is no note yet')
+  }
+  const clock = createStoreWorld().clock
+  const writer = createNoteAutosaver(draft, {
+    clock,
+    canEdit: () => true,
+    isShared: () => false,
+    getStored: () => undefined,
+    updateNote: never,
+    onNoteUpdated: never,
+    onForbidden: never,
+    persistUnsaved: unsaved => void (kept = unsaved),
+  })
+  const page = createPage(writer.get().content)
+  writer.connect(page.editor)
+  writer.handlePageReport(...page.report())
+  expect(kept).toBeNull()
+  page.type('An idea')
+  writer.handlePageReport(...page.report())
+  expect(kept).toMatchObject({text: 'An idea'})
+  await clock.advance(5000)
+  expect(writer.get().saveStatus).toBe('saved')
+  writer.discard()
+  expect(kept).toBeNull()
+})

@@ -1,2 +1,0 @@
-/** The phone itself ends every motion at once where its settings ask for that. */
-export const calmScrolling = () => {}

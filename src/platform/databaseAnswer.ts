@@ -1,6 +1,0 @@
-/** What a browser's database answers. */
-export const databaseAnswer = <T>(request: IDBRequest<T>): Promise<T> =>
-  new Promise((resolve, reject) => {
-    request.onsuccess = () => resolve(request.result)
-    request.onerror = () => reject(request.error ?? new Error('The browser storage failed'))
-  })

@@ -1,0 +1,6 @@
+/** What a browser's database answers. */
+export const promisifyIdbRequest = <T>(request: IDBRequest<T>): Promise<T> =>
+  new Promise((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result)
+    request.onerror = () => reject(request.error ?? new Error('The browser storage failed'))
+  })

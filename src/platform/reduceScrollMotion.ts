@@ -1,0 +1,2 @@
+/** The phone itself ends every motion at once where its settings ask for that. */
+export const reduceScrollMotion = () => {}

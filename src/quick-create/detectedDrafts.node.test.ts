@@ -1,0 +1,179 @@
+import type {AiAgent, Workspace} from '@/data/types'
+import {SMART_CAPTURE_RETRY_QUESTION} from '@/voice/capture/validation'
+import {type DetectedDrafts, type DraftsAction, draftsReducer, NO_DRAFTS} from './detectedDrafts'
+
+const anna = {id: 'anna', name: 'Anna'}
+const account = {
+  workspaces: [
+    {id: 'boat', name: 'Boat', members: [{userId: 'anna', user: anna}]},
+  ] as Partial<Workspace>[] as Workspace[],
+  agents: [{id: 'scout', name: 'Scout'}] as AiAgent[],
+}
+
+const call = (name: string, args: object, callId?: string): DraftsAction => ({
+  type: 'call',
+  call: {name, args: {...args}, callId},
+  account,
+})
+const after = (...actions: DraftsAction[]) => actions.reduce(draftsReducer, NO_DRAFTS)
+const titles = ({tasks, events, notes}: DetectedDrafts) =>
+  [...tasks, ...events, ...notes].map(({draft}) => draft.title)
+
+const milk = call('createTask', {title: 'Milk', scheduledAt: '2026-03-12'}, 't')
+const lunch = {title: 'Lunch', date: '2026-03-12', start: '13:00', type: 'event'}
+
+test('what is said becomes drafts, which later words change by their ids', () => {
+  const drafts = after(
+    milk,
+    milk,
+    call('createEvent', lunch, 'e'),
+    call('createNote', {title: ' Log ', text: ' wind  west \n\n'}, 'n'),
+    call('editTask', {draftId: 't', scheduledAt: '2026-03-12T09:00'}),
+    call('editEvent', {draftId: 'e', start: '14:00'}),
+    call('appendToNote', {draftId: 'n', text: ' and  rain '}),
+  )
+  expect(drafts.tasks.map(({draft}) => draft)).toEqual([
+    {id: 't', title: 'Milk', scheduledAt: '2026-03-12T09:00', scheduledHasTime: true},
+  ])
+  expect(drafts.events.map(({draft}) => draft)).toEqual([{id: 'e', ...lunch, start: '14:00'}])
+  const paragraph = (text: string) => ({type: 'paragraph', content: [{type: 'text', text}]})
+  expect(drafts.notes.map(({draft}) => draft)).toEqual([
+    {
+      id: 'n',
+      title: 'Log',
+      text: 'wind west\nand rain',
+      content: {type: 'doc', content: [paragraph('wind west'), paragraph('and rain')]},
+    },
+  ])
+  const deleted = [
+    call('deleteTask', {draftId: 't'}),
+    call('deleteEvent', {draftId: 'e'}),
+    call('deleteNote', {draftId: 'n'}),
+  ].reduce(draftsReducer, drafts)
+  expect(titles(deleted)).toEqual([])
+})
+
+test.each([
+  ['takes the end along', {start: '13:00', end: '14:00'}, {}, {end: '16:00'}],
+  [
+    'leaves an end that was said, too',
+    {start: '13:00', end: '14:00'},
+    {end: '15:10'},
+    {end: '15:10'},
+  ],
+  [
+    'ends a whole day',
+    {start: '--:--', end: '--:--', allDay: true},
+    {},
+    {end: null, allDay: false},
+  ],
+])('a later start %s', (_effect, before, said, expected) => {
+  const {events} = after(
+    call('createEvent', {...lunch, ...before}, 'e'),
+    call('editEvent', {draftId: 'e', start: '15:00', ...said}),
+  )
+  expect(events[0]?.draft).toMatchObject({start: '15:00', ...expected})
+})
+
+test('a draft that is not there is asked for, until something else is said', () => {
+  const asked = after(milk, call('editEvent', {draftId: 't', title: 'Cream'}))
+  expect(asked.clarification).toBe('Clarify which event to change or cancel.')
+  expect(titles(asked)).toEqual(['Milk'])
+  const questioned = draftsReducer(asked, call('needsClarification', {question: ' Which one? '}))
+  expect(questioned.clarification).toBe('Which one?')
+  expect(draftsReducer(questioned, call('createEvent', lunch, 'e')).clarification).toBeNull()
+})
+
+test.each([
+  ['needsClarification', {question: ' '}, 'Clarify what to create.'],
+  ['appendToNote', {draftId: 'n', text: ' '}, 'Say what text to add to the note.'],
+  [
+    'needsClarification',
+    {question: SMART_CAPTURE_RETRY_QUESTION},
+    'That was not clear enough. Please say it again a little more precisely.',
+  ],
+])('%s without words of the model asks in the user’s language', (name, args, question) => {
+  const note = call('createNote', {title: 'Log', text: 'wind'}, 'n')
+  const {clarification, notes} = after(note, call(name, args))
+  expect(clarification).toBe(question)
+  expect(notes[0]?.draft.text).toBe('wind')
+})
+
+test.each([
+  ['the same but for case and blanks', 'createEvent', lunch, {...lunch, title: ' lunch '}, 1],
+  ['other details', 'createEvent', lunch, {...lunch, description: 'With Anna'}, 1],
+  ['another time', 'createEvent', lunch, {...lunch, start: '14:00'}, 2],
+  ['other details', 'createTask', {title: 'Milk'}, {title: 'Milk', description: 'Oat'}, 2],
+  ['no repeat', 'createTask', {title: 'Milk'}, {title: 'Milk', recurring: null}, 2],
+  ['no reminders', 'createTask', {title: 'Milk'}, {reminders: [], title: 'Milk'}, 1],
+])('without ids, %s: %s', (_difference, name, first, second, count) => {
+  expect(titles(after(call(name, first), call(name, second)))).toHaveLength(count)
+})
+
+test('a project and a person have to be known', () => {
+  const given = {title: 'Sand', assigneeId: 'anna'}
+  const [boat, ghost] = after(
+    call('createTask', {...given, workspaceId: 'boat'}, '1'),
+    call('createTask', {...given, workspaceId: 'ghost'}, '2'),
+  ).tasks
+  expect(boat?.draft).toMatchObject({workspaceId: 'boat', assigneeId: 'anna', assignee: anna})
+  expect(ghost?.draft).toEqual({id: '2', title: 'Sand'})
+})
+
+test('an agent takes over from a person, and a person from an agent', () => {
+  const withAnna = after(
+    call('createTask', {title: 'Sand', workspaceId: 'boat', assigneeId: 'anna'}, 't'),
+  )
+  const withScout = draftsReducer(
+    withAnna,
+    call('editTask', {draftId: 't', assigneeAgentId: 'scout'}),
+  )
+  const [agent] = account.agents
+  expect(withScout.tasks[0]?.draft).toMatchObject({
+    assigneeId: null,
+    assignee: null,
+    assigneeAgent: agent,
+  })
+  const back = draftsReducer(withScout, call('editTask', {draftId: 't', assigneeId: 'anna'}))
+  expect(back.tasks[0]?.draft).toMatchObject({assignee: anna, assigneeAgentId: null})
+})
+
+test('after a failure only what failed stays, each with its own status', () => {
+  const drafts = after(
+    call('createTask', {title: 'Saved'}),
+    call('createTask', {title: 'Failed'}),
+    call('createTask', {title: 'Left out'}),
+  )
+  const [saved, failed, leftOut] = drafts.tasks.map(({key}) => key) as [string, string, string]
+  const kept = (
+    [
+      {type: 'select', key: leftOut, isSelected: false},
+      {type: 'begin', keys: [saved, failed]},
+      {type: 'status', key: saved, status: 'created'},
+      {type: 'status', key: failed, status: 'error'},
+      {type: 'keepFailed'},
+      call('createTask', {title: 'New'}),
+    ] satisfies DraftsAction[]
+  ).reduce(draftsReducer, drafts)
+  expect(kept.tasks.map(({draft, ...state}) => [draft.title, state])).toEqual([
+    ['Failed', {key: failed, isSelected: true, status: 'error'}],
+    ['New', {key: expect.any(String), isSelected: true, status: null}],
+  ])
+  expect(new Set(kept.tasks.map(({key}) => key)).size).toBe(2)
+})
+
+test('what the user changes in a draft leaves its name alone', () => {
+  const drafts = after(milk, call('createNote', {title: 'Log', text: 'Wind'}, 'n'))
+  const [task] = drafts.tasks
+  const [note] = drafts.notes
+  const edited = (
+    [
+      {type: 'editTask', key: task!.key, values: {title: 'Cream', scheduledAt: null}},
+      {type: 'editNote', key: note!.key, title: '', text: 'Calm'},
+    ] satisfies DraftsAction[]
+  ).reduce(draftsReducer, drafts)
+  expect(edited.tasks[0]?.draft).toMatchObject({id: 't', title: 'Cream', scheduledAt: null})
+  expect(edited.notes[0]?.draft).toMatchObject({id: 'n', title: 'Log', text: 'Calm'})
+  const removed = draftsReducer(edited, {type: 'remove', kind: 'task', key: task!.key})
+  expect(titles(removed)).toEqual(['Log'])
+})

@@ -1,0 +1,62 @@
+import {useState} from 'react'
+import {showErrorAlert} from '@/auth/api/showErrorAlert'
+import {startAbortTimeout} from '@/auth/api/timeout'
+import {showAlert} from '@/platform/alerts'
+import {files} from '@/platform/files'
+import {pickers} from '@/platform/pickers'
+import type {PickedImage} from '@/platform/types'
+import {settingsCopy} from '../copy'
+import type {ProfilePanelProps} from './profileProps'
+
+const AVATAR_MIME_TYPES = ['image/jpeg', 'image/png', 'image/webp']
+const AVATAR_MAX_BYTES = 5 * 1024 * 1024
+/** The largest one is there by then, also on a line that carries 20 KB in a second. */
+const UPLOAD_LIMIT_MS = 5 * 60_000
+
+export async function buildAvatarMultipartFormData({uri, name, type}: PickedImage) {
+  const form = new FormData()
+  await files.addToForm(form, 'file', {
+    uri,
+    name: name?.trim() || `avatar-${Date.now()}.jpg`,
+    type: type ?? 'image/jpeg',
+  })
+  return form
+}
+
+export function useAvatarUpload({apiFetch, onUserUpdated}: ProfilePanelProps) {
+  const [isUploading, setUploading] = useState(false)
+
+  async function upload() {
+    const {misc} = settingsCopy
+    const image = await pickers.pickSquareImage()
+    if (!image) return
+    if (image.type && !AVATAR_MIME_TYPES.includes(image.type)) {
+      return showAlert(misc.badFormatTitle, misc.badFormatBody)
+    }
+    if (image.size && image.size > AVATAR_MAX_BYTES) {
+      return showAlert(misc.fileTooBigTitle, misc.fileTooBigBody)
+    }
+    const body = await buildAvatarMultipartFormData(image)
+    const limit = startAbortTimeout(UPLOAD_LIMIT_MS)
+    try {
+      const {signal} = limit
+      onUserUpdated(await apiFetch('/users/me/avatar', {method: 'POST', body, signal}))
+    } finally {
+      limit.stop()
+    }
+  }
+
+  return {
+    isUploading,
+    async choose() {
+      const {misc} = settingsCopy
+      setUploading(true)
+      try {
+        await upload()
+      } catch (error) {
+        showErrorAlert(misc.avatarUpdateFailed, error, misc.tryAgain)
+      }
+      setUploading(false)
+    },
+  }
+}

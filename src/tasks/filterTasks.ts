@@ -1,0 +1,58 @@
+import {workspaceIdOf} from '@/data/model/recordWorkspace'
+import type {Task, Workspace} from '@/data/types'
+import type {TaskListFilters, TaskTab} from './constants'
+import {
+  getDueFilterMatch,
+  getTaskSearchText,
+  getTaskTabMatch,
+  getWorkspaceForTask,
+  isSharedWorkspace,
+  isTaskCompleted,
+} from './listLogic'
+
+type WorkspacesById = ReadonlyMap<string, Workspace>
+
+/** A task can bring a project that this device hasn't loaded; its copy counts before the store's. */
+export function indexWorkspacesById(
+  workspaces: readonly Workspace[],
+  tasks: readonly Task[],
+): WorkspacesById {
+  const byId = new Map(workspaces.map(workspace => [workspace.id, workspace]))
+  for (const {workspace} of tasks) if (workspace) byId.set(workspace.id, workspace)
+  return byId
+}
+
+interface TaskListQuery {
+  tab: TaskTab
+  searchText: string
+  filters: TaskListFilters
+  workspacesById: WorkspacesById
+  /** Any moment of the day that counts as today. */
+  now: Date
+}
+
+/** The tasks that a tab shows, in their order. */
+export function filterTasks(
+  tasks: readonly Task[],
+  {tab, searchText, filters, workspacesById, now}: TaskListQuery,
+): Task[] {
+  const query = searchText.trim().toLowerCase()
+  const {workspace, priorities, due, completion, sharedOnly} = filters
+  const workspaceOf = (task: Task) => getWorkspaceForTask(task, workspacesById)
+  const isNamed = (task: Task) =>
+    `${getTaskSearchText(task)} ${workspaceOf(task)?.name ?? ''}`.toLowerCase().includes(query)
+
+  return tasks.filter(task => {
+    const priority = task.priority ?? 'none'
+    return (
+      getTaskTabMatch(task, tab, now) &&
+      (query === '' || isNamed(task)) &&
+      (priorities.length === 0 || priorities.some(value => value === priority)) &&
+      (due.length === 0 || due.some(value => getDueFilterMatch(task, value, now))) &&
+      (completion.length === 0 ||
+        completion.includes(isTaskCompleted(task) ? 'completed' : 'active')) &&
+      (workspace === 'all' || workspaceIdOf(task) === null) &&
+      (!sharedOnly || isSharedWorkspace(workspaceOf(task)))
+    )
+  })
+}

@@ -1,0 +1,70 @@
+import type {CalendarEvent, Task} from '@/data/types'
+import {minuteOfDay} from '@/i18n/clockTimes'
+import {
+  addDays,
+  formatDate,
+  getDateKey,
+  isSameDay,
+  isSameMonth,
+  safeDate,
+  startOfDay,
+} from '@/i18n/dates'
+import {composeDate, getTaskAnchor, sortedBy} from './todayTimeline'
+
+/** The week from today on, day by day. */
+
+const UPCOMING_DAY_COUNT = 7
+
+interface UpcomingDay {
+  events: CalendarEvent[]
+  tasks: Task[]
+}
+
+/** By "YYYY-MM-DD", in the days' order. */
+export type UpcomingItemsByDay = ReadonlyMap<string, UpcomingDay>
+
+export const getUpcomingDays = (now: Date): Date[] =>
+  Array.from({length: UPCOMING_DAY_COUNT}, (_, day) => addDays(startOfDay(now), day))
+
+const startMinute = ({date, start}: CalendarEvent) => {
+  const at = composeDate(date, start)
+  return at ? minuteOfDay(at) : Infinity
+}
+
+export function buildUpcomingItemsByDay(
+  days: readonly Date[],
+  events: readonly CalendarEvent[],
+  tasks: readonly Task[],
+): UpcomingItemsByDay {
+  const byDay = new Map<string, UpcomingDay>()
+  for (const day of days) if (safeDate(day)) byDay.set(getDateKey(day), {events: [], tasks: []})
+  const dayOf = (date: Date | null) => date && byDay.get(getDateKey(date))
+
+  for (const event of events) {
+    const first = safeDate(event.date)
+    dayOf(first)?.events.push(event)
+    // One of several whole days stands on each of them.
+    const end = first && event.allDay ? safeDate(event.allDayEndDate) : null
+    if (!first || !end) continue
+    for (const day of days)
+      if (day > first && day < startOfDay(end) && !isSameDay(day, first))
+        dayOf(day)?.events.push(event)
+  }
+  for (const task of tasks) dayOf(getTaskAnchor(task).at)?.tasks.push(task)
+  for (const day of byDay.values()) {
+    day.events = sortedBy(day.events, event => [Number(event.allDay ?? false), startMinute(event)])
+    day.tasks = sortedBy(day.tasks, task => [getTaskAnchor(task).at!.getTime()])
+  }
+  return byDay
+}
+
+export const countDayItems = (day: UpcomingDay | undefined): number =>
+  day ? day.events.length + day.tasks.length : 0
+
+/** "March 2026", or "December — January 2027" where the week reaches into the next month. */
+export function getMonthLabel(days: readonly Date[]): string {
+  const [first, last] = [days[0]!, days.at(-1)!]
+  const monthOfYear = {month: 'long', year: 'numeric'} as const
+  if (isSameMonth(first, last)) return formatDate(first, monthOfYear)
+  return `${formatDate(first, {month: 'long'})} — ${formatDate(last, monthOfYear)}`
+}

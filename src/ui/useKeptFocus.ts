@@ -1,2 +1,0 @@
-/** On the phone a screen reader looks after its own place. */
-export function useKeptFocus() {}

@@ -1,0 +1,2 @@
+/** On the phone a screen reader presses every control in the same way. */
+export function useKeyboardActivation() {}

@@ -1,2 +1,0 @@
-/** On the phone a screen reader presses every control in the same way. */
-export function usePressKeys() {}

@@ -1,0 +1,2 @@
+/** On the phone a screen reader looks after its own place. */
+export function useRestoreLostFocus() {}

@@ -1,7 +1,0 @@
-import {type ComponentRef, type RefObject, useRef} from 'react'
-import type {View} from 'react-native'
-
-type ViewRef = RefObject<ComponentRef<typeof View> | null>
-
-/** On the phone a screen reader finds its place in a new view by itself. */
-export const useSwitchedFocus = (_view: string, _title?: ViewRef): ViewRef => useRef(null)

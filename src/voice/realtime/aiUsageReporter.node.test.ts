@@ -1,0 +1,165 @@
+import {ApiError} from '@/auth/api/errors'
+import type {ApiFetch} from '@/auth/types'
+import {createMemoryStore} from '../../../testing/sessionDevice'
+import {createVirtualClock, flushPromises} from '../../../testing/virtualClock'
+import {createRealtimeSessionClock, fetchRealtimeToken} from './token'
+import {createAiUsageReporter} from './aiUsageReporter'
+
+const KEY = 'tandeo.ai-usage.realtime-queue.v1'
+
+function createLedger() {
+  const store = createMemoryStore()
+  const clock = createVirtualClock()
+  const usage = createAiUsageReporter({
+    keyValueStore: store,
+    clock,
+    tabs: {runExclusive: (_name, work) => work()},
+  })
+  const posted: {requestId: string}[] = []
+  /** What the service makes of the next reports; it accepts them when there is nothing left. */
+  const refusals: (number | 'offline')[] = []
+  const apiFetch: ApiFetch = async (path, options) => {
+    if (path === '/audio/realtime-token') return 'token'
+    posted.push(JSON.parse(options?.body as string) as {requestId: string})
+    const refusal = refusals.shift()
+    if (refusal === 'offline') throw new TypeError('Failed to fetch')
+    if (refusal) throw new ApiError(refusal, 'no')
+    return undefined
+  }
+  const queue = () =>
+    JSON.parse(store.values.get(KEY) ?? '[]') as {attempts: number; body: object}[]
+  return {
+    store,
+    clock,
+    usage,
+    posted,
+    refusals,
+    apiFetch,
+    queue,
+    queued: () => queue().map(({attempts}) => attempts),
+    send: (requestId: string) =>
+      usage.sendAiUsageReport(apiFetch, {requestId, durationSeconds: 1, reason: 'unpriced'}),
+  }
+}
+
+beforeEach(() => jest.spyOn(console, 'warn').mockImplementation())
+afterEach(() => jest.restoreAllMocks())
+
+test.each<[number | 'offline', number]>([
+  [400, 0],
+  [404, 0],
+  [408, 1],
+  [429, 1],
+  [503, 1],
+  ['offline', 1],
+])('a report that meets %s leaves %s waiting', async (refusal, count) => {
+  const {send, refusals, queue} = createLedger()
+  refusals.push(refusal)
+  expect(await send('a')).toBe(false)
+  expect(queue()).toHaveLength(count)
+})
+
+test('reports that fail at the same time all wait, and leave in their order', async () => {
+  const {send, refusals, queue, posted, usage, apiFetch, store} = createLedger()
+  refusals.push(503, 503, 503)
+  await Promise.all([send('a'), send('b'), send('c')])
+  expect(queue()).toHaveLength(3)
+  posted.length = 0
+  await usage.flushAiUsageReports(apiFetch)
+  expect(posted.map(({requestId}) => requestId)).toEqual(['a', 'b', 'c'])
+  expect(store.values.has(KEY)).toBe(false)
+})
+
+test('a report that is queued while older ones are sent again is kept', async () => {
+  const {send, refusals, queue, usage, apiFetch} = createLedger()
+  refusals.push(503)
+  await send('old')
+  refusals.push(503, 503)
+  await Promise.all([usage.flushAiUsageReports(apiFetch), send('new')])
+  expect(queue()).toMatchObject([
+    {body: {requestId: 'old'}, attempts: 2},
+    {body: {requestId: 'new'}, attempts: 1},
+  ])
+})
+
+test('a report is given up after six attempts, or when it is refused for good', async () => {
+  const {refusals, queued, usage, apiFetch, store} = createLedger()
+  const entry = (attempts: number) => ({
+    body: {requestId: String(attempts)},
+    attempts,
+    queuedAt: '',
+  })
+  store.values.set(KEY, JSON.stringify([entry(5), 'broken', {attempts: 1}, entry(4), entry(1)]))
+  refusals.push(500, 500, 403)
+  await usage.flushAiUsageReports(apiFetch)
+  expect(queued()).toEqual([5])
+})
+
+test('no more than fifty wait, the latest ones', async () => {
+  const {send, refusals, queue} = createLedger()
+  refusals.push(...Array.from({length: 51}, () => 503))
+  for (let count = 0; count <= 50; count++) await send(String(count))
+  expect(queue()).toHaveLength(50)
+  expect(queue()[0]!.body).toMatchObject({requestId: '1'})
+})
+
+test('a response is reported as the speech service counted it, else by its seconds', async () => {
+  const {usage, apiFetch, posted} = createLedger()
+  const response = {id: 'r', model: 'gpt-realtime', usage: {total_tokens: 7}}
+  await usage.reportRealtimeUsage(apiFetch, 'q', response, 3)
+  await usage.reportRealtimeUsage(apiFetch, 'q', {...response, usage: []}, 2)
+  await usage.reportRealtimeUsage(apiFetch, 'q', undefined)
+  await usage.reportRealtimeUsage(apiFetch, null, response, 3)
+  expect(posted).toEqual([
+    {
+      requestId: 'q',
+      responseId: 'r',
+      model: 'gpt-realtime',
+      durationSeconds: 3,
+      usage: {total_tokens: 7},
+    },
+    {requestId: 'q', durationSeconds: 2, reason: 'unpriced'},
+  ])
+})
+
+test.each<[unknown, string | null]>([
+  ['token', null],
+  [{value: 'token', requestId: ''}, null],
+  [{value: 'token', requestId: 'q'}, 'q'],
+])('a token comes as %j', async (reply, requestId) => {
+  const {usage, clock} = createLedger()
+  const token = await fetchRealtimeToken(async () => reply, {usage, clock})
+  expect(token).toEqual({value: 'token', requestId})
+})
+
+test.each([undefined, '', {value: ''}, {}])('%j is no token', async reply => {
+  const {usage, clock} = createLedger()
+  await expect(fetchRealtimeToken(async () => reply, {usage, clock})).rejects.toThrow(
+    'Realtime token is empty',
+  )
+})
+
+test('older reports hold a session up for two and a half seconds at most', async () => {
+  const {clock} = createLedger()
+  const asked = jest.fn(async () => 'token')
+  const usage = {flushAiUsageReports: () => new Promise<void>(() => {})}
+  const token = fetchRealtimeToken(asked, {usage, clock})
+  await clock.advance(2499)
+  expect(asked).not.toHaveBeenCalled()
+  await clock.advance(1)
+  await flushPromises()
+  expect((await token).value).toBe('token')
+})
+
+test('the seconds of a session are shared out', async () => {
+  const clock = createVirtualClock()
+  const session = createRealtimeSessionClock(clock)
+  expect(session.take()).toBe(0)
+  session.start()
+  await clock.advance(1400)
+  expect([session.take(), session.take()]).toEqual([1, 0])
+  await clock.advance(1500)
+  expect(session.take()).toBe(2)
+  session.stop()
+  expect(session.take()).toBe(0)
+})

@@ -1,0 +1,109 @@
+/** Stands in for what a phone's native side does. */
+import '@shopify/flash-list/jestSetup'
+import {
+  device as mockDevice,
+  getTestEnvironment as mockOutside,
+  type TappedNotification,
+} from './device'
+
+jest.mock('expo-sqlite/kv-store', () => ({
+  SQLiteStorage: class {
+    getAllKeysSync = () => [...mockDevice.stored.keys()]
+    getItemSync = (key: string) => mockDevice.stored.get(key) ?? null
+    setItemSync = (key: string, value: string) => void mockDevice.stored.set(key, value)
+    removeItemSync = (key: string) => mockDevice.stored.delete(key)
+    getItemAsync = async (key: string) => this.getItemSync(key)
+    setItemAsync = async (key: string, value: string) => this.setItemSync(key, value)
+    removeItemAsync = async (key: string) => this.removeItemSync(key)
+  },
+}))
+
+jest.mock('expo-secure-store', () => ({
+  getItemAsync: async (key: string) => mockDevice.secrets.get(key) ?? null,
+  setItemAsync: async (key: string, value: string) => void mockDevice.secrets.set(key, value),
+  deleteItemAsync: async (key: string) => void mockDevice.secrets.delete(key),
+}))
+
+jest.mock('expo-crypto', () => {
+  const {randomBytes, randomUUID} = jest.requireActual<typeof import('node:crypto')>('node:crypto')
+  return {randomUUID, getRandomBytes: (count: number) => new Uint8Array(randomBytes(count))}
+})
+
+jest.mock('expo-local-authentication', () => ({
+  AuthenticationType: {FINGERPRINT: 1, FACIAL_RECOGNITION: 2, IRIS: 3},
+  SecurityLevel: {BIOMETRIC_STRONG: 3},
+  hasHardwareAsync: async () => false,
+  getEnrolledLevelAsync: async () => 0,
+  supportedAuthenticationTypesAsync: async () => [],
+}))
+
+jest.mock('expo-localization', () => {
+  const locales = [{languageTag: 'en-GB', languageCode: 'en', regionCode: 'GB'}]
+  return {
+    getLocales: () => locales,
+    useLocales: () => locales,
+    getCalendars: () => [{timeZone: 'Europe/Berlin', uses24hourClock: true, firstWeekday: 2}],
+  }
+})
+
+jest.mock('expo-linking', () => ({
+  ...jest.requireActual<typeof import('expo-linking')>('expo-linking'),
+  createURL: (path: string) => `tandeomobile://${path}`,
+  getInitialURL: async () => mockDevice.startLink,
+  getLinkingURL: () => mockDevice.startLink,
+  addEventListener(_type: string, listener: (event: {url: string}) => void) {
+    mockDevice.linkListeners.add(listener)
+    return {remove: () => mockDevice.linkListeners.delete(listener)}
+  },
+}))
+
+jest.mock('expo-web-browser', () => ({
+  /** Somebody signs in on the provider's page. Android hands its last address over twice. */
+  async openAuthSessionAsync(page: string) {
+    const {call} = mockOutside().service
+    const url = new URL(page).searchParams.get('url')
+    const answer = {url, choice: 'allow', account: 'vera@example.com'}
+    const {headers} = call('POST', '/provider-sign-in', answer)
+    const last = call('GET', headers!.location!)
+    const address = JSON.parse(/const url = (".*")/.exec(String(last.body))![1]!) as string
+    mockDevice.linkListeners.forEach(listener => listener({url: address}))
+    return {type: 'success', url: address}
+  },
+  maybeCompleteAuthSession() {},
+}))
+
+jest.mock('expo-notifications', () => ({
+  AndroidImportance: {MAX: 7},
+  SchedulableTriggerInputTypes: {DATE: 'date'},
+  setNotificationHandler() {},
+  getPermissionsAsync: async () => ({status: 'granted'}),
+  requestPermissionsAsync: async () => ({status: 'granted'}),
+  setNotificationChannelAsync: async () => {},
+  setNotificationCategoryAsync: async (identifier: string, actions: object[]) =>
+    void mockDevice.categories.set(identifier, {identifier, actions}),
+  getNotificationCategoriesAsync: async () => [...mockDevice.categories.values()],
+  scheduleNotificationAsync: async () => {},
+  getAllScheduledNotificationsAsync: async () => [],
+  cancelScheduledNotificationAsync: async () => {},
+  dismissNotificationAsync: async () => {},
+  addNotificationResponseReceivedListener(listener: (tap: TappedNotification) => void) {
+    mockDevice.tapListeners.add(listener)
+    return {remove: () => mockDevice.tapListeners.delete(listener)}
+  },
+  getLastNotificationResponse: () => mockDevice.startTap,
+  clearLastNotificationResponse: () => void (mockDevice.startTap = null),
+}))
+
+jest.mock('react-native-webview', () => {
+  const {createElement, useImperativeHandle} = jest.requireActual<typeof import('react')>('react')
+  const {answerAsPage} = jest.requireActual<typeof import('./notePage')>('./notePage')
+  return {
+    WebView({ref, ...props}: import('./notePage').PageProps) {
+      useImperativeHandle(ref, () => ({
+        requestFocus() {},
+        injectJavaScript: (script: string) => answerAsPage(script, props),
+      }))
+      return createElement('WebView', props)
+    },
+  }
+})

@@ -1,0 +1,165 @@
+/** Bugs that a store could have, for trying whether the simulation sees them. */
+import type {DataStore} from '@/data/store/createDataStore'
+import type {RecurringRule, Workspace} from '@/data/types'
+import {DAY_MS} from '@/i18n/units'
+
+interface Sent {
+  method: string
+  path: string
+  headers: Record<string, string>
+  body: Record<string, unknown>
+}
+
+type InjectBug = (store: DataStore) => void
+
+/** The store says something else than it means. */
+const sending =
+  (change: (sent: Sent, store: DataStore) => Partial<Sent> | undefined): InjectBug =>
+  store => {
+    const {core} = store
+    const {request} = core
+    core.request = (path, options = {}) => {
+      const {method = 'GET', headers, body} = options
+      const sent: Sent = {
+        method,
+        path,
+        headers: (headers ?? {}) as Record<string, string>,
+        body: typeof body === 'string' ? (JSON.parse(body) as Sent['body']) : {},
+      }
+      const changed = change(sent, store)
+      if (!changed) return request(path, options)
+      return request(path, {
+        ...options,
+        headers: changed.headers ?? headers,
+        body: changed.body ? JSON.stringify(changed.body) : body,
+      })
+    }
+  }
+
+const givingNewKeys = (wanted: string) =>
+  sending(({method, headers}, {core}) => {
+    const key = method === wanted && headers['Idempotency-Key']
+    return key ? {headers: {...headers, 'Idempotency-Key': `${key} ${core.now()}`}} : undefined
+  })
+
+/** Another rule for every change of a whole series. */
+const changingRules = (
+  change: (rule: RecurringRule, known: RecurringRule, sent: Sent) => Partial<RecurringRule>,
+) =>
+  sending((sent, {core}) => {
+    const {method, path, body} = sent
+    const seriesId = /^\/\w+\/series\/([^/]+)$/.exec(path)?.[1]
+    const rule = body.recurrence as RecurringRule | undefined
+    const {tasks, events} = core.get()
+    const known = [...tasks, ...events].find(one => one.seriesId === seriesId)?.recurring
+    if (method !== 'PATCH' || !rule || !known) return undefined
+    return {body: {...body, recurrence: {...rule, ...change(rule, known, sent)}}}
+  })
+
+const without = (name: string, isMeant: (sent: Sent) => boolean) =>
+  sending(sent => {
+    const {[name]: dropped, ...body} = sent.body
+    return dropped && isMeant(sent) ? {body} : undefined
+  })
+
+const movedBy = ({dtstart}: RecurringRule, ms: number) => ({
+  dtstart: new Date(Date.parse(`${dtstart}Z`) + ms).toISOString().slice(0, dtstart.length),
+})
+
+/** With the rule that each breaks, and a seed from which on that shows soon. */
+export const INJECTED_BUGS: [string, InjectBug, RegExp, number?][] = [
+  [
+    'forgets a change that the service failed to take',
+    ({modules: {outbox}}) => {
+      outbox.recordOutboxFailure = id => outbox.removeOutboxItem(id)
+    },
+    /^R1: .* lost|^R5: /,
+  ],
+  ['gives a repeated create a new key', givingNewKeys('POST'), /^R2: the service has .* twice/],
+  ['gives a repeated change a new key', givingNewKeys('PATCH'), /^R1: .* again, over a newer/, 57],
+  [
+    'believes anybody that a record is gone',
+    ({core}) => {
+      core.request = (path, options) => core.session().apiFetch(path, options)
+    },
+    /^R1: |^R5: /,
+  ],
+  [
+    'goes on in the tab that was left',
+    store => {
+      store.persistAndStop = async () => {}
+    },
+    /^R1: |^R5: /,
+  ],
+  [
+    'takes a failed write to the disk as done',
+    ({core: {deps}}) => {
+      const storage = {...deps.storage}
+      deps.storage.setItem = (key, value) => storage.setItem(key, value).catch(() => {})
+    },
+    /^R1: .* lost|^R5: |^R8: /,
+    49,
+  ],
+  [
+    'forgets a series’ delete when it ends before the answer',
+    ({core}) => {
+      const {setTombstones} = core
+      core.setTombstones = kept => setTombstones({...kept, unanswered: []})
+    },
+    /^R9: /,
+    20,
+  ],
+  [
+    'forgets which occurrences were deleted',
+    changingRules(({exDates}, _known, {body}) => ({exDates: body.title ? [] : exDates?.slice(-1)})),
+    /^R10: .* adds/,
+  ],
+  [
+    'changes a series as this device last read it',
+    ({core}) => {
+      const {request} = core
+      core.request = async (path, options = {}) => {
+        const kind = /^\/(tasks|events)\/series\/occurrences/.exec(path)?.[1]
+        const isBeforeChange = options.method === 'GET' && kind
+        return isBeforeChange ? core.get()[kind as 'tasks' | 'events'] : request(path, options)
+      }
+    },
+    /^R10: /,
+  ],
+  [
+    'moves a series twice as far',
+    changingRules((rule, known) =>
+      movedBy(rule, Date.parse(`${rule.dtstart}Z`) - Date.parse(`${known.dtstart}Z`)),
+    ),
+    /^R10: .* new time/,
+  ],
+  [
+    'begins a series that is moved weeks later',
+    changingRules((rule, {dtstart}) =>
+      rule.dtstart === dtstart ? {} : movedBy(rule, 21 * DAY_MS),
+    ),
+    /^R10: .* loses/,
+  ],
+  [
+    'keeps the tick of an occurrence to itself',
+    without('completedAt', ({headers}) => Boolean(headers['Idempotency-Key']?.startsWith('now-'))),
+    /^R1: .* completedAt/,
+  ],
+  ['drops a deadline', without('deadline', () => true), /^R1: .* deadline/],
+  [
+    'takes a project’s phases for its own',
+    ({modules: {outbox}}) => {
+      const {enqueueChange} = outbox
+      outbox.enqueueChange = (kind, operation, id, {payload, ...change} = {}) => {
+        // The copy by which the service would still tell what was changed.
+        const phases = (payload as Partial<Workspace> | undefined)?.phases?.map(phase => ({
+          ...phase,
+          asRead: undefined,
+        }))
+        const own = phases ? {...payload, phases} : payload
+        enqueueChange(kind, operation, id, {...change, payload: own, phasesBefore: undefined})
+      }
+    },
+    /^R1: .* phase/,
+  ],
+]

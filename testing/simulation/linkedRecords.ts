@@ -1,0 +1,86 @@
+/** What goes along with something else: subtasks and reminders with their task, occurrences into a project. */
+import {MINUTE_MS} from '@/i18n/units'
+import type {Task} from '@/data/types'
+import {SHARED_PROJECT} from './device'
+import {someOccurrence} from './repeating'
+import {
+  addSubtask,
+  pickWeighted,
+  createUniqueFutureTime,
+  type Operation,
+  ordinaryTasks,
+  pickRandom,
+  pickWorkspaceId,
+} from './scene'
+
+const addBelowOccurrence: Operation = async scene => {
+  const {device, random} = scene
+  const changed = device.data.tasks.filter(
+    task => task.seriesId && task.isVirtual === false && device.mayEdit(task),
+  )
+  const parent = pickRandom(changed, random)
+  return parent ? addSubtask(scene, parent) : 'finds no changed occurrence'
+}
+
+const moveRepeating: Operation = async scene => {
+  const {device, ledger, random} = scene
+  const {data} = device
+  const isTask = random() < 0.5
+  const occurrence = someOccurrence(scene, isTask)
+  if (!occurrence) return 'finds nothing that repeats'
+  const {id, seriesId, recurring, title} = occurrence
+  const rule = random() < 0.5 ? recurring : null
+  const placeId = pickWorkspaceId(scene, 0.7)
+  const isShared = data.workspaces.some(({id, goal}) => id === placeId && goal === SHARED_PROJECT)
+  // Where the user may only look later, a single one would outlive its series.
+  const change = {workspaceId: (isShared && !rule ? null : placeId) ?? null}
+  const updateOne = isTask ? data.updateTask : data.updateEvent
+  const updateAll = isTask ? data.updateTaskSeries : data.updateEventSeries
+  const asked: Promise<unknown> = rule
+    ? updateAll(seriesId!, change, rule)
+    : updateOne({id, ...change})
+  asked.catch((error: unknown) => {
+    if (error instanceof TypeError) ledger.report(`${device.name} breaks down: ${error.stack}`)
+  })
+  return `moves ${rule ? 'all' : 'one'} ${title} to ${change.workspaceId}`
+}
+
+const remindBefore: Operation = async scene => {
+  const {device, ledger, random} = scene
+  const task = pickRandom<Task>(ordinaryTasks(device), random)
+  if (!task) return 'finds nothing to be reminded of'
+  const scheduledAt = createUniqueFutureTime(scene)
+  ledger.change(device.name, task.id, {scheduledAt})
+  const offsetMinutes = pickRandom([0, 15, 60], random)!
+  const remindAt = new Date(Date.parse(scheduledAt) - offsetMinutes * MINUTE_MS).toISOString()
+  await device.data.updateTask({
+    id: task.id,
+    scheduledAt,
+    scheduledHasTime: true,
+    ...(random() < 0.5 && {reminders: [{kind: 'before', offsetMinutes, remindAt}]}),
+  })
+  return `moves ${task.title} with its reminders to ${scheduledAt}`
+}
+
+/** Once it is ticked, the service makes its next turn. */
+const repeatByItself: Operation = async scene => {
+  const {device, ledger, random} = scene
+  const task = pickRandom<Task>(ordinaryTasks(device), random)
+  if (!task || task.completedAt) return 'finds nothing that could repeat'
+  const scheduledAt = createUniqueFutureTime(scene)
+  ledger.change(device.name, task.id, {scheduledAt})
+  const frequency = pickRandom(['daily', 'monthly'] as const, random)!
+  const simpleRecurrence = {frequency, timezone: 'Europe/Berlin'}
+  await device.data.updateTask({id: task.id, scheduledAt, scheduledHasTime: true, simpleRecurrence})
+  return `lets ${task.title} repeat itself ${frequency}`
+}
+
+const LINKED_RECORD_OPERATIONS = [
+  [4, addBelowOccurrence],
+  [3, moveRepeating],
+  [3, remindBefore],
+  [2, repeatByItself],
+] as const
+
+export const changeLinkedRecords: Operation = scene =>
+  pickWeighted(LINKED_RECORD_OPERATIONS, scene.random)(scene)
