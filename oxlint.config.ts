@@ -1,5 +1,5 @@
-/** The folders of src/ from the ground up. Each imports from those before it only. */
-const floors = [
+/** The folders of src/, lowest layer first. Each imports only from those before it. */
+const layers = [
   'platform',
   'i18n',
   'ui',
@@ -34,15 +34,35 @@ const ownTexts = {
   message: 'Text and TextInput come from @/ui/Text, alerts from @/platform/alerts.',
 }
 
-function importRules(folder: string, floor: number) {
-  const patterns = floors.slice(floor + 1).map(above => ({
-    group: [`@/${above}/**`],
-    message: 'Imports point down the house, never up.',
-  }))
+/** The folders of src/data, lowest layer first. */
+const dataLayers = [
+  'model',
+  'recurrence',
+  'store',
+  'outbox',
+  'lists',
+  'cache',
+  'flush',
+  'ai',
+  'ops',
+  'sync',
+  'sheets',
+]
+
+const forbidden = (group: string[]) => ({
+  group,
+  message: 'Imports point to lower layers only.',
+})
+
+function importRules(folder: string, layer: number, others: object[] = []) {
+  const patterns = [
+    ...layers.slice(layer + 1).map(above => forbidden([`@/${above}/**`])),
+    ...others,
+  ]
   return {
     files: [`src/${folder}/**`],
     rules: {
-      'no-restricted-imports': ['error', {patterns, paths: floor === 0 ? [] : [ownTexts]}],
+      'no-restricted-imports': ['error', {patterns, paths: layer === 0 ? [] : [ownTexts]}],
     },
   }
 }
@@ -77,7 +97,16 @@ module.exports = {
     'react/rules-of-hooks': 'error',
   },
   overrides: [
-    ...floors.map(importRules),
+    ...layers.map((folder, layer) => importRules(folder, layer)),
+    ...dataLayers.map((folder, layer) => ({
+      ...importRules(`data/${folder}`, layers.indexOf('data'), [
+        forbidden(['../createDataStore', '../DataProvider']),
+        ...dataLayers
+          .slice(layer + 1)
+          .map(above => forbidden([`../${above}/**`, `@/data/${above}/**`])),
+      ]),
+      excludeFiles: ['**/*.test.{ts,tsx}'],
+    })),
     {files: ['src/ui/Text.tsx'], rules: {'no-restricted-imports': 'off'}},
     {
       files: ['src/**', 'service/**'],

@@ -39,14 +39,14 @@ async function runChecks() {
       load<Partial<TestedDevice>>(`/src/platform/${name}.web`),
     ),
   ])
-  const standIns: Record<string, unknown> = {}
-  Object.assign(globalThis, {tandeoTestStubs: standIns})
+  const stubs: Record<string, unknown> = {}
+  Object.assign(globalThis, {tandeoTestStubs: stubs})
   const device = Object.assign({}, ...facilities, {
-    hasReader: reader => void (standIns.biometrics = {...reader, hardware: true}),
+    hasReader: reader => void (stubs.biometrics = {...reader, hardware: true}),
     signInEndsAt(url) {
       const result: AuthBrowserResult =
         url === undefined ? {type: 'cancel'} : {type: 'success', url}
-      standIns.authBrowser = async () => result
+      stubs.authBrowser = async () => result
     },
     openApp: url => void window.dispatchEvent(new CustomEvent('tandeo-url', {detail: url})),
   } satisfies Partial<TestedDevice>) as TestedDevice

@@ -1,6 +1,6 @@
 /** Measures what must be fast, beside something known on the same machine: `npm run bench`. */
 // The store's files name packages that only a bundler can read.
-import '../testing/plainNode.mjs'
+import '../testing/registerStubs.mjs'
 import {checkFirstScript} from './bundleSize'
 import {requireWebBuild, webFolder} from './webBuild'
 

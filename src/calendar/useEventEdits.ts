@@ -1,7 +1,7 @@
 import {use} from 'react'
 import {UserFacingError} from '@/auth/api/errors'
 import {DataContext, useDataSelector} from '@/data/context'
-import {isNotFoundError} from '@/data/outbox/send'
+import {isNotFoundError} from '@/data/flush/send'
 import {getEventSeriesId} from '@/data/recurrence/rules'
 import type {CalendarEvent} from '@/data/types'
 import {runWithErrorAlert} from '@/editors/runWithErrorAlert'

@@ -11,14 +11,14 @@ import {whenIdle} from '@/platform/idle'
 import {keyValueStore} from '@/platform/keyValue'
 import {lazyComponent} from '@/ui/lazyComponent'
 import {DataContext, findRecord} from './context'
-import {UndoDeleteToast} from './ops/UndoDeleteToast'
+import {UndoDeleteToast} from './sheets/UndoDeleteToast'
 import type {StoreState} from './store/core'
 import {type StoreDependencies, pickStoreSession} from './store/dependencies'
-import {createDataStore, type DataStore} from './store/createDataStore'
+import {createDataStore, type DataStore} from './createDataStore'
 import {openSocket} from './sync/openSocket'
 
 const SyncConflictSheet = lazyComponent(
-  () => import('./ops/SyncConflictSheet'),
+  () => import('./sheets/SyncConflictSheet'),
   'SyncConflictSheet',
   {
     conflict: null,

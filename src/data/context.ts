@@ -7,9 +7,8 @@ import type {
   AiState,
   TaskRun,
   TaskRunInputPayload,
-} from './ai/types'
-import type {StartupCache} from './cache/startupCache'
-import {COLLECTIONS} from './model/records'
+} from './model/aiTypes'
+import {COLLECTIONS} from './store/records'
 import type {
   AiAgent,
   AiAgentInput,
@@ -20,6 +19,7 @@ import type {
   RealtimeAcknowledgement,
   RecordKind,
   RecurringRule,
+  StartupCache,
   Task,
   TaskSeriesSummary,
   TodayOverview,

@@ -474,3 +474,6 @@ export interface SyncConflict {
   loading: boolean
   error: string | null
 }
+
+/** What each screen shows at a start until the store is hydrated, by the screen's name. */
+export type StartupCache = Record<string, unknown>

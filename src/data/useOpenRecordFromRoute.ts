@@ -4,7 +4,7 @@ import {firstRouteParam} from '@/platform/routeParameter'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {useDataSelector} from './context'
 import {dataCopy} from './copy'
-import {isForbidden, isNotFoundError} from './outbox/send'
+import {isForbidden, isNotFoundError} from './flush/send'
 
 /** Tells whoever followed a link when its record is gone; false when it may only be out of reach. */
 export function showAlertIfUnavailable(error: unknown): boolean {

@@ -1,5 +1,5 @@
 import {type DataContextValue, findRecord} from '@/data/context'
-import {findTaskInOverview} from '@/data/model/overview'
+import {findTaskInOverview} from '@/data/store/overview'
 import {getTaskSeriesId} from '@/data/recurrence/rules'
 import type {CalendarEvent, Task} from '@/data/types'
 

@@ -1,6 +1,6 @@
 import {useEffect} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
-import {remindersIn} from '@/data/model/coerceRecords'
+import {remindersIn} from '@/data/store/coerceRecords'
 import type {Reminder} from '@/data/types'
 import {afterPaint} from '@/ui/useAfterPaint'
 import {useLatestCallback} from '@/ui/useLatestCallback'

@@ -1,6 +1,6 @@
 import {useApiFetchWithTimeout} from '@/auth/useApiFetchWithTimeout'
 import {useDataSelector} from '@/data/context'
-import {coerceRecords} from '@/data/model/coerceRecords'
+import {coerceRecords} from '@/data/store/coerceRecords'
 import type {Note} from '@/data/types'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 

@@ -1,7 +1,7 @@
 import {isRecord} from '@/auth/api/errors'
 import {extractTextFromNoteContent} from '@/data/model/noteContent'
 import {findRecordWorkspace} from '@/data/model/recordWorkspace'
-import {readTaskMoment} from '@/data/model/taskDay'
+import {readTaskMoment} from '@/data/recurrence/taskDay'
 import {
   type CalendarEvent,
   EventType,

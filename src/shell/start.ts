@@ -1,6 +1,7 @@
 import {useSyncExternalStore} from 'react'
 import {restoreSession} from '@/auth/AuthProvider'
-import {type StartupCache, readStartupCache} from '@/data/cache/startupCache'
+import {readStartupCache} from '@/data/cache/startupCache'
+import type {StartupCache} from '@/data/types'
 import {getAccountCacheKey} from '@/data/cache/accountCache'
 import {systemClock} from '@/platform/clock'
 import {createStore} from '@/platform/createStore'

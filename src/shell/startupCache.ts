@@ -1,4 +1,4 @@
-import type {StartupCache} from '@/data/cache/startupCache'
+import type {StartupCache} from '@/data/types'
 import type {DataValues} from '@/data/context'
 import {buildTasksStartupCache} from '@/tasks/tasksStartupCache'
 import {buildTodayStartupCache} from '@/today/todayStartupCache'

@@ -1,5 +1,5 @@
 import {useRouter} from 'expo-router'
-import type {TaskRun} from '@/data/ai/types'
+import type {TaskRun} from '@/data/model/aiTypes'
 import {useDataSelector} from '@/data/context'
 import type {Task} from '@/data/types'
 import {TaskEditorSheet} from '@/editors/sheets'

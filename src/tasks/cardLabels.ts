@@ -1,4 +1,4 @@
-import {readTaskDate} from '@/data/model/taskDay'
+import {readTaskDate} from '@/data/recurrence/taskDay'
 import {getRulePart, getTaskSimpleRecurrenceValue, isValidRecurring} from '@/data/recurrence/rules'
 import {convertRuleToDeviceZone} from '@/data/recurrence/zones'
 import type {Reminder, Task} from '@/data/types'

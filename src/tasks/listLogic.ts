@@ -1,6 +1,6 @@
 import {workspaceIdOf} from '@/data/model/recordWorkspace'
 import {memoizeByRecord} from '@/data/model/memoizeByRecord'
-import {readTaskDate} from '@/data/model/taskDay'
+import {readTaskDate} from '@/data/recurrence/taskDay'
 import type {Task, TaskPriority, Workspace} from '@/data/types'
 import {addDays, safeDate, startOfDay} from '@/i18n/dates'
 import {i18n} from '@/i18n/i18n'

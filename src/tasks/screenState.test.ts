@@ -1,4 +1,4 @@
-import type {TaskRun} from '@/data/ai/types'
+import type {TaskRun} from '@/data/model/aiTypes'
 import type {Task} from '@/data/types'
 import {listToolActions} from '@/ui/listTools/listTools'
 import {DEFAULT_TASK_LIST_FILTERS} from './constants'

@@ -1,4 +1,4 @@
-import type {TaskRun} from '@/data/ai/types'
+import type {TaskRun} from '@/data/model/aiTypes'
 import type {Task} from '@/data/types'
 import {createInitialListTools, type ListTools, toggled} from '@/ui/listTools/listTools'
 import {

@@ -1,6 +1,6 @@
 import {renderHook} from '@testing-library/react-native'
 import {ApiError} from '@/auth/api/errors'
-import type {TaskRun} from '@/data/ai/types'
+import type {TaskRun} from '@/data/model/aiTypes'
 import type {Task} from '@/data/types'
 import * as alerts from '@/platform/alerts'
 import {type TasksRoute, useOpenTaskFromRoute} from './useOpenTaskFromRoute'

@@ -1,5 +1,5 @@
 import {useEffect, useRef} from 'react'
-import type {TaskRun} from '@/data/ai/types'
+import type {TaskRun} from '@/data/model/aiTypes'
 import {findTaskInTree} from '@/data/model/taskTree'
 import type {Task} from '@/data/types'
 import {showAlertIfUnavailable} from '@/data/useOpenRecordFromRoute'

@@ -1,5 +1,5 @@
 import type {DataValues} from '@/data/context'
-import {emptyTodayOverview} from '@/data/model/overview'
+import {emptyTodayOverview} from '@/data/store/overview'
 import type {CalendarEvent, Task} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {withTimeZone} from '../../testing/timeZone'

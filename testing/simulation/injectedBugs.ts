@@ -1,5 +1,5 @@
 /** Bugs that a store could have, for trying whether the simulation sees them. */
-import type {DataStore} from '@/data/store/createDataStore'
+import type {DataStore} from '@/data/createDataStore'
 import type {RecurringRule, Workspace} from '@/data/types'
 import {DAY_MS} from '@/i18n/units'
 

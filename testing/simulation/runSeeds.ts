@@ -19,7 +19,7 @@ const startWorker = () =>
       '--import',
       'tsx',
       '--import',
-      join(folder, 'plainNode.mjs'),
+      join(folder, 'registerStubs.mjs'),
     ],
     env: {...process.env, TZ: 'Europe/Berlin'},
   })

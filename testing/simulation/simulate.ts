@@ -3,7 +3,7 @@
  * people do, what breaks and when, so a run that fails can be repeated.
  */
 import {createHash} from 'node:crypto'
-import type {DataStore} from '@/data/store/createDataStore'
+import type {DataStore} from '@/data/createDataStore'
 import {DAY_MS, MINUTE_MS} from '@/i18n/units'
 import {createStoreWorld} from '../dataStore'
 import {changeLinkedRecords} from './linkedRecords'

@@ -1,6 +1,6 @@
 import Check from 'lucide-react-native/icons/check'
 import {Pressable, StyleSheet, View} from 'react-native'
-import type {TaskRunInputOption, TaskRunInputQuestion} from '@/data/ai/types'
+import type {TaskRunInputOption, TaskRunInputQuestion} from '@/data/model/aiTypes'
 import {aiQuestionStyles} from '@/ui/aiQuestionStyles'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {labeledGroupProps} from '@/ui/labeledGroupProps'

@@ -1,4 +1,4 @@
-import type {TaskRunInputRequest} from '@/data/ai/types'
+import type {TaskRunInputRequest} from '@/data/model/aiTypes'
 import type {TaskRunInputDraft} from './hitlAnswers'
 
 /** What the fields say; the run of an agent and the help with a task each have their own words. */

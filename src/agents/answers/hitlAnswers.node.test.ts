@@ -1,4 +1,4 @@
-import type {TaskRunInputQuestion, TaskRunInputRequest} from '@/data/ai/types'
+import type {TaskRunInputQuestion, TaskRunInputRequest} from '@/data/model/aiTypes'
 import {
   appendDictatedText,
   EMPTY_TASK_RUN_INPUT_DRAFT,

@@ -3,7 +3,7 @@ import type {
   TaskRunInputPayload,
   TaskRunInputQuestion,
   TaskRunInputRequest,
-} from '@/data/ai/types'
+} from '@/data/model/aiTypes'
 
 /** What the user answers when an agent or the help with a task asks back. */
 export interface TaskRunInputDraft {

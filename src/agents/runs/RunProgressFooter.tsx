@@ -1,7 +1,7 @@
 import ChevronRight from 'lucide-react-native/icons/chevron-right'
 import {useEffect, useState} from 'react'
 import {Animated, Platform, Pressable, StyleSheet, View} from 'react-native'
-import type {TaskRun} from '@/data/ai/types'
+import type {TaskRun} from '@/data/model/aiTypes'
 import type {Task} from '@/data/types'
 import {taskHelpStatusCopy} from '@/i18n/miscCopy/helpRun'
 import {assignmentCopy} from '@/people/assignmentCopy'

@@ -1,7 +1,7 @@
 import Check from 'lucide-react-native/icons/check'
 import TriangleAlert from 'lucide-react-native/icons/triangle-alert'
 import {StyleSheet, View} from 'react-native'
-import type {TaskRun} from '@/data/ai/types'
+import type {TaskRun} from '@/data/model/aiTypes'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'

@@ -1,6 +1,6 @@
 import {StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
-import type {TaskRun, TaskRunInputRequest} from '@/data/ai/types'
+import type {TaskRun, TaskRunInputRequest} from '@/data/model/aiTypes'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'

@@ -1,5 +1,5 @@
 import {fireEvent, render, screen} from '@testing-library/react-native'
-import type {TaskRun} from '@/data/ai/types'
+import type {TaskRun} from '@/data/model/aiTypes'
 import {i18n} from '@/i18n/i18n'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
 import {

@@ -1,4 +1,4 @@
-import type {TaskRun, TaskRunInputPayload} from '@/data/ai/types'
+import type {TaskRun, TaskRunInputPayload} from '@/data/model/aiTypes'
 import type {AiAgent, Task} from '@/data/types'
 
 export interface AgentTaskRunSheetProps {

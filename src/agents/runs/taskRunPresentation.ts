@@ -1,4 +1,4 @@
-import type {TaskRun} from '@/data/ai/types'
+import type {TaskRun} from '@/data/model/aiTypes'
 import {assignmentCopy} from '@/people/assignmentCopy'
 
 /** How an agent's run is shown: its tone with the colours, how far it has got, and one line of text. */

@@ -1,5 +1,5 @@
 import {getUserFacingMessage} from '@/auth/api/errors'
-import type {TaskRunInputPayload} from '@/data/ai/types'
+import type {TaskRunInputPayload} from '@/data/model/aiTypes'
 import {miscCopy} from '@/i18n/miscCopy'
 import type {Clock} from '@/platform/types'
 import type {AnswerOutcome} from '../answers/hitlAnswers'

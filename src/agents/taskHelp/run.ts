@@ -1,5 +1,9 @@
 import {isRecord} from '@/auth/api/errors'
-import type {TaskRunInputOption, TaskRunInputQuestion, TaskRunInputRequest} from '@/data/ai/types'
+import type {
+  TaskRunInputOption,
+  TaskRunInputQuestion,
+  TaskRunInputRequest,
+} from '@/data/model/aiTypes'
 import {type Fields, objectOrEmpty, firstText, readEach} from '@/data/replyFields'
 import {normalizeTaskHelpStatus, type TaskHelpStatus} from './taskHelpStatus'
 

@@ -1,5 +1,5 @@
 import {getUserFacingMessage} from '@/auth/api/errors'
-import {isNotFoundError} from '@/data/outbox/send'
+import {isNotFoundError} from '@/data/flush/send'
 import type {Task} from '@/data/types'
 import {miscCopy} from '@/i18n/miscCopy'
 import {createStore} from '@/platform/createStore'

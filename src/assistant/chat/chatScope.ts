@@ -1,5 +1,5 @@
 /** What the assistant takes into account, in the forms that the screen, the store and old sessions use. */
-import type {AiChatScope, AiChatSession} from '@/data/ai/types'
+import type {AiChatScope, AiChatSession} from '@/data/model/aiTypes'
 import type {Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {aiScreenCopy} from '../copy'

@@ -1,4 +1,4 @@
-import type {AiChatSendRequest, AiChatSession} from '@/data/ai/types'
+import type {AiChatSendRequest, AiChatSession} from '@/data/model/aiTypes'
 import type {Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {chatScopeIdFromSession, getScopeLabel, toChatScope} from './chatScope'

@@ -1,6 +1,6 @@
 /** The conversation with the assistant, apart from its messages: which one is open, and what is written. */
 import {getUserFacingMessage} from '@/auth/api/errors'
-import type {AiChatSession} from '@/data/ai/types'
+import type {AiChatSession} from '@/data/model/aiTypes'
 import type {DataOperations} from '@/data/context'
 import type {Workspace} from '@/data/types'
 import {createStore} from '@/platform/createStore'

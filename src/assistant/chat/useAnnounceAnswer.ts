@@ -1,5 +1,5 @@
 import {useEffect, useRef} from 'react'
-import type {AiChatMessage} from '@/data/ai/types'
+import type {AiChatMessage} from '@/data/model/aiTypes'
 import {announce} from '@/platform/announce'
 import {parseRichText} from './richText'
 

@@ -1,6 +1,6 @@
 import {act, renderHook} from '@testing-library/react-native'
 import type {NativeScrollEvent, NativeSyntheticEvent} from 'react-native'
-import type {AiChatMessage} from '@/data/ai/types'
+import type {AiChatMessage} from '@/data/model/aiTypes'
 import {useAutoScrollToEnd} from './useAutoScrollToEnd'
 
 beforeEach(() => jest.useFakeTimers())

@@ -1,6 +1,6 @@
 import {type ComponentRef, useEffect, useRef, useState} from 'react'
 import type {NativeScrollEvent, NativeSyntheticEvent, ScrollView} from 'react-native'
-import type {AiChatMessage} from '@/data/ai/types'
+import type {AiChatMessage} from '@/data/model/aiTypes'
 
 /** So near the end somebody still reads the newest. */
 const NEAR_THE_END = 72

@@ -1,6 +1,6 @@
 import {useMemo} from 'react'
 import {StyleSheet, View} from 'react-native'
-import type {PmPortfolioState} from '@/data/ai/types'
+import type {PmPortfolioState} from '@/data/model/aiTypes'
 import type {Workspace} from '@/data/types'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {ScriptTitle} from '@/ui/kit/ScriptTitle'

@@ -1,5 +1,5 @@
 import {Pressable, StyleSheet, View} from 'react-native'
-import type {PmPortfolioProject} from '@/data/ai/types'
+import type {PmPortfolioProject} from '@/data/model/aiTypes'
 import type {Workspace} from '@/data/types'
 import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'

@@ -1,6 +1,6 @@
 import RefreshCw from 'lucide-react-native/icons/refresh-cw'
 import {ActivityIndicator, Pressable, StyleSheet, View} from 'react-native'
-import type {PmPortfolioState} from '@/data/ai/types'
+import type {PmPortfolioState} from '@/data/model/aiTypes'
 import {formatDate} from '@/i18n/dates'
 import {Button} from '@/ui/kit/Button'
 import {AIIcon} from '@/ui/marks/AIIcon'

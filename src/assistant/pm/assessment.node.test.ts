@@ -1,5 +1,5 @@
 import {normalizePmPortfolioResult} from '@/data/ai/pmReplies'
-import type {PmPortfolioProject} from '@/data/ai/types'
+import type {PmPortfolioProject} from '@/data/model/aiTypes'
 import type {Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {

@@ -1,6 +1,6 @@
 /** The project manager's opinion of a project: what its views read of it. */
-import {getPmProjectStatusRank} from '@/data/ai/pmState'
-import type {PmAssessment, PmPortfolioProject} from '@/data/ai/types'
+import {getPmProjectStatusRank} from '@/data/store/pmState'
+import type {PmAssessment, PmPortfolioProject} from '@/data/model/aiTypes'
 import type {Workspace} from '@/data/types'
 import {pmCopy} from './copy'
 

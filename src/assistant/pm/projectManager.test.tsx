@@ -1,6 +1,6 @@
 import {act, fireEvent, render, screen} from '@testing-library/react-native'
-import {createPmDataState, createPmProjectState} from '@/data/ai/pmState'
-import type {PmProjectState} from '@/data/ai/types'
+import {createPmDataState, createPmProjectState} from '@/data/store/pmState'
+import type {PmProjectState} from '@/data/model/aiTypes'
 import type {Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {ScreenFrame} from '../../../testing/ScreenFrame'

@@ -1,6 +1,6 @@
 import {useEffect, useRef, useState} from 'react'
 import {getUserFacingMessage} from '@/auth/api/errors'
-import type {AiChatSession} from '@/data/ai/types'
+import type {AiChatSession} from '@/data/model/aiTypes'
 import {useDataSelector} from '@/data/context'
 import {aiScreenCopy} from '../copy'
 

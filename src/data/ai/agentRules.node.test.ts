@@ -18,7 +18,7 @@ import {
   postTaskRunInput,
   subscribeTaskRunUpdates,
 } from './taskRunsApi'
-import type {TaskRun} from './types'
+import type {TaskRun} from '../model/aiTypes'
 
 const run = (fields: object = {}): TaskRun =>
   normalizeTaskRun({id: 'r1', taskId: 't1', status: 'WORKING', sequence: 7, ...fields})!

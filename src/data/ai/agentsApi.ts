@@ -5,7 +5,7 @@ import {textOrNull} from '../replyFields'
 import type {AiAgent, AiAgentInput, Task} from '../types'
 import {agentErrorCopy} from './copy'
 import {patchTaskAgent} from './taskRunsApi'
-import type {TaskRun} from './types'
+import type {TaskRun} from '../model/aiTypes'
 
 /** An agent, or a record that holds one, as an `AiAgent`; null when it has no id. */
 export function normalizeAiAgent(payload: unknown): AiAgent | null {

@@ -1,8 +1,8 @@
 /** What all that the AI does for the store has in common. */
 import type {StoreCore} from '../store/core'
-import type {Realtime} from '../sync/socket'
+import type {Realtime} from '../store/moduleInterfaces'
 import {isRecord} from '@/auth/api/errors'
-import type {AiState} from './types'
+import type {AiState} from '../model/aiTypes'
 
 const EVENTS_REMEMBERED = 1000
 

@@ -5,7 +5,7 @@ import {
   applyAnalysisEvent,
   readAnalysisEvent,
 } from './analysisRuns'
-import type {AiState} from './types'
+import type {AiState} from '../model/aiTypes'
 
 const today = {type: 'today'} as const
 const home = {type: 'workspace', workspaceId: 'home'} as const

@@ -1,7 +1,7 @@
 import {getUserFacingMessage} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {emptyAiState, type StoreCore} from '../store/core'
-import type {Realtime} from '../sync/socket'
+import type {Realtime} from '../store/moduleInterfaces'
 import type {RealtimeAcknowledgement} from '../types'
 import {type AiEvents, changeAiState} from './aiEvents'
 import {
@@ -13,7 +13,7 @@ import {
   sameAiRun,
   withoutRuns,
 } from './analysisRuns'
-import type {AiAnalysisContext, AiAnalysisRun, AiOperation} from './types'
+import type {AiAnalysisContext, AiAnalysisRun, AiOperation} from '../model/aiTypes'
 
 const OPERATIONS: readonly AiOperation[] = ['overview', 'report', 'plan', 'risks']
 const STAGES: readonly AnalysisStage[] = ['progress', 'summary', 'card', 'completed', 'failed']

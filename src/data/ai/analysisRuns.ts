@@ -10,7 +10,7 @@ import type {
   AiAnalysisRun,
   AiOperation,
   AiState,
-} from './types'
+} from '../model/aiTypes'
 
 export const aiContextKey = (context: AiAnalysisContext): string =>
   context.type === 'workspace' ? `workspace:${context.workspaceId}` : 'today'

@@ -1,7 +1,7 @@
 import {createStoreWorld} from '../../../testing/dataStore'
 import {flushPromises} from '../../../testing/virtualClock'
 import {dataCopy} from '../copy'
-import type {RealtimeClient} from '../sync/realtimeClient'
+import type {RealtimeClient} from '../store/realtimeClient'
 
 type Handler = (...args: unknown[]) => void
 

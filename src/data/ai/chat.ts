@@ -4,7 +4,7 @@ import {firstReason} from '../replyFields'
 import {isRecord} from '@/auth/api/errors'
 import {omit} from '../model/changes'
 import type {StoreCore} from '../store/core'
-import type {Realtime} from '../sync/socket'
+import type {Realtime} from '../store/moduleInterfaces'
 import {type AiEvents, type AiPayload, changeAiState} from './aiEvents'
 import {analysesOfSnapshot} from './analysisRuns'
 import {
@@ -17,7 +17,7 @@ import {
   appendAnswerDelta,
   prependSession,
 } from './chatThreads'
-import type {AiChatThread} from './types'
+import type {AiChatThread} from '../model/aiTypes'
 
 /** So long an answer may pause before the service is asked what has become of it. */
 const ANSWER_PAUSE_MS = 20_000

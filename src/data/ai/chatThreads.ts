@@ -1,8 +1,8 @@
 /** Conversations as the store holds them, and what the service's messages make of them. */
 import {isRecord} from '@/auth/api/errors'
-import {nullableText, objectOf} from '../model/coerceRecords'
+import {nullableText, objectOf} from '../store/coerceRecords'
 import {type Fields, readEach, textOrNull} from '../replyFields'
-import type {AiChatMessage, AiChatSession, AiChatSessionPage, AiChatThread} from './types'
+import type {AiChatMessage, AiChatSession, AiChatSessionPage, AiChatThread} from '../model/aiTypes'
 
 const TITLE_LENGTH = 50
 const SESSIONS_KEPT = 3

@@ -1,5 +1,5 @@
 import type {ApiFetch} from '@/auth/types'
-import {createIdempotencyKey, idempotencyHeaders} from '../outbox/send'
+import {createIdempotencyKey, idempotencyHeaders} from '../flush/send'
 import type {StoreCore} from '../store/core'
 
 /**

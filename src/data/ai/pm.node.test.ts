@@ -1,7 +1,7 @@
 import {createStoreWorld} from '../../../testing/dataStore'
 import {dataCopy} from '../copy'
 import {normalizePmPortfolioResult, normalizePmProjectResult, unwrapPmResponse} from './pmReplies'
-import {getPmProjectStatusRank} from './pmState'
+import {getPmProjectStatusRank} from '../store/pmState'
 
 const STATE = '/workspaces/w/pm/state'
 const ASSESSMENT = '/workspaces/w/pm/assessment'

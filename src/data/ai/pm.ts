@@ -9,8 +9,8 @@ import {
   type PmPortfolioResult,
   unwrapPmResponse,
 } from './pmReplies'
-import {createPmProjectState} from './pmState'
-import type {PmPortfolioState, PmProjectState} from './types'
+import {createPmProjectState} from '../store/pmState'
+import type {PmPortfolioState, PmProjectState} from '../model/aiTypes'
 
 /** The assistant's view of one project and of all of them. */
 interface ProjectManager {

@@ -1,7 +1,7 @@
 /** What the project manager's replies hold, in whichever of their forms they come. */
 import {isRecord, UserFacingError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
-import {listOf, nullableText, objectOf} from '../model/coerceRecords'
+import {listOf, nullableText, objectOf} from '../store/coerceRecords'
 import {objectOrEmpty, firstReason} from '../replyFields'
 import type {
   PmAssessment,
@@ -9,7 +9,7 @@ import type {
   PmPortfolioState,
   PmPortfolioSummary,
   PmProjectState,
-} from './types'
+} from '../model/aiTypes'
 
 const entries = listOf(
   objectOf({

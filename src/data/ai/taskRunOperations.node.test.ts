@@ -5,7 +5,7 @@ import {normalizeTaskRun} from './taskRunsApi'
 import {dataCopy} from '../copy'
 import type {AiAgent, Task} from '../types'
 import {mergeAgentRunIntoTask} from './taskRunOperations'
-import type {TaskRun} from './types'
+import type {TaskRun} from '../model/aiTypes'
 
 const run = (fields: object = {}): TaskRun =>
   normalizeTaskRun({id: 'r1', taskId: 't1', status: 'WORKING', sequence: 7, ...fields})!

@@ -1,5 +1,5 @@
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
-import {isNotFoundError} from '../outbox/send'
+import {isNotFoundError} from '../flush/send'
 import type {StoreCore} from '../store/core'
 import type {Refresh, TaskRunOperations, UpsertOptions} from '../store/moduleInterfaces'
 import {deferUntilReady} from '../store/deferUntilReady'
@@ -12,7 +12,7 @@ import {
   postTaskRunCancel,
   postTaskRunInput,
 } from './taskRunsApi'
-import type {TaskRun} from './types'
+import type {TaskRun} from '../model/aiTypes'
 import {createIdempotentWriter} from './idempotentWriter'
 
 const summaryOf = (run: TaskRun): TaskAgentRunSummary => ({

@@ -8,7 +8,7 @@ import type {
   TaskRunInputPayload,
   TaskRunInputQuestion,
   TaskRunInputRequest,
-} from './types'
+} from '../model/aiTypes'
 
 /**
  * An agent's work on a task, as the service reports it: over the socket, in replies and inside other

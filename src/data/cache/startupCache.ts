@@ -6,10 +6,8 @@
 import {isRecord} from '@/auth/api/errors'
 import {addDays, startOfDay} from '@/i18n/dates'
 import type {KeyValueStore} from '@/platform/types'
+import type {StartupCache} from '../types'
 import {getDeltaKey, endsWithWriteId} from './accountDocument'
-
-/** By screen. */
-export type StartupCache = Record<string, unknown>
 
 interface StoredStartupCache {
   /** The mark of that copy. */

@@ -2,7 +2,7 @@ import {minuteOfDay, timeToMinutes} from '@/i18n/clockTimes'
 import {addDays, addMinutes, getDateKey, safeDate, startOfDay} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {workspaceIdOf} from '../model/recordWorkspace'
-import {readTaskDate} from '../model/taskDay'
+import {readTaskDate} from '../recurrence/taskDay'
 import {CalendarEventProvider, type CalendarEvent, type Task, type Workspace} from '../types'
 import {DEFAULT_TIMED_MINUTES, getEndAfter, getEventCalendarStartAt} from './dates'
 

@@ -5,30 +5,20 @@ import {
   findRecordInLists,
   normalizeRecord,
   upsertRecordInLists,
-} from '../model/records'
+} from '../store/records'
 import {toServerUpdatedAt} from '../model/syncState'
-import type {ConfirmChange} from '../outbox/confirm'
+import type {ConfirmChange} from '../flush/confirm'
 import {isSameRecord, type Outbox} from '../outbox/queue'
 import {
   hasValidRemoteEntityId,
   isConflictError,
   isNotFoundError,
   type OutboxSender,
-} from '../outbox/send'
+} from '../flush/send'
 import type {StoreCore} from '../store/core'
-import type {OutboxFlush} from '../store/moduleInterfaces'
+import type {ConflictResolution, OutboxFlush} from '../store/moduleInterfaces'
 import type {CalendarEvent, ConflictKind, Note, OutboxItem, SyncConflict, Task} from '../types'
 import type {NoteOperations} from './notes'
-
-/** Lets the user choose between the version on this device and the one in the cloud. */
-export interface ConflictResolution {
-  openSyncConflict: (kind: ConflictKind, entityId: string) => void
-  closeSyncConflict: () => void
-  retrySyncConflictLoad: () => void
-  takeRemoteVersion: () => void
-  keepLocalVersion: () => Promise<void>
-  saveLocalCopy: () => Promise<void>
-}
 
 /** What makes it this very note, and not its copy. */
 const IDENTITY = ['id', 'createdAt', 'updatedAt', 'serverUpdatedAt', 'sync']

@@ -1,5 +1,5 @@
 /** What the deletes of all records have in common: they can be undone for a moment, then they are queued. */
-import {COLLECTIONS, findRecordInLists, upsertRecordInLists, removeRecord} from '../model/records'
+import {COLLECTIONS, findRecordInLists, upsertRecordInLists, removeRecord} from '../store/records'
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {applyQueuedChangesToRecord} from '../outbox/applyQueuedChanges'
 import type {Outbox} from '../outbox/queue'

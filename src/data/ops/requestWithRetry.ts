@@ -1,6 +1,6 @@
 import {ApiError, UserFacingError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
-import {createIdempotencyKey, idempotencyHeaders, isNotFoundError} from '../outbox/send'
+import {createIdempotencyKey, idempotencyHeaders, isNotFoundError} from '../flush/send'
 import type {StoreCore} from '../store/core'
 
 /**

@@ -2,7 +2,7 @@
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {dataCopy} from '../copy'
 import {changesWorkspace, workspaceIdOf} from '../model/recordWorkspace'
-import {encodeDateOnlyFields} from '../model/taskDay'
+import {encodeDateOnlyFields} from '../recurrence/taskDay'
 import {findTaskInTree} from '../model/taskTree'
 import {convertInstantsToClockTimes} from '../recurrence/eventMoments'
 import {

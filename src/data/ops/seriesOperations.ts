@@ -8,7 +8,7 @@ import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {omit} from '../model/changes'
 import {findRecordWorkspace, workspaceIdOf} from '../model/recordWorkspace'
-import {hasValidRemoteEntityId, isNotFoundError} from '../outbox/send'
+import {hasValidRemoteEntityId, isNotFoundError} from '../flush/send'
 import {excludeOccurrence, occurrencePath, seriesPath} from '../recurrence/payloads'
 import {promptRecurringDeleteScope} from '../recurrence/prompts'
 import {

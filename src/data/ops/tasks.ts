@@ -8,9 +8,9 @@ import {
   changesWorkspace,
   workspaceIdOf,
 } from '../model/recordWorkspace'
-import {upsertRecordInLists} from '../model/records'
+import {upsertRecordInLists} from '../store/records'
 import {getEntityServerUpdatedAt} from '../model/syncState'
-import {encodeDateOnlyFields, getStatusForDate} from '../model/taskDay'
+import {encodeDateOnlyFields, getStatusForDate} from '../recurrence/taskDay'
 import {attachSubtaskToTaskTree} from '../model/taskTree'
 import {textForCreate} from '../recurrence/payloads'
 import {isValidRecurring, normalizeTaskRecurrenceMetadata} from '../recurrence/rules'

@@ -1,6 +1,6 @@
 import {ApiError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
-import {getDeleteFailureDetails, isNotFoundError} from '../outbox/send'
+import {getDeleteFailureDetails, isNotFoundError} from '../flush/send'
 import {addUnconfirmedDelete, removeUnconfirmedDelete} from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
 import type {CalendarEvent, Task, UnconfirmedDelete} from '../types'

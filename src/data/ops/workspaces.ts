@@ -5,7 +5,7 @@ import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {isLocalId} from '../model/syncState'
 import {buildWorkspaceUpdatePayload} from '../model/writeBodies'
-import {createIdempotencyKey, hasValidRemoteEntityId} from '../outbox/send'
+import {createIdempotencyKey, hasValidRemoteEntityId} from '../flush/send'
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import {
   filterLocallyDeletedEventSeries,

@@ -1,7 +1,7 @@
 /** Lays the changes that the service has not confirmed over the records that it sent. */
 import {dataCopy} from '../copy'
 import {uniqueById} from '../model/lists'
-import {removeFromTaskTree} from '../model/removal'
+import {removeFromTaskTree} from '../store/removal'
 import {withLocalSync, withSynced} from '../model/syncState'
 import type {OutboxItem, RecordKind, SyncedRecord, Task} from '../types'
 import {entityIdsOf, getOutboxStatus, isCreateWithRemoteId, isSameRecord} from './queue'

@@ -1,5 +1,5 @@
 /** Which queued changes can't go yet, or needn't any more. */
-import {findRecordInLists} from '../model/records'
+import {findRecordInLists} from '../store/records'
 import {isLocalId, isLocalWorkspaceId} from '../model/syncState'
 import type {StoreState} from '../store/core'
 import type {OutboxItem} from '../types'

@@ -3,7 +3,7 @@
  * place where they are sent from. So between the two they are instants.
  */
 import {addDays, safeDate} from '@/i18n/dates'
-import {encodeDateOnly} from '../model/taskDay'
+import {encodeDateOnly} from './taskDay'
 import {normalizeEventDateForApi} from './events'
 import type {DateOrTimestamp} from './time'
 import {wallTimeIn} from './zones'

@@ -1,9 +1,9 @@
 import type {ApiFetch} from '@/auth/types'
 import type {AnalyticsProperties} from '@/platform/analytics/analytics'
 import type {AppStateSource, Clock, DeviceCrypto, KeyValueStore, ShowAlert} from '@/platform/types'
-import type {StartupCache} from '../cache/startupCache'
+import type {StartupCache} from '../types'
 import type {DataValues} from '../context'
-import type {OpenSocket} from '../sync/realtimeClient'
+import type {OpenSocket} from './realtimeClient'
 
 /** What the store takes from the session and from AI consent, as they are now. */
 export interface StoreSession {

@@ -2,12 +2,14 @@
  * What the store's parts offer one another. It stands here and not with each part, so that two that need
  * each other's work don't import each other; `createDataStore` makes them in order.
  */
-import type {TaskRun, TaskRunInputPayload} from '../ai/types'
+import type {TaskRun, TaskRunInputPayload} from '../model/aiTypes'
 import type {DataOperations} from '../context'
 import type {CalendarWindow} from '../recurrence/payloads'
 import type {
   CalendarEvent,
+  ConflictKind,
   Note,
+  RealtimeAcknowledgement,
   RecordKind,
   SyncedRecord,
   Task,
@@ -17,6 +19,7 @@ import type {
   WorkspaceMember,
 } from '../types'
 import type {StoreState} from './core'
+import type {RealtimeHandler} from './realtimeClient'
 
 export interface OutboxFlush {
   /** Sends what is queued, in order. Returns at once while a run is going. */
@@ -183,4 +186,22 @@ export interface AgentOperations extends Pick<
     agentId: string,
     key: string,
   ) => Promise<{task: Task; run: TaskRun | null}>
+}
+
+export interface Realtime {
+  subscribeRealtime: (event: string, handler: RealtimeHandler) => () => void
+  joinWorkspace: (workspaceId?: string | null) => void
+  emitAiAck: (event: string, payload: object) => Promise<RealtimeAcknowledgement>
+  /** The service tells anew which analyses and answers are under way. */
+  requestAiSnapshot: () => void
+}
+
+/** Lets the user choose between the version on this device and the one in the cloud. */
+export interface ConflictResolution {
+  openSyncConflict: (kind: ConflictKind, entityId: string) => void
+  closeSyncConflict: () => void
+  retrySyncConflictLoad: () => void
+  takeRemoteVersion: () => void
+  keepLocalVersion: () => Promise<void>
+  saveLocalCopy: () => Promise<void>
 }

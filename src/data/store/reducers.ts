@@ -9,7 +9,7 @@ import {
   canonicalizeTasks,
   mapOverviewEvents,
   mapOverviewTasks,
-} from '../model/overview'
+} from './overview'
 import {
   getEventIdentity,
   getTaskIdentity,

@@ -3,7 +3,7 @@
  * announced, and when. A list that the service read before such a change doesn't know it, and must not
  * take it back.
  */
-import {removeFromTaskTree} from '../model/removal'
+import {removeFromTaskTree} from './removal'
 import {findTaskInTree} from '../model/taskTree'
 import type {RecordKind, Task} from '../types'
 

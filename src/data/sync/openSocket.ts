@@ -1,6 +1,6 @@
 import type {Socket} from 'socket.io-client'
 import {systemClock} from '@/platform/clock'
-import type {OpenSocket} from './realtimeClient'
+import type {OpenSocket} from '../store/realtimeClient'
 
 const RETRY_MS = 10_000
 

@@ -3,9 +3,9 @@ import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {DAY_MS} from '@/i18n/units'
 import {dataCopy} from '../copy'
 import {applyNoteSharingMetadata} from '../model/noteProtection'
-import {emptyTodayOverview, extractTodayPlan} from '../model/overview'
-import {removeRecord} from '../model/records'
-import type {OutboxSender} from '../outbox/send'
+import {emptyTodayOverview, extractTodayPlan} from '../store/overview'
+import {removeRecord} from '../store/records'
+import type {OutboxSender} from '../flush/send'
 import {type CalendarWindow, calendarWindow} from '../recurrence/payloads'
 import {getTaskOccurrencesRangePath} from '../recurrence/tasks'
 import type {StoreCore, StoreState} from '../store/core'
@@ -17,10 +17,10 @@ import {
   isGeneratedEventOccurrence,
   isGeneratedTaskOccurrence,
   replaceGenerated,
-} from './listMerger'
-import {fetchEventOccurrences, fetchEvents, fetchList} from './fetchLists'
+} from '../lists/listMerger'
+import {fetchEventOccurrences, fetchEvents, fetchList} from '../lists/fetchLists'
 import {createRecordFetcher} from './recordFetcher'
-import {createListFetchTracker, mergeFetchedLists, isStaleFetch} from './listFetchTracker'
+import {createListFetchTracker, mergeFetchedLists, isStaleFetch} from '../lists/listFetchTracker'
 
 /** A month with the weeks around it, and time to read on before somebody gets to the end. */
 const SEEN_AT_ONCE_MS = 60 * DAY_MS

@@ -10,13 +10,13 @@ import {
   upsertRecordInLists,
   type RecordLists,
   removeRecord,
-} from '../model/records'
-import {addRequiredFields, coerceFieldTypes} from '../model/coerceRecords'
-import {isPendingDelete} from '../model/removal'
-import type {ConflictResolution} from '../ops/conflict'
+} from '../store/records'
+import {addRequiredFields, coerceFieldTypes} from '../store/coerceRecords'
+import {isPendingDelete} from '../store/removal'
+import type {ConflictResolution} from '../store/moduleInterfaces'
 import {applyQueuedChangesToRecord} from '../outbox/applyQueuedChanges'
 import {isCreateWithRemoteId, hasQueuedNoteText, isSameRecord} from '../outbox/queue'
-import type {OutboxSender} from '../outbox/send'
+import type {OutboxSender} from '../flush/send'
 import {isLocallyDeletedSeries} from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
 import type {
@@ -26,7 +26,7 @@ import type {
   TaskRunOperations,
 } from '../store/moduleInterfaces'
 import type {Note, OutboxItem, RecordKind} from '../types'
-import {adoptOverview, createListMerger, matchesUnconfirmedCreate} from './listMerger'
+import {adoptOverview, createListMerger, matchesUnconfirmedCreate} from '../lists/listMerger'
 
 type Fields = Record<string, unknown>
 

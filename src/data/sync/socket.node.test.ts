@@ -2,7 +2,7 @@ import {createStoreWorld} from '../../../testing/dataStore'
 import {flushPromises} from '../../../testing/virtualClock'
 import {dataCopy} from '../copy'
 import type {Task} from '../types'
-import type {RealtimeClient} from './realtimeClient'
+import type {RealtimeClient} from '../store/realtimeClient'
 import {getRealtimeDiagnostics, updateRealtimeDiagnostic} from './realtimeDiagnostics'
 import {getRealtimeSocketUrl} from './socketUrl'
 

@@ -11,9 +11,10 @@ import type {
   Refresh,
   SnapshotApplier,
   TaskRunOperations,
+  Realtime,
 } from '../store/moduleInterfaces'
 import type {RealtimeAcknowledgement} from '../types'
-import type {RealtimeAuth, RealtimeClient, RealtimeHandler} from './realtimeClient'
+import type {RealtimeAuth, RealtimeClient, RealtimeHandler} from '../store/realtimeClient'
 import {recordRealtimeDiagnosticEvent, updateRealtimeDiagnostic} from './realtimeDiagnostics'
 import {getRealtimeSocketUrl} from './socketUrl'
 
@@ -21,14 +22,6 @@ const ACKNOWLEDGEMENT_MS = 12_000
 const RETRY_MS = 10_000
 /** A list that always fails must not have the whole account loaded every few seconds. */
 const LONGEST_RETRY_MS = 5 * 60_000
-
-export interface Realtime {
-  subscribeRealtime: (event: string, handler: RealtimeHandler) => () => void
-  joinWorkspace: (workspaceId?: string | null) => void
-  emitAiAck: (event: string, payload: object) => Promise<RealtimeAcknowledgement>
-  /** The service tells anew which analyses and answers are under way. */
-  requestAiSnapshot: () => void
-}
 
 interface RealtimeNeeds {
   snapshots: SnapshotApplier

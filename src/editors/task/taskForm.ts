@@ -1,5 +1,5 @@
 import {workspaceIdOf} from '@/data/model/recordWorkspace'
-import {readTaskDate} from '@/data/model/taskDay'
+import {readTaskDate} from '@/data/recurrence/taskDay'
 import {
   getTaskIdentity,
   getTaskRecurringValue,

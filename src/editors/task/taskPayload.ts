@@ -1,5 +1,5 @@
 import {isDeepEqual} from '@/data/model/lists'
-import {readTaskMoment} from '@/data/model/taskDay'
+import {readTaskMoment} from '@/data/recurrence/taskDay'
 import type {TaskContent} from '@/data/recurrence/contents'
 import {
   getTaskRecurringValue,

@@ -18,8 +18,8 @@ import {
   oneOf,
   objectOf,
   text,
-} from '@/data/model/coerceRecords'
-import {idempotencyHeaders} from '@/data/outbox/send'
+} from '@/data/store/coerceRecords'
+import {idempotencyHeaders} from '@/data/flush/send'
 import {systemCopy} from '@/i18n/systemCopy'
 
 /** In the order in which they are offered. */

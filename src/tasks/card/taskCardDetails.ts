@@ -1,4 +1,4 @@
-import type {TaskRun} from '@/data/ai/types'
+import type {TaskRun} from '@/data/model/aiTypes'
 import type {AiAgent, Task, UserSummary, Workspace, WorkspaceMember} from '@/data/types'
 import {formatRelativeDay, safeDate} from '@/i18n/dates'
 import {formatDuration} from '@/i18n/durations'

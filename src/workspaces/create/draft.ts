@@ -1,4 +1,4 @@
-import {coerceRecord} from '@/data/model/coerceRecords'
+import {coerceRecord} from '@/data/store/coerceRecords'
 import {
   type CalendarEvent,
   EventType,

@@ -1,5 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
-import {coerceFieldTypes} from '@/data/model/coerceRecords'
+import {coerceFieldTypes} from '@/data/store/coerceRecords'
 import type {
   CalendarEvent,
   Note,

@@ -1,5 +1,5 @@
 import {StyleSheet, View} from 'react-native'
-import type {TaskRunInputRequest} from '@/data/ai/types'
+import type {TaskRunInputRequest} from '@/data/model/aiTypes'
 import {miscCopy} from '@/i18n/miscCopy'
 import {AIIconMini} from '@/ui/marks/AIIconMini'
 import {Text} from '@/ui/Text'

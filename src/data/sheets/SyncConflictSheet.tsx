@@ -12,7 +12,7 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {extractTextFromNoteContent} from '../model/noteContent'
 import {firstText} from '../replyFields'
 import type {CalendarEvent, ConflictKind, Note, SyncConflict, Task} from '../types'
-import {trimToFirstDifference} from './trimToFirstDifference'
+import {trimToFirstDifference} from '../ops/trimToFirstDifference'
 
 type ConflictRecord = Task | Note | CalendarEvent
 

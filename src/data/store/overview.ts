@@ -9,10 +9,10 @@ import {mergeEventsWithOccurrences} from '../recurrence/events'
 import {mergeTasksWithOccurrences} from '../recurrence/tasks'
 import type {CalendarEvent, Task, TodayOverview, TodayPlan} from '../types'
 import {isRecord} from '@/auth/api/errors'
-import {upsertById, uniqueById} from './lists'
-import {memoizeByRecord} from './memoizeByRecord'
-import {readTaskDate} from './taskDay'
-import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from './taskTree'
+import {upsertById, uniqueById} from '../model/lists'
+import {memoizeByRecord} from '../model/memoizeByRecord'
+import {readTaskDate} from '../recurrence/taskDay'
+import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 
 export const emptyTodayOverview: TodayOverview = {
   events: {eventToday: [], eventUpcoming: []},

@@ -1,4 +1,4 @@
-import type {PmDataState, PmProjectState} from './types'
+import type {PmDataState, PmProjectState} from '../model/aiTypes'
 
 export const createPmProjectState = (): PmProjectState => ({
   status: 'idle',

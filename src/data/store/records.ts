@@ -1,9 +1,14 @@
 /** One record of any kind, in all the places where the store holds it. */
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import type {CalendarEvent, Note, RecordKind, SyncedRecord, Task, Workspace} from '../types'
-import {upsertById} from './lists'
+import {upsertById} from '../model/lists'
 import {removeFromTaskTree} from './removal'
-import {addRoot, canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from './taskTree'
+import {
+  addRoot,
+  canonicalizeTaskHierarchy,
+  findTaskInTree,
+  replaceTaskInTaskTree,
+} from '../model/taskTree'
 
 /** The store's list of each kind; the service's addresses name them so, too. */
 export const COLLECTIONS = {

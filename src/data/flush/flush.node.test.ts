@@ -6,7 +6,7 @@ import {buildLocalTaskSeriesOccurrences} from '../recurrence/localOccurrences'
 import {buildTaskSeriesPayload, getTaskOccurrencesRangePath} from '../recurrence/tasks'
 import {addLocalSeriesTombstone} from '../recurrence/tombstones'
 import {type CalendarEvent, type Note, type Task, TaskPriority, type Workspace} from '../types'
-import {getConflictRetryDelayMs} from './sendEligibility'
+import {getConflictRetryDelayMs} from '../outbox/sendEligibility'
 
 type World = ReturnType<typeof createStoreWorld>
 type Device = ReturnType<World['addDevice']>

@@ -3,8 +3,8 @@
  * an instant lies on another day elsewhere; so it is written and read here alone.
  */
 import {isSameDay, safeDate, startOfDay} from '@/i18n/dates'
-import {getTaskRecurringValue} from '../recurrence/rules'
-import {dayOf, wallTimeIn} from '../recurrence/zones'
+import {getTaskRecurringValue} from './rules'
+import {dayOf, wallTimeIn} from './zones'
 import {type Task, TaskStatus} from '../types'
 
 type DatedTask = Partial<

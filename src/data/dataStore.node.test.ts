@@ -1,8 +1,8 @@
-import {createStoreWorld} from '../../../testing/dataStore'
-import {flushPromises} from '../../../testing/virtualClock'
-import {getAccountCacheKey, getUnreadableCacheKey} from '../cache/accountCache'
-import {dataCopy} from '../copy'
-import type {Task} from '../types'
+import {createStoreWorld} from '../../testing/dataStore'
+import {flushPromises} from '../../testing/virtualClock'
+import {getAccountCacheKey, getUnreadableCacheKey} from './cache/accountCache'
+import {dataCopy} from './copy'
+import type {Task} from './types'
 
 type World = ReturnType<typeof createStoreWorld>
 const titles = (tasks: readonly Task[]) => tasks.map(({title}) => title).sort()

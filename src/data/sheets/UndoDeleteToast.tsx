@@ -15,7 +15,7 @@ import {Text} from '@/ui/Text'
 import {type CardShadow, radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useToastEnterStyle} from '@/ui/useToastEnterStyle'
-import {UNDO_DELETE_TIMEOUT_MS} from './undo'
+import {UNDO_DELETE_TIMEOUT_MS} from '../ops/undo'
 
 const TICK_MS = 200
 const SECONDS = UNDO_DELETE_TIMEOUT_MS / 1000

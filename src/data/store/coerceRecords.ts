@@ -15,8 +15,8 @@ import {
   TaskStatus,
   WorkspaceType,
 } from '../types'
-import {isNoteDocument} from './noteContent'
-import {hasId} from './lists'
+import {isNoteDocument} from '../model/noteContent'
+import {hasId} from '../model/lists'
 import {COLLECTIONS} from './records'
 
 /** Returns the value itself, or what takes its place. */

@@ -18,7 +18,7 @@ import {
   isSameRecord,
   isSeriesKind,
   type Outbox,
-} from './queue'
+} from '../outbox/queue'
 import {
   getCreatedSeriesResponseIdentity,
   hasValidRemoteEntityId,

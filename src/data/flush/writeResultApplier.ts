@@ -23,14 +23,14 @@ import {
   applyOutboxToEntities,
   getUuidOutboxProjectionPayload,
   applyQueuedChangesToRecord,
-} from './applyQueuedChanges'
+} from '../outbox/applyQueuedChanges'
 import {
   getOutboxStatus,
   isSameRecord,
   queueWithout,
   remapWorkspaceReferencesInOutbox,
   type Outbox,
-} from './queue'
+} from '../outbox/queue'
 import {isEventSeriesSyncResult, isTaskSeriesSyncResult} from './send'
 
 /** Folds the service's confirmed answers into the store's records. */

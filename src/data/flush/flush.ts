@@ -1,20 +1,20 @@
 import {ApiError, getUserFacingMessage, UserFacingError} from '@/auth/api/errors'
 import type {AccountCache} from '../cache/accountCache'
 import {dataCopy} from '../copy'
-import {findRecordInLists} from '../model/records'
+import {findRecordInLists} from '../store/records'
 import {isLocalId} from '../model/syncState'
 import type {StoreCore} from '../store/core'
 import type {OutboxFlush, Refresh, ApplyRemoteRecord} from '../store/moduleInterfaces'
 import type {Note, OutboxItem, Workspace, WorkspacePhase} from '../types'
 import type {ConfirmChange} from './confirm'
-import {rebasePhases} from './phases'
+import {rebasePhases} from '../outbox/phases'
 import {
   hasQueuedNoteContent,
   isSameLocalValue,
   isSameRecord,
   isSeriesKind,
   type Outbox,
-} from './queue'
+} from '../outbox/queue'
 import {createRefusedChangeHandler, getParentReferences} from './refusedChangeHandler'
 import {
   buildOutboxNoteUpsertPayload,
@@ -33,7 +33,7 @@ import {
   isOutboxItemCoolingDown,
   isSupersededByDelete,
   isBlockedByDependency,
-} from './sendEligibility'
+} from '../outbox/sendEligibility'
 
 const FLUSH_INTERVAL_MS = 15_000
 

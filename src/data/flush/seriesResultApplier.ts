@@ -9,10 +9,10 @@ import {
   isGeneratedEventOccurrence,
   isGeneratedTaskOccurrence,
   replaceGenerated,
-} from '../sync/listMerger'
-import {getEventsOutsideWindows} from '../sync/listFetchTracker'
+} from '../lists/listMerger'
+import {getEventsOutsideWindows} from '../lists/listFetchTracker'
 import type {CalendarEvent, OutboxItem, RecurringRule, Task} from '../types'
-import {queueWithout} from './queue'
+import {queueWithout} from '../outbox/queue'
 import type {CreatedSeries, SeriesSyncResult} from './send'
 
 /** The rule as the service confirmed it, with the queued one where the service is silent. */

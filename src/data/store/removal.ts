@@ -1,5 +1,5 @@
 import type {PendingUndoDelete, RecordKind, Task, TodayOverview} from '../types'
-import {reuseListIfEqual} from './lists'
+import {reuseListIfEqual} from '../model/lists'
 import {mapOverviewEvents, mapOverviewTasks} from './overview'
 
 /**

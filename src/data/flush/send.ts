@@ -30,7 +30,7 @@ import type {
   Refresh,
   TaskRunOperations,
 } from '../store/moduleInterfaces'
-import {fetchEventOccurrences, fetchEvents, fetchList} from '../sync/fetchLists'
+import {fetchEventOccurrences, fetchEvents, fetchList} from '../lists/fetchLists'
 import type {
   CalendarEvent,
   Note,
@@ -40,7 +40,7 @@ import type {
   Task,
   Workspace,
 } from '../types'
-import {hasQueuedNoteContent, isSeriesKind} from './queue'
+import {hasQueuedNoteContent, isSeriesKind} from '../outbox/queue'
 
 type Payload = Record<string, unknown>
 

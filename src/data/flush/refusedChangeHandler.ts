@@ -1,15 +1,20 @@
 import {isRecord} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
-import {findRecordInLists, getRecordName, removeRecord} from '../model/records'
+import {findRecordInLists, getRecordName, removeRecord} from '../store/records'
 import {moveSubtasks} from '../model/recordWorkspace'
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import type {StoreCore, StoreState} from '../store/core'
-import {fetchList} from '../sync/fetchLists'
+import {fetchList} from '../lists/fetchLists'
 import type {ApplyRemoteRecord} from '../store/moduleInterfaces'
 import type {OutboxItem, RecordKind, Task} from '../types'
-import {isSameRecord, isSeriesKind, type Outbox, remapWorkspaceReferencesInOutbox} from './queue'
+import {
+  isSameRecord,
+  isSeriesKind,
+  type Outbox,
+  remapWorkspaceReferencesInOutbox,
+} from '../outbox/queue'
 import type {OutboxSender} from './send'
-import {getReferences, type RecordReferences} from './sendEligibility'
+import {getReferences, type RecordReferences} from '../outbox/sendEligibility'
 
 interface ParentReference {
   kind: 'workspace' | 'task'

@@ -7,9 +7,9 @@ import {
   canonicalizeTodayOverviewTasks,
   mapOverviewEvents,
   mapOverviewTasks,
-} from '../model/overview'
-import {coerceRecord, coerceRecords} from '../model/coerceRecords'
-import {filterPendingOverview, withoutPendingDelete} from '../model/removal'
+} from '../store/overview'
+import {coerceRecord, coerceRecords} from '../store/coerceRecords'
+import {filterPendingOverview, withoutPendingDelete} from '../store/removal'
 import {withSynced} from '../model/syncState'
 import {findTaskInTree, nestSubtasks} from '../model/taskTree'
 import {applyQueuedChanges} from '../outbox/applyQueuedChanges'

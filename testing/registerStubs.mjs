@@ -1,0 +1,16 @@
+// Lets the app's engines run in plain Node, without Jest: `node --import ./testing/registerStubs.mjs`.
+import {registerHooks} from 'node:module'
+import {fileURLToPath} from 'node:url'
+
+const stub = name => fileURLToPath(new URL(`stubs/${name}.ts`, import.meta.url))
+
+const stubs = {
+  '@/platform/deviceFacts': stub('deviceFacts'),
+  'expo-localization': stub('localization'),
+  'expo-sqlite/kv-store': stub('kvStore'),
+}
+
+globalThis.__DEV__ = true
+registerHooks({
+  resolve: (name, context, next) => next(stubs[name] ?? name, context),
+})
