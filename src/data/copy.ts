@@ -163,7 +163,7 @@ export const dataCopy = localizedCopy({
       newTask: 'New task',
       newEvent: 'New event',
       note: 'Note',
-      newWorkspace: 'New project',
+      newWorkspace: 'New workspace',
       noteCopySuffix: ' — copy',
     },
     errors: {
@@ -281,7 +281,7 @@ export const dataCopy = localizedCopy({
       newTask: 'Tarea nueva',
       newEvent: 'Evento nuevo',
       note: 'Nota',
-      newWorkspace: 'Proyecto nuevo',
+      newWorkspace: 'Espacio de trabajo nuevo',
       noteCopySuffix: ' — copia',
     },
     errors: {

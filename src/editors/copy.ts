@@ -228,7 +228,7 @@ export const taskEditorCopy = localizedCopy({
     close: {
       date: 'Close date picker',
       priority: 'Close priority picker',
-      workspace: 'Close project picker',
+      workspace: 'Close workspace picker',
       assignee: 'Close assignee picker',
       reminder: 'Close reminder picker',
       recurring: 'Close repeat picker',

@@ -50,7 +50,7 @@ export const searchCopy = localizedCopy({
   },
   en: {
     untitled: 'Untitled',
-    noWorkspace: 'No project',
+    noWorkspace: 'No workspace',
     scheduled: 'Scheduled',
     due: 'Due',
     findBySense: 'Search by meaning',
@@ -96,7 +96,7 @@ export const searchCopy = localizedCopy({
   },
   es: {
     untitled: 'Sin título',
-    noWorkspace: 'Sin proyecto',
+    noWorkspace: 'Sin espacio de trabajo',
     scheduled: 'Programado',
     due: 'Vence',
     findBySense: 'Buscar por significado',

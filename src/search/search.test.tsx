@@ -43,7 +43,7 @@ test('what the device holds counts more than what the service says of it', () =>
       snippet: 'Soon',
       record: {id: 'tax', status: 'inbox', priority: 'none'},
     },
-    {id: 'bare', title: 'Untitled', workspaceName: 'No project', snippet: '', dateLabel: ''},
+    {id: 'bare', title: 'Untitled', workspaceName: 'No workspace', snippet: '', dateLabel: ''},
   ])
 })
 

@@ -5,7 +5,7 @@ type Pickers = readonly (readonly [field: string | RegExp, space: string])[]
 
 const taskPickers: Pickers = [
   [/^Date/, 'Close date picker'],
-  [/^Project/, 'Close project picker'],
+  [/^Project/, 'Close workspace picker'],
   [/^Priority/, 'Close priority picker'],
   [/^Remind/, 'Close reminder picker'],
   [/^Duration/, 'Close duration picker'],

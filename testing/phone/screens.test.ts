@@ -17,7 +17,7 @@ journey('every tab, a note, a project, and the settings with their panels', asyn
   await signIn(phone)
   await lookInto(phone, [
     [/^Choose task date/, /^Close date/],
-    [/^Choose .*House/, /^Close project picker/],
+    [/^Choose .*House/, /^Close workspace picker/],
     [/^Notifications/, /^No notifications/],
     [/^AI assistant/, /^Close/],
     [/^Upcoming$/, /^\w+day.*: \d+$/],

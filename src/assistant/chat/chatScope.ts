@@ -1,7 +1,6 @@
 /** What the assistant takes into account, in the forms that the screen, the store and old sessions use. */
 import type {AiChatScope, AiChatSession} from '@/data/model/aiTypes'
 import type {Workspace} from '@/data/types'
-import {i18n} from '@/i18n/i18n'
 import {aiScreenCopy} from '../copy'
 
 /** "all", or "workspace:" and the project's id. */
@@ -23,7 +22,7 @@ export function toChatScope(id: ScopeId, workspaces: readonly Workspace[]): AiCh
 }
 
 export const getScopeLabel = (scope: AiChatScope): string =>
-  scope.type === 'all' ? aiScreenCopy.allWork : (scope.workspaceName ?? i18n.t('common.workspace'))
+  scope.type === 'all' ? aiScreenCopy.allWork : (scope.workspaceName ?? 'Workspace')
 
 /** Null for a session that tells of none. */
 export function chatScopeIdFromSession({scope, context}: AiChatSession): ScopeId | null {

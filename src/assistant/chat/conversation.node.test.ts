@@ -153,5 +153,5 @@ test('a scope says its project’s name, as long as there is one', () => {
   const labels = ['all', 'workspace:home', 'workspace:gone'].map(id =>
     getScopeLabel(toChatScope(id, [home])),
   )
-  expect(labels).toEqual(['All work', 'Home', 'Project'])
+  expect(labels).toEqual(['All work', 'Home', 'Workspace'])
 })

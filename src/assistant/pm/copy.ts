@@ -198,7 +198,7 @@ export const pmCopy = localizedCopy({
     phaseOfWithTitle: (position, total, title) => `Fase ${position} de ${total} · ${title}`,
     currentPhaseWithTitle: title => `Fase actual · ${title}`,
     phaseUndefined: 'La fase aún no está determinada',
-    notReviewed: 'Aún no lo he revisado.',
+    notReviewed: 'Todavía no he revisado este proyecto.',
     autoPmLabel: name => `PM automático: ${name}`,
     autoPm: 'PM automático',
     bigPicture: 'Visión general',

@@ -191,6 +191,6 @@ describe('what is sent', () => {
     expect(buildWorkspaceUpdatePayload({id: 'w1', goal: null as unknown as string})).toEqual({
       goal: '',
     })
-    expect(buildWorkspaceUpdatePayload({name: ' '})).toEqual({name: 'New project'})
+    expect(buildWorkspaceUpdatePayload({name: ' '})).toEqual({name: 'New workspace'})
   })
 })

@@ -180,6 +180,6 @@ test('a project can be chosen again, or none', async () => {
     <WorkspacesPopover workspaces={[home]} selectedWorkspaceId="w1" onChooseWorkspace={onChange} />,
   )
   await press('Home')
-  await press('No project')
+  await press('No workspace')
   expect(onChange.mock.calls).toEqual([[home], [null]])
 })

@@ -178,7 +178,7 @@ export const en: CopyShape<typeof ru> = {
     hoursMinutes: (hours, minutes) => `${hours} h ${minutes} min`,
   },
   tasksApi: {newTask: 'New task'},
-  workspaceApi: {newWorkspace: 'New project'},
+  workspaceApi: {newWorkspace: 'New workspace'},
   callIndicator: {
     recording: 'Recording the meeting',
     finish: 'Finish recording',

@@ -183,7 +183,7 @@ export const es: CopyShape<typeof ru> = {
     hoursMinutes: (hours, minutes) => `${hours} h ${minutes} min`,
   },
   tasksApi: {newTask: 'Tarea nueva'},
-  workspaceApi: {newWorkspace: 'Proyecto nuevo'},
+  workspaceApi: {newWorkspace: 'Espacio de trabajo nuevo'},
   callIndicator: {
     recording: 'Grabando la reunión',
     finish: 'Finalizar la grabación',

@@ -71,7 +71,7 @@ test('a card names the note and who else is in it', async () => {
 test.each([
   ['one that can only be deleted', {deleteOnly: true}, ['Delete']],
   ['one that is only shown', {readOnly: true}, []],
-  ['an own one', {}, ['Project', 'Pin', 'Delete']],
+  ['an own one', {}, ['Workspace', 'Pin', 'Delete']],
 ])('%s offers what fits it', async (_situation, props, names: string[]) => {
   await render(draw(props))
   const {accessibilityActions} = body().props as {accessibilityActions: {label: string}[]}
@@ -96,7 +96,7 @@ test('a refused move is told, and another project can be chosen', async () => {
   expect(showAlert).toHaveBeenCalledWith('Could not move', 'View only')
 
   isRefused = false
-  await fireEvent.press(screen.getByRole('button', {name: 'No project'}))
+  await fireEvent.press(screen.getByRole('button', {name: 'No workspace'}))
   await wait(300)
   expect(log).toEqual(['garden', undefined])
   expect(screen.queryByRole('button', {name: 'Garden'})).toBeNull()

@@ -175,7 +175,7 @@ export const en: CopyShape<typeof ru> = {
   dialogs: {
     deleteAccount: 'Delete your account? This action cannot be undone.',
     deleteAllData:
-      'Delete all tasks, notes, events, projects, chats and connections? Your settings will remain.',
+      'Delete all tasks, notes, events, workspaces, chats and connections? Your settings will remain.',
     deleteCancel: 'Cancel',
     deleteConfirm: 'Delete',
     deleteDataSuccess: 'All account data has been deleted.',

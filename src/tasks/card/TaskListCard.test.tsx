@@ -120,10 +120,10 @@ test('a completed task is reopened at once, and shows when it was done', async (
 
 test('the project is chosen beside its button', async () => {
   await render(draw())
-  await openPicker('Choose the task’s project')
+  await openPicker('Choose task workspace')
   await fireEvent.press(screen.getByText('Home'))
   expect(log).toEqual([['project', milk, home]])
-  expect(screen.queryByLabelText('Close project picker')).toBeNull()
+  expect(screen.queryByLabelText('Close workspace picker')).toBeNull()
 })
 
 test('an agent that can’t take the task says why', async () => {
@@ -138,7 +138,7 @@ test('a read-only row changes nothing but its date, where that is allowed', asyn
   await render(draw({readOnly: true, allowDateEditing: true}))
   await fireEvent.press(check())
   await fireEvent.press(screen.getByLabelText('Open task: Buy milk'))
-  await openPicker('Choose the task’s project')
+  await openPicker('Choose task workspace')
   await wait(1000)
   expect(log).toEqual([])
   await openPicker('Choose task date: Tomorrow')
