@@ -3,7 +3,6 @@ import ChevronRight from 'lucide-react-native/icons/chevron-right'
 import type {ReactNode} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {getRangeLabel} from '@/data/calendar/dates'
-import {capitalize} from '@/i18n/dates'
 import {ListHeader} from '@/ui/listTools/ListHeader'
 import {TopActionButton} from '@/ui/listTools/TopActionButton'
 import {TruncatedText} from '@/ui/TruncatedText'
@@ -77,7 +76,7 @@ function PeriodRow({model}: {model: CalendarScreenModel}) {
         />
       ) : (
         <TruncatedText numberOfLines={1} style={themed.week}>
-          {capitalize(label)}
+          {label}
         </TruncatedText>
       )}
       {model.records.isLoadingFarDays && <EventsLoadingIndicator />}
@@ -139,6 +138,7 @@ const periodStyles = (colors: ThemePalette) =>
       fontSize: 16,
       lineHeight: 26,
       fontWeight: '500',
+      textTransform: 'capitalize',
       color: colors.ink,
     },
   })

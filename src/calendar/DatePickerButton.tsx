@@ -2,7 +2,7 @@ import ChevronDown from 'lucide-react-native/icons/chevron-down'
 import {type ComponentRef, type RefObject, useEffect, useRef, useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {DatePickerPopover} from '@/editors/datePicker/DatePickerPopover'
-import {capitalize, startOfDay} from '@/i18n/dates'
+import {startOfDay} from '@/i18n/dates'
 import {CardPopover} from '@/tasks/card/CardPopover'
 import {type AnchorRect, measureAnchor} from '@/ui/measureAnchor'
 import {pickerCard} from '@/ui/pickerCard'
@@ -44,7 +44,7 @@ export function DatePickerButton({
         style={({pressed}) => [styles.button, pressed && styles.pressed]}
       >
         <TruncatedText numberOfLines={1} style={themed.label}>
-          {capitalize(label)}
+          {label}
         </TruncatedText>
         <ChevronDown size={16} color={muted} style={styles.chevron} />
       </Pressable>
@@ -126,6 +126,7 @@ const dateStyles = (colors: ThemePalette) =>
       fontSize: 16,
       lineHeight: 26,
       fontWeight: '500',
+      textTransform: 'capitalize',
       color: colors.ink,
     },
   })

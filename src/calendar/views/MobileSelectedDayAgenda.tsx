@@ -1,6 +1,5 @@
 import {Pressable, StyleSheet, View} from 'react-native'
 import {type CalendarItem, getItemsForDay} from '@/data/calendar/items'
-import {capitalize} from '@/i18n/dates'
 import {AnimatedChevron} from '@/ui/kit/AnimatedChevron'
 import {EmptyStateActions} from '@/ui/kit/EmptyStateActions'
 import {TruncatedText} from '@/ui/TruncatedText'
@@ -46,7 +45,7 @@ export function MobileSelectedDayAgenda({
         style={({pressed}) => [styles.header, pressed && styles.pressed]}
       >
         <TruncatedText numberOfLines={1} style={themed.title}>
-          {capitalize(getLongDate(selectedDate))}
+          {getLongDate(selectedDate)}
         </TruncatedText>
         <AnimatedChevron
           expanded={isOpen}
@@ -93,6 +92,7 @@ const agendaStyles = (colors: ThemePalette) =>
       fontSize: 18,
       lineHeight: 24,
       fontWeight: '500',
+      textTransform: 'capitalize',
       color: colors.ink,
     },
     count: {

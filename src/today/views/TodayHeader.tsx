@@ -103,6 +103,7 @@ const headerStyles = (colors: ThemePalette) =>
       fontSize: 12,
       lineHeight: 16,
       fontWeight: '600',
+      textTransform: 'capitalize',
       color: colors.ink,
     },
     weekday: {
@@ -116,6 +117,7 @@ const headerStyles = (colors: ThemePalette) =>
       marginBottom: 4,
       fontSize: 13,
       lineHeight: 18,
+      textTransform: 'capitalize',
       color: colors.muted,
     },
   })

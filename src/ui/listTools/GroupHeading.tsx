@@ -8,7 +8,7 @@ import {useColors, useThemedStyles} from '../theme/ThemeProvider'
 
 interface GroupHeadingProps {
   label: string
-  /** Says more in a quieter tone, such as the date of a day. */
+  /** The date of a day, in a quieter tone. */
   detail?: string
   count?: number
   icon?: LucideIcon
@@ -82,7 +82,7 @@ const styles = StyleSheet.create({
 const headingStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     label: {flexShrink: 1, fontSize: 15, fontWeight: '600', color: colors.ink},
-    detail: {flexShrink: 1, fontSize: 13, color: colors.muted},
+    detail: {flexShrink: 1, fontSize: 13, textTransform: 'capitalize', color: colors.muted},
     danger: {color: colors.rose},
     count: {
       minWidth: 20,
