@@ -121,7 +121,8 @@ function AvatarItem({avatar, number, isSelected, onPress}: AvatarItemProps) {
     <View style={styles.item}>
       <Pressable
         accessibilityRole="button"
-        accessibilityLabel={agentsCopy.avatarOf(number, AGENT_AVATAR_KEYS.length)}
+        // Russian in every app language.
+        accessibilityLabel={`Аватар ${number} из ${AGENT_AVATAR_KEYS.length}`}
         aria-pressed={isSelected}
         onPress={onPress}
         style={({pressed}) => [
