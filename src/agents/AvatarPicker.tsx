@@ -121,8 +121,7 @@ function AvatarItem({avatar, number, isSelected, onPress}: AvatarItemProps) {
     <View style={styles.item}>
       <Pressable
         accessibilityRole="button"
-        // Russian in every app language.
-        accessibilityLabel={`Аватар ${number} из ${AGENT_AVATAR_KEYS.length}`}
+        accessibilityLabel={agentsCopy.avatarOf(number, AGENT_AVATAR_KEYS.length)}
         aria-pressed={isSelected}
         onPress={onPress}
         style={({pressed}) => [
