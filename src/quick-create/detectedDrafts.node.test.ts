@@ -1,4 +1,5 @@
 import type {AiAgent, Workspace} from '@/data/types'
+import {SMART_CAPTURE_RETRY_QUESTION} from '@/voice/capture/validation'
 import {type DetectedDrafts, type DraftsAction, draftsReducer, NO_DRAFTS} from './detectedDrafts'
 
 const anna = {id: 'anna', name: 'Anna'}
@@ -86,6 +87,11 @@ test('a draft that is not there is asked for, until something else is said', () 
 test.each([
   ['needsClarification', {question: ' '}, 'Clarify what to create.'],
   ['appendToNote', {draftId: 'n', text: ' '}, 'Say what text to add to the note.'],
+  [
+    'needsClarification',
+    {question: SMART_CAPTURE_RETRY_QUESTION},
+    'That was not clear enough. Please say it again a little more precisely.',
+  ],
 ])('%s without words of the model asks in the user’s language', (name, args, question) => {
   const note = call('createNote', {title: 'Log', text: 'wind'}, 'n')
   const {clarification, notes} = after(note, call(name, args))

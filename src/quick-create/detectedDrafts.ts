@@ -19,7 +19,10 @@ import type {
   SmartCaptureTaskDraft,
   ToolArguments,
 } from '@/voice/capture/types'
-import {withKnownSmartCaptureTaskAssignment} from '@/voice/capture/validation'
+import {
+  SMART_CAPTURE_RETRY_QUESTION,
+  withKnownSmartCaptureTaskAssignment,
+} from '@/voice/capture/validation'
 import {quickCreateCopy} from './copy'
 import {getStart} from './records'
 import {getEventDraftDedupeKey, getTaskDraftDedupeKey} from './draftDedupeKey'
@@ -221,7 +224,10 @@ export function applySmartCaptureToolCall(
   account: Account,
 ): DetectedDrafts {
   if (name === 'needsClarification') {
-    return {...before, clarification: firstText(given.question) ?? quickCreateCopy.clarifyWhat}
+    const question = firstText(given.question) ?? quickCreateCopy.clarifyWhat
+    // The model is always told so in Russian.
+    const isRefusal = question === SMART_CAPTURE_RETRY_QUESTION
+    return {...before, clarification: isRefusal ? quickCreateCopy.sayAgain : question}
   }
   if (name === 'appendToNote' && firstText(given.text) === null) {
     return {...before, clarification: quickCreateCopy.sayNoteText}
