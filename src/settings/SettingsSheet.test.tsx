@@ -82,7 +82,7 @@ const session = (changes: Partial<AuthContextValue> = {}): Partial<AuthContextVa
 
 const step = (name: string) => async () => void mockSteps.push(name)
 const data = {
-  holdAccountData: step('data held'),
+  pauseAccountDataSync: step('data held'),
   resetAccountData: step('data deleted'),
   resumeAccountDataSync: step('data resumed'),
   subscribeRealtime: () => () => {},

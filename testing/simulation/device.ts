@@ -28,8 +28,8 @@ interface DeviceSurroundings {
   has: (fault: Fault) => boolean
   isOutage: () => boolean
   isStrange: () => boolean
-  /** Changes the store once it has started: a bug planted on purpose. */
-  plant?: (store: DataStore) => void
+  /** Changes the store once it has started: an injected bug. */
+  injectBug?: (store: DataStore) => void
   log: (line: string) => void
 }
 
@@ -171,7 +171,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
         buttons?.at(-1)?.onPress?.()
       },
     })
-    surroundings.plant?.(app.store)
+    surroundings.injectBug?.(app.store)
   }
 
   /** What was left to send is still there. */
@@ -281,7 +281,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       await app.changeTab(how)
       forgetDelete(left)
       if (session) app.store.core.setSession(session.facts())
-      surroundings.plant?.(app.store)
+      surroundings.injectBug?.(app.store)
       device.isRunning = true
     },
 

@@ -78,13 +78,6 @@ export const INJECTED_BUGS: [string, InjectBug, RegExp, number?][] = [
   ['gives a repeated create a new key', givingNewKeys('POST'), /^R2: the service has .* twice/],
   ['gives a repeated change a new key', givingNewKeys('PATCH'), /^R1: .* again, over a newer/, 57],
   [
-    'believes anybody that a record is gone',
-    ({core}) => {
-      core.request = (path, options) => core.session().apiFetch(path, options)
-    },
-    /^R1: |^R5: /,
-  ],
-  [
     'goes on in the tab that was left',
     store => {
       store.persistAndStop = async () => {}

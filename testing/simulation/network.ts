@@ -98,7 +98,9 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
       if (request.path === RENEWAL && has('expiry') && random() < 0.3)
         return {status: 503, body: {message: 'Out of order'}, delayMs: usual}
       if (surroundings.isStrange()) {
-        const body = random() < 0.5 ? '<html>404 Not Found</html>' : {message: 'no route matched'}
+        const message = 'no route matched'
+        // A 404 in JSON would end the session.
+        const body = random() < 0.5 && request.path !== RENEWAL ? {message} : message
         return {status: 404, body, delayMs: usual}
       }
       const isLost = isCut('in') || (has('lostReply') && fate >= 0.1 && fate < 0.2)

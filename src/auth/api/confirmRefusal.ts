@@ -13,11 +13,12 @@ const isDoubtfulRefusal = (error: unknown) =>
 export async function confirmRefusal<Reply>(
   send: () => Promise<Reply>,
   readUser: () => Promise<unknown>,
+  isDoubtful = isDoubtfulRefusal,
 ): Promise<Reply> {
   try {
     return await send()
   } catch (error) {
-    if (!isDoubtfulRefusal(error)) throw error
+    if (!isDoubtful(error)) throw error
   }
   await readUser().catch((error: unknown) => {
     if (!isServiceAnswer(error) || isDoubtfulRefusal(error))

@@ -3,6 +3,7 @@ import {confirmRefusal} from '../api/confirmRefusal'
 import {
   ApiError,
   getApiErrorCode,
+  getHttpStatus,
   hasJsonPayload,
   parseApiResponse,
   UserFacingError,
@@ -108,16 +109,13 @@ export function createSessionRefresher(
     }
     const readUser = async () => {
       const accessToken = before.accessToken ?? undefined
-      try {
-        await parseApiResponse(await callService('/users/me', {accessToken, signal}))
-      } catch (error) {
-        // A deleted account has no user any more.
-        if (!hasJsonPayload(error)) throw error
-      }
+      return parseApiResponse(await callService('/users/me', {accessToken, signal}))
     }
+    // A 404 in JSON says that the session has ended, perhaps with the account.
+    const isDoubtful = (error: unknown) => getHttpStatus(error) === 404 && !hasJsonPayload(error)
     try {
       core.set({lastAuthError: null})
-      const reply = await confirmRefusal(renew, readUser)
+      const reply = await confirmRefusal(renew, readUser, isDoubtful)
       if (!canApplyTrustedDeviceRefresh(before, core.session())) return false
       return await signIn.completeLogin(reply, null, before)
     } catch (error) {

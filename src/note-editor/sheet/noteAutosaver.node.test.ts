@@ -17,10 +17,10 @@ function createPage(first: NoteContent) {
   const whenTaking: (() => void)[] = []
   const whenTaken: (() => void)[] = []
   const editor = {
-    isBehind: () => false,
+    hasUnreadChanges: () => false,
     getJSON: async () => content,
     getText: async () => textOf(content),
-    async takeContent(known: NoteContent, next: NoteContent) {
+    async replaceContentIfUnchanged(known: NoteContent, next: NoteContent) {
       whenTaking.splice(0).forEach(type => type())
       if (known !== content) return null
       content = write(next)

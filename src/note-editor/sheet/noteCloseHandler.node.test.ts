@@ -56,7 +56,7 @@ function open(
     return value
   }
   writer.connect({
-    isBehind: () => false,
+    hasUnreadChanges: () => false,
     getJSON: () => read(textToContent(page)),
     getText: () => read(page),
     setContent: () => {},

@@ -65,9 +65,12 @@ test('a recording becomes a block with what was said', async () => {
 test('one that could not be sent is kept, sent again, or discarded', async () => {
   const {note, inserted, log} = record([new Error('offline'), {}, stored])
   await note.finish()
-  expect(note.get()).toMatchObject({isKept: true, error: 'Could not create the audio block'})
+  expect(note.get()).toMatchObject({canRetry: true, error: 'Could not create the audio block'})
   await note.finish()
-  expect(note.get()).toMatchObject({isKept: true, error: 'The server did not return an audio link'})
+  expect(note.get()).toMatchObject({
+    canRetry: true,
+    error: 'The server did not return an audio link',
+  })
   await note.finish()
   expect(inserted).toHaveLength(1)
   expect(log).toEqual(['upload', 'upload', 'upload', 'removed'])
@@ -98,7 +101,7 @@ test.each([
   const {note, log} = record([stored], {isDraft, isPageAway: true})
   void note.finish()
   await flushPromises()
-  expect(note.get()).toMatchObject({isFinishing: true, isSafe: !isDraft})
+  expect(note.get()).toMatchObject({isFinishing: true, canCloseNote: !isDraft})
   await note.leave()
   expect(log).toEqual(['upload', outcome, 'cancel'])
 })
@@ -120,7 +123,7 @@ describe('a recording from before the app was killed', () => {
   ] as const)('%s, if it could not be sent', async (_what, end, outcome) => {
     const {note, inserted, log} = record([new Error('offline')])
     await note.restore(cutOff)
-    expect(note.get()).toMatchObject({isKept: true, restoredSeconds: 42})
+    expect(note.get()).toMatchObject({canRetry: true, restoredSeconds: 42})
     await note[end]()
     expect(inserted).toEqual([])
     expect(log).toEqual(['upload', outcome, 'cancel'])

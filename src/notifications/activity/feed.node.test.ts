@@ -158,7 +158,7 @@ test('names that can’t be loaded are missing, and that is said once', async ()
 test('a project that has gone names nobody any more, which is no failure', async () => {
   const {feed, boris, addTask, titles, control} = await openFeed()
   addTask(boris, 'Bread')
-  control.intercept({method: 'GET', path: '/workspace-sharing/access/*', status: 404})
+  control.intercept({method: 'GET', path: '/workspace-sharing/access/*', status: 404, times: 2})
   await feed.reload()
   expect(titles()).toEqual(['Member created a task: Bread'])
   expect(feed.get().loadStatus).toBe('ready')

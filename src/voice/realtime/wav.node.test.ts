@@ -59,7 +59,7 @@ test('a recording is a WAV file with its length in its head', async () => {
   expect(create).toHaveBeenCalledWith('tandeo-note-audio-1741597200000.wav', {
     type: 'audio/wav',
     headLength: 44,
-    isKept: false,
+    isPersistent: false,
   })
   const bytes = Buffer.concat(written)
   expect(bytes).toHaveLength(44 + 72000)

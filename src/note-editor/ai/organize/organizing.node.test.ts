@@ -33,7 +33,7 @@ async function openNote() {
   })
   let shown = writer.get().content
   writer.connect({
-    isBehind: () => false,
+    hasUnreadChanges: () => false,
     getJSON: async () => shown,
     getText: async () => textOf(shown),
     setContent: (next: NoteContent) => void (shown = next),
