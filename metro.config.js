@@ -43,7 +43,7 @@ config.resolver.resolveRequest = (context, name, platform) => {
       !context.dev &&
       context.originModulePath.includes('node_modules') &&
       UNUSED.some(part => part.test(name))
-    if (isUnused) return standsFor('unused.web.tsx')
+    if (isUnused) return standsFor('bundlerStub.web.tsx')
   }
   // The same code a second time, in the form of old modules.
   const once = name.replace(/^react-native-web\/dist\/cjs\//, 'react-native-web/dist/')
