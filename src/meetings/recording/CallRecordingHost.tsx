@@ -1,21 +1,18 @@
 import {useRouter} from 'expo-router'
 import {useEffect, useRef, useState, useSyncExternalStore} from 'react'
 import {useAiConsent} from '@/auth/consent/context'
-import {useAuth} from '@/auth/AuthProvider'
+import {isSomebodySignedIn, useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import type {Note} from '@/data/types'
 import {useCompleteTutorialAction} from '@/onboarding/useCompleteTutorialAction'
-import {analytics} from '@/platform/analytics/analytics'
 import {appState} from '@/platform/appState'
 import {useKeepAwake} from '@/platform/keepAwake'
-import {keyValueStore} from '@/platform/keyValue'
-import {microphone} from '@/platform/microphone'
-import {soundRecorder} from '@/platform/recorder'
 import {useLatestCallback} from '@/ui/useLatestCallback'
+import {useLatestFunctions} from '@/ui/useLatestFunctions'
+import {connectAppRecorder} from './appRecorder'
 import {CallRecordingIndicator} from './CallRecordingIndicator'
 import {CallRecordingSheet} from './CallRecordingSheet'
 import type {CallOccurrence} from './calls'
-import {createCallRecorder} from './callRecorder'
 import {setManualCallRecordingListener} from './manualRequests'
 import {useCallStartNotifications, useHandledOccurrences} from './useCallStartNotifications'
 
@@ -41,32 +38,20 @@ export function CallRecordingHost() {
   const workspaces = useDataSelector(data => data.workspaces)
   const upsertNote = useDataSelector(data => data.upsertNote)
   const userId = isAuthenticated ? (user?.id ?? null) : null
-  const getUserId = useLatestCallback(() => userId)
-  const requestConsent = useLatestCallback(() => requestVoiceConsent({voiceMode: 'callRecording'}))
-  const tickDeed = useCompleteTutorialAction()
-  const keepNote = useLatestCallback((note: Note) => {
-    upsertNote(note)
-    tickDeed('meeting')
-  })
+  const completeTutorialAction = useCompleteTutorialAction()
   const occurrences = useHandledOccurrences()
   const {markOccurrenceHandled} = occurrences
-  const [recording] = useState(() =>
-    createCallRecorder({
-      now: Date.now,
-      newSessionId: () => `${Date.now().toString(36)}-${Math.random().toString(36).slice(2)}`,
-      storage: keyValueStore,
-      recorder: soundRecorder,
-      microphone,
-      isInForeground: () => appState.get() === 'active',
-      getUserId,
-      requestConsent,
-      apiFetch,
-      upsertNote: keepNote,
-      markOccurrenceHandled,
-      capture: (event, properties) => analytics.capture(event, properties),
-      log: (text, error) => console.warn(text, error ?? ''),
-    }),
-  )
+  const host = useLatestFunctions({
+    getUserId: () => userId,
+    requestConsent: () => requestVoiceConsent({voiceMode: 'callRecording'}),
+    apiFetch,
+    upsertNote(note: Note) {
+      upsertNote(note)
+      completeTutorialAction('meeting')
+    },
+    markOccurrenceHandled,
+  })
+  const [recording] = useState(() => connectAppRecorder(host))
   const state = useSyncExternalStore(recording.subscribe, recording.get, recording.get)
   const {phase} = state
   useKeepAwake('tandeo-call-recording', KEEP_AWAKE_PHASES.has(phase))
@@ -105,11 +90,15 @@ export function CallRecordingHost() {
 
   useEffect(() => {
     if (isBootstrapping) return
-    if (!userId) recording.endSession()
     void recording.restore()
     return userId ? setManualCallRecordingListener(recording.beginManual) : undefined
   }, [recording, userId, isBootstrapping])
-  useEffect(() => () => recording.endSession(), [recording])
+  useEffect(
+    () => () => {
+      if (!isSomebodySignedIn()) recording.endSession()
+    },
+    [recording],
+  )
 
   function openNote() {
     const {noteId} = recording.get()

@@ -11,12 +11,15 @@ beforeAll(() => i18n.setLanguage('en'))
 beforeEach(() => jest.useFakeTimers())
 afterEach(() => jest.useRealTimers())
 
-function EndedCall(operations: Partial<CallRecorder>) {
+function EndedCall({
+  state,
+  ...operations
+}: Partial<CallRecorder> & {state?: Partial<CallRecordingState>}) {
   const [phase, goTo] = useState<CallRecordingPhase>('finishPrompt')
   return (
     <ScreenFrame>
       <CallRecordingSheet
-        state={{phase, target: null, workspaceId: null} as CallRecordingState}
+        state={{phase, target: null, workspaceId: null, ...state} as CallRecordingState}
         recording={{goTo, ...operations} as unknown as CallRecorder}
         workspaces={[]}
         onOpenNote={() => {}}
@@ -49,4 +52,30 @@ test('a slip of the finger doesn’t discard a meeting', async () => {
   expect(discard).not.toHaveBeenCalled()
   showAlert.mock.calls[0]![2]!.find(({style}) => style === 'destructive')!.onPress!()
   expect(discard).toHaveBeenCalled()
+})
+
+test.each<[string, Partial<CallRecordingState>, string[]]>([
+  [
+    'an upload that failed before this start',
+    {phase: 'error', errorKind: 'retryable'},
+    ['Retry', 'Close', 'Discard recording'],
+  ],
+  [
+    'one that is refused again for its size',
+    {phase: 'error', errorKind: 'tooLarge'},
+    ['Close', 'Discard recording'],
+  ],
+  [
+    'a recording that ended with the app',
+    {phase: 'audioSavePrompt'},
+    ['Save audio', 'Do not save audio', 'Not now', 'Discard recording'],
+  ],
+])('the app can be used without deciding on %s', async (_what, state, buttons) => {
+  const target = {kind: 'recovered', source: 'manual', title: 'Meeting'} as const
+  const recording = {} as CallRecordingState['recording']
+  const recovered = {target, recording, isRecorded: true, errorText: '', ...state}
+  await render(<EndedCall state={recovered} />)
+  expect(screen.getAllByRole('button')).toEqual(
+    buttons.map(name => screen.getByRole('button', {name})),
+  )
 })

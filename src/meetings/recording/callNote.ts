@@ -52,12 +52,16 @@ export async function createCallNote({
     end.abort()
   }, LIMIT_MS)
   try {
-    return (await apiFetch('/notes/call-note', {
+    const reply = await apiFetch('/notes/call-note', {
       method: 'POST',
       body,
       signal: end.signal,
       headers: sessionId ? {'Idempotency-Key': sessionId} : {},
-    })) as CallNoteReply
+    })
+    // Without an ID it is no note, and the recording is still needed.
+    if (!isRecord(reply) || typeof reply.id !== 'string' || !reply.id)
+      throw new TypeError('The response is not a note')
+    return reply as unknown as CallNoteReply
   } catch (error) {
     throw isLate ? new CallNoteRequestTimeoutError() : error
   } finally {

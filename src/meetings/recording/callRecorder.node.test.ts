@@ -88,20 +88,23 @@ test('nothing is sent before the answer about the sound, and a stored note leave
   expect(next.recording.get().phase).toBe('idle')
 })
 
-test.each([
-  ['may have arrived waits for “Retry” and is sent', new TypeError('offline'), 'retryable'],
-  ['was refused for its size is asked about again', new ApiError(413, 'Too large'), 'tooLarge'],
+test.each<[string, () => unknown, string]>([
+  ['without a connection', () => Promise.reject(new TypeError('offline')), 'retryable'],
+  ['too large', () => Promise.reject(new ApiError(413, 'Too large')), 'tooLarge'],
+  ['refused as unprocessable', () => Promise.reject(new ApiError(422, 'No')), 'unprocessable'],
+  ['answered with a text', () => 'OK', 'retryable'],
+  ['answered without an ID', () => ({note: {id: 'note'}}), 'retryable'],
 ])(
-  'at the next start a recording that %s, under its old id and to its owner alone',
-  async (_what, failure, errorKind) => {
+  'an upload %s keeps the recording, and the next start offers it to its owner alone',
+  async (_what, reply, errorKind) => {
     const {phone, recording, storage, removed} = createPhone()
-    phone.answer = () => Promise.reject(failure)
+    phone.answer = async () => reply()
     await recording.begin({kind: 'manual'})
     await recording.finish(true)
     expect(recording.get()).toMatchObject({phase: 'error', errorKind})
     recording.reset()
     expect(removed).toEqual([])
-    // An unlocked app goes on with its session; whoever has just put it off isn't asked again.
+    // After unlocking the app the user isn't asked again about a recording that they have just closed.
     recording.endSession()
     await recording.restore()
     expect(recording.get().phase).toBe('idle')
@@ -112,18 +115,57 @@ test.each([
     const later = createPhone(storage)
     await later.recording.restore()
     expect(later.sent).toEqual([])
-    if (errorKind === 'tooLarge') {
-      expect(later.recording.get().phase).toBe('audioSavePrompt')
-      await later.recording.finish(true)
-    } else {
-      expect(later.recording.get().phase).toBe('error')
-      await later.recording.retry()
-    }
+    expect(later.recording.get()).toMatchObject({phase: 'error', errorKind: 'retryable'})
+    await later.recording.retry()
     const asSent = later.sent.map(({key, form}) => [key, form.get('saveAudio')])
     expect(asSent).toEqual([['session', 'true']])
     expect(later.recording.get().phase).toBe('success')
+    expect(later.removed).toEqual(['file'])
   },
 )
+
+test('closing deletes a recording in which nothing was said', async () => {
+  const {phone, recording, removed} = createPhone()
+  const failure = new ApiError(422, 'Empty', {code: 'EMPTY_TRANSCRIPTION'})
+  phone.answer = () => Promise.reject(failure)
+  await recording.begin({kind: 'manual'})
+  await recording.finish(true)
+  recording.reset()
+  await new Promise(setImmediate)
+  expect(removed).toEqual(['file'])
+})
+
+test('each start offers one recording, and a closed one comes after the others', async () => {
+  const storage = createMemoryStore()
+  for (const sessionId of ['first', 'second']) {
+    const {phone, recording} = createPhone(storage)
+    phone.sessionId = sessionId
+    phone.answer = () => Promise.reject(new TypeError('offline'))
+    await recording.begin({kind: 'manual'})
+    await recording.finish(true)
+  }
+  for (const sessionId of ['first', 'second', 'first']) {
+    const {recording} = createPhone(storage)
+    await recording.restore()
+    expect(recording.get().recording?.sessionId).toBe(sessionId)
+    recording.reset()
+    await new Promise(setImmediate)
+  }
+})
+
+test('a recording goes on when its screens are created anew, and ends when its user signs out', async () => {
+  const {phone, recording} = createPhone()
+  await recording.restore()
+  await recording.begin({kind: 'manual'})
+  await recording.restore()
+  expect(recording.get().phase).toBe('recording')
+  phone.userId = 'boris'
+  await recording.restore()
+  expect(recording.get().phase).toBe('idle')
+  phone.userId = 'anna'
+  await recording.restore()
+  expect(recording.get().phase).toBe('audioSavePrompt')
+})
 
 test('whoever signs in again while a call is still being sent isn’t asked about it', async () => {
   const {phone, recording, sent, removed} = createPhone()

@@ -6,12 +6,7 @@ import {getApiLocale} from '@/i18n/i18n'
 import type {AnalyticsProperties} from '@/platform/analytics/analytics'
 import {createStore} from '@/platform/createStore'
 import type {KeyValueStore, Microphone, SoundRecorder} from '@/platform/types'
-import {
-  type CallRecordingErrorKind,
-  createCallNote,
-  describeCallNoteFailure,
-  toCallNoteLastError,
-} from './callNote'
+import {createCallNote, describeCallNoteFailure, toCallNoteLastError} from './callNote'
 import {callRecordingCopy} from './copy'
 import {type StoredRecording, toRecoveredTarget} from './recordingStorage'
 import {createRecordingRecovery} from './recordingRecovery'
@@ -27,10 +22,7 @@ const SILENCE_DB = -45
 const SILENCE_MS = 30_000
 const LAST_ERROR_KEY = 'tandeo.call-recording.last-error.v1'
 
-/** Nothing was said in it. One that is too large is a whole meeting: only its owner may delete it. */
-const FINAL_ERRORS = new Set<CallRecordingErrorKind>(['emptyTranscription', 'unprocessable'])
-
-interface CallRecordingDevice {
+export interface CallRecordingDevice {
   now: () => number
   newSessionId: () => string
   storage: KeyValueStore
@@ -73,6 +65,7 @@ export function createCallRecorder(device: CallRecordingDevice) {
   let silentSince: number | null = null
   /** Grows when the session ends: what was begun before has no say any more. */
   let session = 0
+  let sessionUserId: string | null = null
   /** The recording that the end of a session cut off, until it is kept. */
   let ending = Promise.resolve()
   /** Put off by the user, who is asked again only after the next start. */
@@ -191,9 +184,9 @@ export function createCallRecorder(device: CallRecordingDevice) {
         saveAudio,
         sessionId: recording.sessionId,
       })
+      if (own === session) device.upsertNote(note)
       await sound.forget(recording)
       if (own !== session) return
-      device.upsertNote(note)
       device.capture('call note created', {
         source: getRecordingTargetSource(target),
         sourceDurationSeconds: callTranscription?.sourceDurationSeconds,
@@ -206,9 +199,6 @@ export function createCallRecorder(device: CallRecordingDevice) {
       device.storage.setItem(LAST_ERROR_KEY, JSON.stringify(lastError)).catch(() => {})
       log('[call-note] creation failed', error)
       device.capture('call note creation failed', {reason})
-      const isRefused = lastError.status >= 400 && lastError.status < 500
-      // There is no note by this answer, so the next start may ask anew.
-      if (isRefused) await sound.persistPending({...recording, saveAudio: undefined})
       if (own !== session) return
       store.change({phase: 'error', errorKind: kind, errorText: text})
       const isClosed = lastError.status === 403 || lastError.status === 404
@@ -257,14 +247,17 @@ export function createCallRecorder(device: CallRecordingDevice) {
     store.set({...IDLE_RECORDING_STATE, workspaceId})
   }
 
-  /** A recording that could still become a note waits for the next start. */
+  /** Closes the sheet. A recording without a note is offered again at the next start, unless it has no speech. */
   function reset() {
-    const {phase, recording, errorKind, isRecorded} = store.get()
+    const state = store.get()
+    const {phase, recording, errorKind, isRecorded} = state
     if (isBusy) return
     if (recording && (phase === 'error' || phase === 'audioSavePrompt')) {
-      if (FINAL_ERRORS.has(errorKind))
+      if (errorKind === 'emptyTranscription')
         quietly(sound.forget(recording), 'Unable to delete the recording')
-      else if (!isRecorded) quietly(stopAndPersist(recording), 'Unable to keep the recording')
+      // Moves to the end of the list, so that the next start offers another recording first.
+      else if (isRecorded) void sound.persistPending(withAnswers(recording, state))
+      else quietly(stopAndPersist(recording), 'Unable to keep the recording')
       dismissedSessionIds.add(recording.sessionId)
     }
     store.set(IDLE_RECORDING_STATE)
@@ -281,9 +274,11 @@ export function createCallRecorder(device: CallRecordingDevice) {
     store.set(IDLE_RECORDING_STATE)
   }
 
-  /** Offers its owner what was recorded before the app ended. */
+  /** Runs at each start and sign-in. Offers the user what was recorded before the app ended. */
   async function restore() {
     const userId = device.getUserId()
+    if (userId !== sessionUserId) endSession()
+    sessionUserId = userId
     const own = session
     await ending
     const earlier = await sound
@@ -295,12 +290,12 @@ export function createCallRecorder(device: CallRecordingDevice) {
     const {recording, isRunning} = earlier
     const phase = isRunning ? 'recording' : 'audioSavePrompt'
     store.change({phase, recording, isRecorded: !isRunning, target: recording.target})
-    // Sent already, perhaps with success: the service knows it by its id. Its owner says when it goes again.
+    // An earlier upload failed or its response was lost. The user decides when to retry.
     if (!isRunning && recording.saveAudio !== undefined)
       store.change({
         phase: 'error',
         errorKind: 'retryable',
-        errorText: callRecordingCopy.processFailed(callRecordingCopy.networkError, ''),
+        errorText: callRecordingCopy.processFailed('', '').trim(),
         saveAudio: recording.saveAudio,
       })
   }

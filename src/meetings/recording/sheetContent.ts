@@ -30,7 +30,7 @@ function discardButton(recording: CallRecorder): SheetContent['buttons'][number]
 }
 
 function describeError(
-  {errorKind, errorText, isRecorded, target}: CallRecordingState,
+  {errorKind, errorText, isRecorded, target, recording: storedRecording}: CallRecordingState,
   recording: CallRecorder,
 ): SheetContent {
   const {reset, retry, recordAgain} = recording
@@ -47,8 +47,8 @@ function describeError(
     buttons.unshift({label: copy.recordAgain, kind: 'primary', onPress: () => void recordAgain()})
   if (errorKind === 'retryable' && (isRecorded || target?.kind === 'recovered'))
     buttons.unshift({label: copy.retry, kind: 'primary', onPress: () => void retry()})
-  // It is sent again at each start, where nobody is asked about it before.
-  if (errorKind === 'retryable' && target?.kind === 'recovered')
+  // The next start offers the recording again, so the user needs a way to delete it.
+  if (storedRecording && errorKind !== 'emptyTranscription' && target?.kind === 'recovered')
     buttons.push(discardButton(recording))
   return {
     icon: 'failure',
