@@ -120,8 +120,9 @@ test('a call is announced, recorded from its notification, and outlasts an app k
   await page.getByText('Обрабатываем запись…').waitFor()
   while (callNotes().length === before) await page.waitForTimeout(100)
 
-  // The answer was given, and another would change nothing any more.
+  // The response was lost. A retry sends the same idempotency key and gets the same note.
   await restart()
+  await press('Повторить')
   await press('Открыть заметку')
   equal(callNotes().length, before + 1)
   const note = callNotes().find(({title: name}) => title.includes(name))
