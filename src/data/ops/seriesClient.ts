@@ -13,12 +13,12 @@ import type {CalendarEvent, RecurringRule, Task} from '../types'
 import type {SeriesAdapter} from './seriesAdapters'
 import {requestWithRetry} from './requestWithRetry'
 
-/** After this long an answer may lack what others have done since. */
-const FRESH_MS = 5000
+/** A reply that took longer is requested again: other devices may have changed the series since. */
+const FRESH_MS = 30_000
 
 /** A series as the service has it now. */
 export interface RemoteSeries<Item> {
-  /** Null when it has none from half a year ago to half a year ahead. */
+  /** Null when the service lists no occurrence around the requested moments. */
   rule: RecurringRule | null
   occurrences: Item[]
 }
@@ -77,11 +77,11 @@ export function createSeriesClient<Item extends Task | CalendarEvent>(
     },
 
     /**
-     * Every change of a series sends its whole rule. What another device has done to it stays only if the
-     * change builds on what the service has, so where that can't be read, the change fails.
+     * Every change of a series sends the whole rule. Building on the service's current rule keeps what other
+     * devices changed in it, so the change fails if that rule can't be read. Returns the occurrences around the
+     * first of the moments that has any.
      */
-    async read(seriesId: string, occurrenceAt?: string | null): Promise<RemoteSeries<Item>> {
-      const moments = [core.now(), ...(occurrenceAt ? [Date.parse(occurrenceAt)] : [])]
+    async read(seriesId: string, moments: readonly number[]): Promise<RemoteSeries<Item>> {
       for (const moment of moments) {
         const reply = await askNow(kind.getOccurrencesPath(moment))
         if (!Array.isArray(reply)) throw new UserFacingError(dataCopy.errors.wrongObject)
@@ -110,9 +110,9 @@ export function createSeriesClient<Item extends Task | CalendarEvent>(
     },
 
     /**
-     * What this device sends of one series goes one after the other: an answer that got lost is asked for
-     * again, and would put an older change over a newer one. A delete needs the record that a change
-     * before it may have given its occurrence.
+     * Sends this device's changes of one series in order, because the retry of a lost request would overwrite a
+     * newer change. Changes of different occurrences (`occurrenceAt`) don't overlap, so they run in parallel.
+     * A change without `occurrenceAt` affects the whole rule.
      */
     inTurn<Result>(
       seriesId: string,

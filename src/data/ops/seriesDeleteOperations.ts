@@ -67,14 +67,16 @@ export function createSeriesDeleteOperations<Item extends Task | CalendarEvent>(
     return access
       .inTurn(givenSeriesId, async () => {
         const seriesId = await access.confirm(givenSeriesId)
-        const {rule, occurrences} = await access.read(seriesId, occurrenceAt)
+        const {rule, occurrences} = await access.read(seriesId, [
+          Date.parse(occurrenceAt),
+          core.now(),
+        ])
         const recurring = rule ?? (item ? getTaskRecurringValue(item as Task) : null)
         const there = access.findOccurrence(occurrences, occurrenceAt)
         const patch = kind.buildExclusionPatch(
           {...item, recurring} as Item,
           there?.occurrenceAt ?? occurrenceAt,
         )
-        // Far from today the list that was read doesn't reach it.
         const known = there ?? item
         const stored = known?.isVirtual === false ? [known] : []
         // Leaving the occurrence out may already take its record along.
@@ -132,6 +134,15 @@ export function createSeriesDeleteOperations<Item extends Task | CalendarEvent>(
           ),
         ),
       )
+    },
+
+    /** For a series that moves: a date that is deleted only later would reappear on its new day. */
+    commitPendingOccurrenceDelete(seriesId: string) {
+      const {pendingDelete} = core.get()
+      if (pendingDelete?.kind !== kind.kind) return
+      const isPending = (gone: object) =>
+        isOfSeries(gone as Item, seriesId) && pendingDelete.isGone?.(gone as Item)
+      if ([...removed].some(isPending)) undo.commitPendingDelete(pendingDelete)
     },
 
     deleteOccurrence(item: Item, seriesId: string, occurrenceAt: string) {

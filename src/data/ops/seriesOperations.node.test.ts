@@ -37,11 +37,11 @@ async function startSeries(kind: Kind, recurrence = rule) {
       ? device.data.deleteTask(find(day).id, {scope})
       : device.data.deleteEvent(find(day).id, {scope})
   const changeSeries = (change: Partial<Occurrence>, opened = find('12')) => {
-    const {id, occurrenceAt, isVirtual, recurring} = opened
+    const {id, seriesId, occurrenceAt, isVirtual, recurring} = opened
     const whole = {id, seriesId, occurrenceAt, isVirtual, ...change}
     return kind === 'tasks'
-      ? device.data.updateTaskSeries(seriesId, whole as Partial<Task>, recurring!)
-      : device.data.updateEventSeries(seriesId, whole as Partial<CalendarEvent>, recurring!)
+      ? device.data.updateTaskSeries(seriesId!, whole as Partial<Task>, recurring!)
+      : device.data.updateEventSeries(seriesId!, whole as Partial<CalendarEvent>, recurring!)
   }
   const changeOne = (day: string, change: {title: string}) =>
     kind === 'tasks'
@@ -120,10 +120,26 @@ describe.each(kinds)('%s that another device has changed while this one was offl
 
   test('are not changed at all where that can’t be read', async () => {
     const {world, changeSeries, titles} = await startSeries(kind)
-    world.control.intercept({method: 'GET', path: `/${kind}/series/occurrences`, status: 500})
+    const path = `/${kind}/series/occurrences`
+    world.control.intercept({method: 'GET', path, status: 500, times: 9})
     await expect(changeSeries({title: 'Row'})).rejects.toThrow()
+    world.control.reset()
     expect(titles()).toEqual(new Set(['Swim']))
   })
+})
+
+test.each([
+  ['once on a slow connection', 10_000, ['GET', 'PATCH']],
+  ['again after the device has slept', 40_000, ['GET', 'GET', 'PATCH']],
+])('a series is read before its change, %s', async (_situation, delayMs, expected) => {
+  const {world, changeSeries} = await startSeries('tasks')
+  world.control.forgetRequests()
+  world.control.intercept({method: 'GET', path: '/tasks/series/occurrences', delayMs})
+  const changing = changeSeries({title: 'Row'})
+  await world.clock.advance(delayMs)
+  await changing
+  const methods = world.control.requests().map(({method}) => method)
+  expect(methods.slice(0, methods.indexOf('PATCH') + 1)).toEqual(expected)
 })
 
 describe.each(kinds)('a delete among %s', kind => {
@@ -247,5 +263,104 @@ describe.each(kinds)('the opened one of %s, which has a title of its own', kind 
     world.control.intercept({method: 'PATCH', path: `${path}/occurrences/*`, status: 500})
     await expect(changeSeries({title: 'Row'})).rejects.toThrow()
     expect(titles()).toEqual(new Set(['Swim', 'Dive']))
+  })
+})
+
+describe.each(kinds)('changes of several dates among %s', kind => {
+  const path = `/${kind}/series/*/occurrences/*`
+  const five = days.slice(0, 5)
+
+  test('run side by side, even while one of them waits for a lost reply', async () => {
+    const {world, changeOne, titles} = await startSeries(kind)
+    world.control.intercept({method: 'PATCH', path, loses: 'reply', delayMs: 59_000})
+    world.control.intercept({method: 'PATCH', path, delayMs: 800, times: 4})
+    const done: string[] = []
+    const changes = five.map(day => changeOne(day, {title: day}).then(() => done.push(day)))
+    await world.clock.advance(800)
+    expect(done).toEqual(five.slice(1))
+    await world.clock.advance(59_000)
+    await Promise.all(changes)
+    expect(titles()).toEqual(new Set([...five, 'Swim']))
+  })
+
+  test('wait for an earlier change of the whole series, which waits for those before it', async () => {
+    const {world, changeOne, changeSeries} = await startSeries(kind)
+    const patched = () =>
+      world.control.requests({method: 'PATCH'}).map(({body}) => (body as {title: string}).title)
+    world.control.intercept({method: 'PATCH', path, delayMs: 3000})
+    world.control.intercept({method: 'PATCH', path: `/${kind}/series/*`, delayMs: 3000})
+    const changes = [
+      changeOne('11', {title: 'Dive'}),
+      changeSeries({title: 'Row'}),
+      changeOne('13', {title: 'Jump'}),
+    ]
+    await world.clock.advance(2999)
+    expect(patched()).toEqual(['Dive'])
+    await world.clock.advance(3000)
+    expect(patched()).toEqual(['Dive', 'Row'])
+    await world.clock.advance(1000)
+    await Promise.all(changes)
+    expect(patched()).toEqual(['Dive', 'Row', 'Jump'])
+  })
+})
+
+describe.each(kinds)('a deleted date among %s that can still be restored', kind => {
+  const weekly = {...rule, rrule: 'FREQ=WEEKLY;BYDAY=WE'}
+
+  test('stays deleted when the series moves to another day', async () => {
+    const {world, device, remove, changeSeries, times, timesHere} = await startSeries(kind, weekly)
+    await remove('19', 'occurrence')
+    await changeSeries(friday(kind))
+    await world.clock.advance(10_000)
+    expect(times()).toEqual(['14T10', '28T10'])
+    expect(timesHere()).not.toContain('21T10')
+    expect(device.alerts).toEqual([])
+  })
+
+  test('can be restored after the series is renamed', async () => {
+    const {world, device, remove, changeSeries, times, titles} = await startSeries(kind, weekly)
+    await remove('19', 'occurrence')
+    await changeSeries({title: 'Row'})
+    device.store.modules.undo.undoPendingDelete()
+    await world.clock.advance(10_000)
+    expect(times()).toEqual(['12T10', '19T10', '26T10'])
+    expect(titles()).toEqual(new Set(['Row']))
+  })
+
+  test('can be restored after another series moves', async () => {
+    const {world, device, remove, changeSeries, times} = await startSeries(kind, weekly)
+    const title = 'Walk'
+    const made = {title, recurring: weekly, scheduledAt: weekly.dtstart, date: '2025-03-12'}
+    await (kind === 'tasks' ? device.data.createTask(made) : device.data.createEvent(made))
+    await world.clock.advance(1000)
+    await remove('19', 'occurrence')
+    const other = (device.data[kind] as Occurrence[]).find(one => one.title === title)!
+    await changeSeries(friday(kind), other)
+    device.store.modules.undo.undoPendingDelete()
+    await world.clock.advance(10_000)
+    expect(times().filter(time => time === '19T10')).toHaveLength(1)
+  })
+})
+
+describe.each(kinds)('a changed date among %s more than half a year away', kind => {
+  test.each(['at once', 'after a restart'])('is deleted with its own record %s', async when => {
+    const monthly = {...rule, rrule: 'FREQ=MONTHLY'}
+    const {world, device, path} = await startSeries(kind, monthly)
+    const changed = `${path}/occurrences/2026-03-10T10:00:00.000Z`
+    const {id} = world.request<{id: string}>('PATCH', changed, {title: 'Dive'})
+    await flushPromises()
+    await (kind === 'tasks'
+      ? device.data.deleteTask(id, {scope: 'occurrence'})
+      : device.data.deleteEvent(id, {scope: 'occurrence'}))
+    if (when === 'after a restart') {
+      world.control.intercept({method: 'PATCH', path, loses: 'request', delayMs: 9000})
+      await world.clock.advance(6000)
+      device.kill()
+      await device.start()
+    }
+    await world.clock.advance(6000)
+    expect(world.control.requests({method: 'DELETE', path: `/${kind}/${id}`})).toHaveLength(1)
+    expect((device.data[kind] as Occurrence[]).map(({title}) => title)).not.toContain('Dive')
+    expect(device.alerts).toEqual([])
   })
 })

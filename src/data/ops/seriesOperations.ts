@@ -43,7 +43,7 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
   needs: RepeatNeeds,
   kind: SeriesAdapter<Item>,
 ) {
-  const {outbox, flush, refresh, undo} = needs
+  const {outbox, flush, refresh} = needs
   const access = createSeriesClient(core, flush, kind)
   const deletes = createSeriesDeleteOperations(core, needs, kind, access)
   const seriesIdOf = (item: Partial<Item> | undefined) => getTaskSeriesId(item as Partial<Task>)
@@ -184,14 +184,12 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
       core.assertWorkspaceCanEdit(workspaceIdOf(given))
       const opened = given.id ? access.find(given.id) : undefined
       const made = readSeriesEdit(kind, given, opened, shownAt, core.now())
-      // One of its dates would come back on its new day.
-      const {pendingDelete} = core.get()
-      if (pendingDelete?.kind === kind.kind && pendingDelete.isGone)
-        undo.commitPendingDelete(pendingDelete)
+      if (made.start || given.recurring) deletes.commitPendingOccurrenceDelete(givenSeriesId)
       const reply = await access.inTurn(givenSeriesId, async () => {
         const seriesId = await access.confirm(givenSeriesId, given)
         const edit = {...made, change: core.ids.resolveIn(given)}
-        const known = await access.read(seriesId, opened?.occurrenceAt)
+        const openedAt = opened?.occurrenceAt ? [Date.parse(opened.occurrenceAt)] : []
+        const known = await access.read(seriesId, [core.now(), ...openedAt])
         const series = withOwnDeletes(known, seriesId)
         // A series that is far from today has nothing to build on but what the editor says.
         const rule = series.rule
