@@ -56,18 +56,15 @@ const oneLine = (value: unknown) =>
 
 const SHORT_DATE = {day: 'numeric', month: 'short'} as const
 
-/** The record itself, or the hit around it, names these two. */
-const textAndPlace = (found: Fields, hit: Fields) => ({
-  description: (found.description ?? hit.text ?? '') as string,
-  workspaceId: (found.workspaceId ?? hit.workspaceId ?? null) as string | null,
-})
+const descriptionOf = (found: Fields, hit: Fields) =>
+  (found.description ?? hit.text ?? '') as string
 
 export const eventSearch: RecordSearchConfig<CalendarEvent> = {
   name: 'events',
   request: smartSearchEvents,
   field: 'event',
   complete: (found, hit) => ({
-    ...textAndPlace(found, hit),
+    description: descriptionOf(found, hit),
     type: (found.type as EventType | undefined) ?? EventType.Event,
   }),
   snippets: (hit, event) => [hit.summary, event.description, hit.text],
@@ -84,7 +81,7 @@ export const taskSearch: RecordSearchConfig<Task> = {
   request: smartSearchTasks,
   field: 'task',
   complete: (found, hit) => ({
-    ...textAndPlace(found, hit),
+    description: descriptionOf(found, hit),
     status: (found.status as TaskStatus | undefined) ?? TaskStatus.Inbox,
     priority: (found.priority as TaskPriority | undefined) ?? TaskPriority.None,
   }),
@@ -143,6 +140,7 @@ export function resolveSearchResults<Item extends SearchedRecord>(
       stored ??
       ({
         ...found,
+        workspaceId: found.workspaceId ?? hit.workspaceId ?? null,
         ...kind.complete(found, hit),
         id,
         title: oneLine(found.title) || oneLine(hit.title) || searchCopy.untitled,

@@ -5,7 +5,14 @@ import type {CalendarEvent, Task, Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {ScreenFrame} from '../../testing/ScreenFrame'
 import {withTimeZone} from '../../testing/timeZone'
-import {eventSearch, resolveSearchResults, taskSearch} from './results'
+import {
+  eventSearch,
+  noteSearch,
+  type RecordSearchConfig,
+  resolveSearchResults,
+  type SearchedRecord,
+  taskSearch,
+} from './results'
 import {SmartSearchSheet} from './SmartSearchSheet'
 
 beforeAll(() => i18n.setLanguage('en'))
@@ -45,6 +52,20 @@ test('what the device holds counts more than what the service says of it', () =>
     },
     {id: 'bare', title: 'Untitled', workspaceName: 'No workspace', snippet: '', dateLabel: ''},
   ])
+})
+
+test.each([
+  ['task', taskSearch],
+  ['event', eventSearch],
+  ['note', noteSearch],
+] as const)('a found %s that isn’t on the device shows its workspace', (field, kind) => {
+  const search = kind as RecordSearchConfig<SearchedRecord>
+  const items = [
+    {[`${field}Id`]: 'a', workspaceId: 'home'},
+    {[field]: {id: 'b', workspaceId: 'home'}},
+  ]
+  const results = resolveSearchResults(search, {items}, () => undefined, [home])
+  expect(results.map(({workspaceName}) => workspaceName)).toEqual(['Home plans', 'Home plans'])
 })
 
 test.each([undefined, '', {}, {items: 'none'}, []])('%j holds no hits', reply => {
