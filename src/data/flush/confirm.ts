@@ -25,6 +25,8 @@ import {
   type SeriesSyncResult,
 } from './send'
 
+const UNLISTED_SERIES_RETRY_MS = 15_000
+
 /** Takes over the service's answer to a queued change, and ends the change. */
 export type ConfirmChange = (item: OutboxItem, reply: unknown) => void
 
@@ -88,8 +90,6 @@ export function createConfirmChange(
       const {localSeriesTombstones} = core.get()
       const {kind, remoteSeriesId, entityIds} = getCreatedSeriesResponseIdentity(result)
       const isQueued = core.get().outbox.some(({id}) => id === item.id)
-      // Asked again, the service names it, and only then can it be deleted there.
-      if (isQueued && !remoteSeriesId) throw new UserFacingError(dataCopy.errors.createNotConfirmed)
       if (shouldDiscardSeriesCreateResponse(localSeriesTombstones, kind, item.localId, isQueued)) {
         core.setTombstones(
           addDiscardedSeriesCreateResponseTombstone(
@@ -104,6 +104,11 @@ export function createConfirmChange(
         return
       }
       results.applyCreateResult(item, result)
+      if (!remoteSeriesId) {
+        // The local occurrences stay until the service lists its own.
+        outbox.setEntitySyncState(item.kind, item.localId, 'synced')
+        core.scheduleTimeout(UNLISTED_SERIES_RETRY_MS, () => void refreshRecurringOccurrences())
+      }
     } else forgetDeletedSeries(item)
     outbox.removeOutboxItem(item.id)
   }

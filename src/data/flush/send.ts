@@ -41,10 +41,11 @@ import type {
   Workspace,
 } from '../types'
 import {hasQueuedNoteContent, isSeriesKind} from '../outbox/queue'
+import {createCreatedSeriesFinder} from './createdSeriesFinder'
 
 type Payload = Record<string, unknown>
 
-/** The service's reply to a series create: the rule and the series' id. */
+/** The created series as far as the service's reply tells, with its ID once that is known. */
 export type CreatedSeries = Partial<RecurringRule> & {id?: string}
 
 interface SeriesResult<Item> {
@@ -280,14 +281,27 @@ export function createOutboxSender(
     item: OutboxItem,
     kind: SeriesSyncResult['kind'],
   ): Promise<SeriesSyncResult> {
-    const body = item.payload?.seriesPayload
+    const body = item.payload?.seriesPayload as {recurrence: RecurringRule} | undefined
     if (!body) {
       const {taskSeriesRestoreFailed, eventSeriesRestoreFailed} = dataCopy.errors
       throw new UserFacingError(
         kind === 'taskSeries' ? taskSeriesRestoreFailed : eventSeriesRestoreFailed,
       )
     }
-    const series = (await send(item, 'POST', PATHS[kind], body)) as CreatedSeries
+    const finder = createCreatedSeriesFinder(core.get(), body, core.now())
+    /** Not every service knows idempotency keys for series, and a repeated create would make a second one. */
+    const findEarlier = async ({window, findId}: NonNullable<typeof finder>) =>
+      findId(
+        kind === 'taskSeries'
+          ? await fetchList<Task>(core, getTaskOccurrencesRangePath(window))
+          : await fetchEventOccurrences(core, [window]),
+      )
+    const earlierId = item.wasSent && finder ? await findEarlier(finder) : null
+    const reply = earlierId ? {id: earlierId} : await send(item, 'POST', PATHS[kind], body)
+    const withId = (occurrences: readonly (Task | CalendarEvent)[] | null): CreatedSeries =>
+      hasValidRemoteEntityId(reply)
+        ? reply
+        : {id: (occurrences && finder?.findId(occurrences)) ?? undefined}
     const reading = beginReading()
     const readBoth = <Item>(list: Promise<Item[]>, generated: Promise<Item[]>) =>
       Promise.all([list, generated].map(read => read.catch(() => null)))
@@ -296,13 +310,13 @@ export function createOutboxSender(
         fetchList<Task>(core, '/tasks'),
         fetchList<Task>(core, getTaskOccurrencesRangePath(core.now())),
       )
-      return {kind, series, reading, tasks, occurrences}
+      return {kind, series: withId(occurrences), reading, tasks, occurrences}
     }
     const [events = null, occurrences = null] = await readBoth(
       fetchEvents(core, reading.windows),
       fetchEventOccurrences(core, reading.windows),
     )
-    return {kind, series, reading, events, occurrences}
+    return {kind, series: withId(occurrences), reading, events, occurrences}
   }
 
   return {

@@ -364,3 +364,91 @@ describe.each(kinds)('a changed date among %s more than half a year away', kind 
     expect(device.alerts).toEqual([])
   })
 })
+
+describe.each(kinds)('a series among %s that is made on this device', kind => {
+  type Reply = (reply: unknown) => unknown
+  const createPath = `/${kind}/series`
+
+  /** The service ignores idempotency keys, and `rewrite` replaces its replies to the create. */
+  async function createSeries(rewrite: Reply, prepare = (_world: World) => {}) {
+    const world = createStoreWorld()
+    const device = world.addDevice()
+    const {apiFetch} = device.facts
+    device.facts.apiFetch = async (path, options) =>
+      path === createPath
+        ? rewrite(await apiFetch(path, {...options, headers: {}}))
+        : apiFetch(path, options)
+    await device.start()
+    prepare(world)
+    await world.clock.advance(1000)
+    const made = {title: 'Ski', recurring: rule, scheduledAt: rule.dtstart, date: '2025-03-10'}
+    await (kind === 'tasks' ? device.data.createTask(made) : device.data.createEvent(made))
+    const list = () => world.request<Occurrence[]>('GET', `/${kind}/series/occurrences`)
+    const here = () => device.data[kind] as Occurrence[]
+    const countCreates = () => world.control.requests({method: 'POST', path: createPath}).length
+    return {world, device, list, here, countCreates}
+  }
+  type World = ReturnType<typeof createStoreWorld>
+  const seriesIds = (items: readonly Occurrence[]) => [...new Set(items.map(one => one.seriesId))]
+
+  test.each<[string, Reply]>([
+    ['is empty', () => undefined],
+    ['is a text', () => 'OK'],
+    ['holds it in an envelope', series => ({series})],
+  ])('is created once when the reply %s, and can be changed and deleted', async (_form, reply) => {
+    const {world, device, list, here, countCreates} = await createSeries(reply)
+    await world.clock.advance(60_000)
+    expect([countCreates(), device.outbox]).toEqual([1, []])
+    expect(seriesIds(here())).toEqual(seriesIds(list()))
+    const {id} = here()[1]!
+    if (kind === 'tasks') await device.data.updateTask({id, title: 'Sled'})
+    else await device.data.updateEvent({id, title: 'Sled'})
+    expect(list()[1]!.title).toBe('Sled')
+    if (kind === 'tasks') await device.data.deleteTask(here()[0]!.id, {scope: 'series'})
+    else await device.data.deleteEvent(here()[0]!.id, {scope: 'series'})
+    await world.clock.advance(6000)
+    expect([list(), here()]).toEqual([[], []])
+  })
+
+  test('keeps its local occurrences until the service lists them', async () => {
+    const {world, device, list, here, countCreates} = await createSeries(
+      () => undefined,
+      ({control}) => {
+        control.withholdEvents({event: 'app:snapshot', times: 9})
+        control.intercept({method: 'GET', path: `/${kind}/series/occurrences`, status: 500})
+      },
+    )
+    await world.clock.advance(1000)
+    expect(device.outbox).toEqual([])
+    expect(here().map(({sync}) => sync?.status)).toEqual(Array(6).fill('synced'))
+    await world.clock.advance(15_000)
+    expect([seriesIds(here()), here().length]).toEqual([seriesIds(list()), 6])
+    expect(countCreates()).toBe(1)
+  })
+
+  test.each([
+    ['reply', 1],
+    ['request', 2],
+  ] as const)('exists once after its create lost the %s', async (loses, creates) => {
+    const {world, list, here, countCreates} = await createSeries(
+      reply => reply,
+      ({control}) => control.intercept({method: 'POST', path: createPath, loses}),
+    )
+    await world.clock.advance(60_000)
+    expect(countCreates()).toBe(creates)
+    expect([list().length, here().length]).toEqual([6, 6])
+    expect(seriesIds(here())).toEqual(seriesIds(list()))
+  })
+
+  test('is created beside an older one with the same content', async () => {
+    const {world, list} = await createSeries(
+      reply => reply,
+      ({request, control}) => {
+        request('POST', createPath, {title: 'Ski', recurrence: rule})
+        control.intercept({method: 'POST', path: createPath, loses: 'request', delayMs: 1000})
+      },
+    )
+    await world.clock.advance(60_000)
+    expect(seriesIds(list())).toHaveLength(2)
+  })
+})

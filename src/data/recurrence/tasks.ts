@@ -5,6 +5,7 @@ import {systemCopy} from '@/i18n/systemCopy'
 import {changesWorkspace, workspaceIdOf} from '../model/recordWorkspace'
 import type {TaskOccurrenceContent, TaskSeriesContent} from './contents'
 import {
+  type CalendarWindow,
   textForUpdate,
   excludeOccurrence,
   occurrencePath,
@@ -154,8 +155,8 @@ export const getTaskOccurrencePatchPath = (seriesId: string, occurrenceAt: strin
   occurrencePath('tasks', seriesId, occurrenceAt)
 export const getTaskSeriesPatchPath = (seriesId: string): string => seriesPath('tasks', seriesId)
 export const getTaskSeriesDeletePath = getTaskSeriesPatchPath
-export const getTaskOccurrencesRangePath = (now: DateOrTimestamp): string =>
-  `/tasks/series/occurrences?${windowQuery(now)}`
+export const getTaskOccurrencesRangePath = (range: CalendarWindow | DateOrTimestamp): string =>
+  `/tasks/series/occurrences?${windowQuery(range)}`
 
 // Lists
 

@@ -1,0 +1,43 @@
+import {DAY_MS} from '@/i18n/units'
+import {expandLocalRecurrence} from '../recurrence/expand'
+import type {CalendarWindow} from '../recurrence/payloads'
+import {getTaskSeriesId} from '../recurrence/rules'
+import {normalizeInstant, parseDateOrNull} from '../recurrence/time'
+import type {StoreState} from '../store/core'
+import type {CalendarEvent, RecurringRule, Task} from '../types'
+
+interface CreatedSeriesFinder {
+  /** Contains an occurrence of the series. */
+  window: CalendarWindow
+  findId: (occurrences: readonly (Task | CalendarEvent)[]) => string | null
+}
+
+/**
+ * Finds the series that a create has made when no reply names its ID: by its title and the time of one of its
+ * occurrences. A series that the store already has is another one with the same content. Returns null for a
+ * rule without occurrences.
+ */
+export function createCreatedSeriesFinder(
+  {tasks, events}: Pick<StoreState, 'tasks' | 'events'>,
+  {title, recurrence}: {title?: string; recurrence: RecurringRule},
+  now: number,
+): CreatedSeriesFinder | null {
+  const start = parseDateOrNull(recurrence.dtstart)?.getTime() ?? now
+  const instants = expandLocalRecurrence(recurrence, Math.max(start, now))
+  const instant = instants.find(one => Date.parse(one) >= now) ?? instants.at(-1)
+  if (!instant) return null
+  const known = new Set([...tasks, ...events].map(getTaskSeriesId))
+  const from = new Date(instant)
+  return {
+    window: {from, to: new Date(from.getTime() + DAY_MS)},
+    findId(occurrences) {
+      const found = occurrences.find(
+        one =>
+          one.title === title &&
+          normalizeInstant(one.occurrenceAt) === instant &&
+          !known.has(getTaskSeriesId(one)),
+      )
+      return getTaskSeriesId(found)
+    },
+  }
+}
