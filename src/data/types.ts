@@ -397,6 +397,8 @@ export interface OutboxItem {
   recordName?: string
   /** The phases that the project had before this change of them. */
   phasesBefore?: readonly WorkspacePhase[]
+  /** The reminders and attendees that the record had before this change of them. */
+  listsBefore?: {reminders?: readonly Reminder[] | null; attendees?: readonly string[] | null}
 }
 
 // Today

@@ -1,3 +1,4 @@
+import {moveReminders, type ReminderBase} from '@/data/recurrence/reminderTimes'
 import {getRelativeTargetDate, type ReminderKind} from './pickers/reminderRules'
 import type {Reminder} from './types'
 
@@ -58,6 +59,20 @@ export const addStoredReminders = <Form extends FormReminders>(
         ],
       }
 
+/** Reminders that the form had already move with its record; one that was just chosen has its moment. */
+export const moveFormReminders = <Form extends FormReminders>(
+  before: Form,
+  after: Form,
+  getBase: (form: Form) => ReminderBase,
+): Form => ({
+  ...after,
+  reminders: after.reminders.flatMap(reminder =>
+    before.reminders.includes(reminder)
+      ? moveReminders([reminder], getBase(before), getBase(after))
+      : reminder,
+  ),
+})
+
 /** An empty list would delete what is stored, so it is sent only by a form that knows. */
 export const areRemindersKnown = ({areStoredRemindersKnown, chosenReminderKinds}: FormReminders) =>
   areStoredRemindersKnown || chosenReminderKinds.length > 0
@@ -71,7 +86,7 @@ export const toRelativeReminders = (reminders: readonly Reminder[]): Reminder[] 
 /** A reminder that was chosen while the record repeated has no instant yet, and would never fire. */
 export const resolveReminderTimes = (
   reminders: readonly Reminder[],
-  {date, dateHasTime}: {date: Date | null; dateHasTime: boolean},
+  {date, dateHasTime}: ReminderBase,
   now: Date,
 ): Reminder[] =>
   reminders.map(reminder => {

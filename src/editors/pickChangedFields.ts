@@ -1,4 +1,6 @@
 import {isDeepEqual} from '@/data/model/lists'
+import {type ListsBefore, rebaseLists} from '@/data/recurrence/rebaseLists'
+import type {RecordWithReminders} from '@/data/recurrence/reminderTimes'
 
 /** They say which record is meant. */
 const IDENTITY = ['id', 'seriesId', 'occurrenceAt', 'isVirtual']
@@ -28,4 +30,17 @@ export function listChangedFields<Content extends object, Field extends string>(
   const parts = Object.keys(fieldsOf) as (keyof Content)[]
   const changed = parts.filter(part => !isDeepEqual(before[part], after[part]))
   return [...new Set(changed.flatMap(part => fieldsOf[part]))]
+}
+
+/** The payload of a saved record, whose lists somebody may have changed while its form was open. */
+export function rebasePayloadLists<Payload extends {changes?: readonly string[]}>(
+  kind: 'task' | 'event',
+  payload: Payload,
+  before: ListsBefore,
+  current: RecordWithReminders | null | undefined,
+): Payload {
+  if (!current) return payload
+  const fields = pickChangedFields(payload, payload.changes)
+  const {reminders, attendees} = rebaseLists(kind, fields, before, current) as ListsBefore
+  return {...payload, ...(reminders && {reminders}), ...(attendees && {attendees})}
 }

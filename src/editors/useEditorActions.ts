@@ -1,5 +1,6 @@
 import {use, useEffect, useRef, useState} from 'react'
 import {DataContext, findRecord} from '@/data/context'
+import type {CalendarEvent, Task} from '@/data/types'
 import {useSingleFlight} from '@/ui/useSingleFlight'
 import {askToDiscard} from './askToDiscard'
 import {runWithErrorAlert} from './runWithErrorAlert'
@@ -72,6 +73,9 @@ export function useEditorActions({
   }
 
   return {
+    /** The saved record as it is now, which somebody may have changed while the form was open. */
+    findCurrent: <Record extends Task | CalendarEvent>(kind: 'task' | 'event', saved: Record) =>
+      ((store && findRecord(store.get(), kind, saved.id)) ?? saved) as Record,
     isSaving,
     isDeleting: isBusy && !isSaving,
     /** While the sheet leaves the screen, its buttons can still be hit. */

@@ -5,8 +5,16 @@ import {findRecordInLists} from '../store/records'
 import {isLocalId} from '../model/syncState'
 import type {StoreCore} from '../store/core'
 import type {OutboxFlush, Refresh, ApplyRemoteRecord} from '../store/moduleInterfaces'
-import type {Note, OutboxItem, Workspace, WorkspacePhase} from '../types'
+import type {
+  CalendarEvent,
+  Note,
+  OutboxItem,
+  SyncedRecord,
+  Workspace,
+  WorkspacePhase,
+} from '../types'
 import type {ConfirmChange} from './confirm'
+import {rebaseQueuedLists} from '../outbox/applyQueuedChanges'
 import {rebasePhases} from '../outbox/phases'
 import {
   hasQueuedNoteContent,
@@ -73,24 +81,35 @@ export function createOutboxFlush(
     core.update({outbox: items.filter(one => !dropped.has(one))})
   }
 
-  /** The change of a project's phases as one of those that it has by now. */
-  async function rebase(
-    item: OutboxItem,
-    phasesBefore: readonly WorkspacePhase[],
-  ): Promise<Partial<OutboxItem>> {
-    const project = (await sender.fetchRecord('workspace', item.localId)) as Workspace | null
-    if (!project?.phases) return {}
-    const phases = item.payload?.phases as WorkspacePhase[]
-    return {
-      payload: {...item.payload, phases: rebasePhases(project.phases, phasesBefore, phases)},
-      phasesBefore: project.phases,
+  /** A change of lists that others edit too, based on the lists that the service has now. */
+  async function rebase(item: OutboxItem): Promise<Partial<OutboxItem>> {
+    const {kind, localId, payload = {}, phasesBefore, listsBefore} = item
+    if (isSeriesKind(kind)) return {}
+    const record = (await sender.fetchRecord(kind, localId)) as SyncedRecord | null
+    if (!record) return {}
+    if (listsBefore) {
+      const {reminders, attendees} = record as Partial<CalendarEvent>
+      return {
+        payload: rebaseQueuedLists(item, payload, record),
+        listsBefore: {reminders, attendees},
+      }
     }
+    const {phases} = record as Workspace
+    return phases && phasesBefore
+      ? {
+          payload: {
+            ...payload,
+            phases: rebasePhases(phases, phasesBefore, payload.phases as WorkspacePhase[]),
+          },
+          phasesBefore: phases,
+        }
+      : {}
   }
 
   async function send(item: OutboxItem, isCurrent: () => boolean) {
-    const rebased = item.phasesBefore && (await rebase(item, item.phasesBefore))
+    const rebased = (item.phasesBefore || item.listsBefore) && (await rebase(item))
     if (!isCurrent()) return undefined
-    // The first try may never have arrived, and others have changed the phases since.
+    // The first try may never have arrived, and others have changed the lists since.
     if (item.wasSent) return sender.sendOutboxItem({...item, ...rebased})
     outbox.changeOutboxItem(item.id, {...rebased, wasSent: true})
     // From here on the change stays what it is, also across a restart.

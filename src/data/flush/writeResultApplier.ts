@@ -23,6 +23,7 @@ import {
   applyOutboxToEntities,
   getUuidOutboxProjectionPayload,
   applyQueuedChangesToRecord,
+  rebaseQueuedLists,
 } from '../outbox/applyQueuedChanges'
 import {
   getOutboxStatus,
@@ -85,7 +86,11 @@ export function createWriteResultApplier(
       const last = laterItems.at(-1)
       if (!last) return core.withSynced({...reply, id: item.localId})
 
-      const patch = Object.assign({}, ...laterItems.map(getUuidOutboxProjectionPayload)) as object
+      let patch: Partial<Task> = {}
+      for (const later of laterItems) {
+        const payload = getUuidOutboxProjectionPayload(later)
+        patch = {...patch, ...rebaseQueuedLists(later, payload, {...reply, ...patch})}
+      }
       const cached = findTaskInTree(core.get().tasks, item.localId)
       const task: Task = {...reply, ...patch, id: item.localId}
       if ('assigneeId' in patch) task.assignee = findAssignee(task, cached)

@@ -167,6 +167,16 @@ describe('a series', () => {
     expect(calls.slice(-4).map(({method}) => method)).toEqual(['GET', 'DELETE', 'PATCH', 'POST'])
   })
 
+  test('the reminders of a moved occurrence are saved with their new times', async () => {
+    const {world, device} = await startWithSeries()
+    const {id} = occurrence(device, 11)
+    await device.data.updateEvent({id, reminders: [{kind: 'before', offsetMinutes: 5}]})
+    const moved = {date: '2025-03-11', start: '20:00', end: '21:00'}
+    await device.data.updateEvent({id: occurrence(device, 11).id, ...moved})
+    const [last] = world.control.requests({path: '/events-reminders/*', method: 'PATCH'}).slice(-1)
+    expect(last).toMatchObject({body: {remindAt: '2025-03-11T18:55:00.000Z'}})
+  })
+
   test('only people of a project can be invited to an occurrence', async () => {
     const {world, device} = await startWithSeries()
     await device.data.updateEvent({id: occurrence(device, 11).id, attendees: ['anna']})

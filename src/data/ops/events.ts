@@ -6,6 +6,8 @@ import {findRecordWorkspace, changesWorkspace, workspaceIdOf} from '../model/rec
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {convertEventTimesToInstants} from '../recurrence/eventMoments'
 import {buildOrdinaryEventPatchPayload, buildOrdinaryEventPayload} from '../recurrence/events'
+import {getListsBefore} from '../recurrence/rebaseLists'
+import {withMovedReminders} from '../recurrence/reminderTimes'
 import {
   isValidRecurring,
   normalizeEventRecurrenceMetadata,
@@ -39,10 +41,14 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
     stored: CalendarEvent | undefined,
   ): CalendarEvent {
     const id = stored?.id ?? change.id
-    const payload = convertEventTimesToInstants(
-      buildOrdinaryEventPatchPayload(change, core.now()),
+    const payload = withMovedReminders(
+      'event',
+      convertEventTimesToInstants(
+        buildOrdinaryEventPatchPayload(change, core.now()),
+        stored,
+        core.now(),
+      ),
       stored,
-      core.now(),
     )
     core.assertCanEdit(stored, payload)
     const serverUpdatedAt = getEntityServerUpdatedAt(stored)
@@ -65,6 +71,7 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
     }))
     outbox.enqueueChange('event', 'update', id, {
       payload,
+      listsBefore: stored && getListsBefore(payload, stored),
       serverUpdatedAt,
       recordName: event.title,
     })
@@ -121,7 +128,11 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
       const occurrence = repeats.readOccurrence(change, stored)
       return occurrence
         ? repeats.updateOccurrence(
-            convertEventTimesToInstants(change, stored, core.now()),
+            withMovedReminders(
+              'event',
+              convertEventTimesToInstants(change, stored, core.now()),
+              stored,
+            ),
             stored,
             occurrence,
           )

@@ -1,6 +1,5 @@
-import {startOfDay} from '@/i18n/dates'
 import {parseDateOrNull} from '../recurrence/time'
-import type {Reminder, Task} from '../types'
+import type {Reminder} from '../types'
 
 /** As the service takes them. */
 export const toReminderPayloads = (reminders: readonly Reminder[] | null | undefined): Reminder[] =>
@@ -26,38 +25,6 @@ export function remindersOfOccurrence(
       const shift = (kind === 'after' ? offsetMinutes : -offsetMinutes) * 60_000
       const remindAt = new Date(start.getTime() + shift).toISOString()
       return {...reminder, remindAt, date: start.toISOString()}
-    }),
-  )
-}
-
-/** What a reminder "before" counts back from. */
-const startOf = ({scheduledAt, deadline}: Partial<Task>) => parseDateOrNull(scheduledAt ?? deadline)
-
-/**
- * Reminders before a task move with it; nothing when none has to. On a day without a time there is nothing
- * to count back from, so they keep their own time there.
- */
-export function shiftRemindersWithTask(stored: Task, moved: Task): Reminder[] | undefined {
-  const from = startOf(stored)?.getTime()
-  const to = startOf(moved)?.getTime()
-  const goesAlong = ({kind, offsetMinutes, remindAt}: Reminder) =>
-    kind === 'before' && offsetMinutes != null && Boolean(remindAt)
-  if (from === undefined || to === undefined || from === to) return undefined
-  if (!stored.reminders?.some(goesAlong)) return undefined
-  const hasTime = (moved.scheduledAt ? moved.scheduledHasTime : moved.deadlineHasTime) !== false
-  const daysOn = startOfDay(new Date(to)).getTime() - startOfDay(new Date(from)).getTime()
-  return toReminderPayloads(
-    stored.reminders.map(reminder => {
-      if (!goesAlong(reminder)) return reminder
-      return {
-        ...reminder,
-        date: new Date(to).toISOString(),
-        remindAt: new Date(
-          hasTime
-            ? to - reminder.offsetMinutes! * 60_000
-            : parseDateOrNull(reminder.remindAt)!.getTime() + daysOn,
-        ).toISOString(),
-      }
     }),
   )
 }

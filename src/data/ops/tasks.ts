@@ -13,6 +13,8 @@ import {getEntityServerUpdatedAt} from '../model/syncState'
 import {encodeDateOnlyFields, getStatusForDate} from '../recurrence/taskDay'
 import {attachSubtaskToTaskTree} from '../model/taskTree'
 import {textForCreate} from '../recurrence/payloads'
+import {getListsBefore} from '../recurrence/rebaseLists'
+import {withMovedReminders} from '../recurrence/reminderTimes'
 import {isValidRecurring, normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import {parseDateOrNull} from '../recurrence/time'
 import type {StoreCore} from '../store/core'
@@ -21,7 +23,7 @@ import type {DeleteOperations} from './deletes'
 import type {RepeatNeeds} from './seriesDeleteOperations'
 import {assigneeIdOf, taskSeriesAdapter, changesAssignee} from './seriesAdapters'
 import {createSeriesOperations} from './seriesOperations'
-import {shiftRemindersWithTask, toReminderPayloads} from './taskReminders'
+import {toReminderPayloads} from './taskReminders'
 
 type TaskOperations = Pick<
   DataOperations,
@@ -145,21 +147,20 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
   }
 
   function updateOrdinaryTask(given: Partial<Task>, stored: Task | undefined): Task {
-    const change = encodeDateOnlyFields(given, stored)
+    const change = withMovedReminders('task', encodeDateOnlyFields(given, stored), stored)
     core.assertCanEdit(stored, change)
     if (!stored) throw new UserFacingError(dataCopy.errors.taskNotOnDevice)
     const {id} = stored
     const {sent, kept} = readAssignment(change, stored)
     const isMoved = changesWorkspace(change)
     const workspaceId = workspaceIdOf(change)
-    const reminders = change.reminders ?? shiftRemindersWithTask(stored, {...stored, ...change})
     const payload: Partial<Task> = {
       ...omit(change, NOT_TAKEN_OVER_ON_UPDATE),
       ...(change.title !== undefined && {
         title: change.title?.trim() || dataCopy.defaults.newTask,
       }),
       ...(change.description !== undefined && {description: change.description?.trim() || null}),
-      ...(reminders && {reminders: toReminderPayloads(reminders)}),
+      ...(change.reminders && {reminders: toReminderPayloads(change.reminders)}),
       ...(isMoved && {workspaceId}),
       ...sent,
     }
@@ -190,6 +191,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
     core.update(state => upsertRecordInLists(state, 'task', task))
     outbox.enqueueChange('task', 'update', id, {
       payload: payload as Record<string, unknown>,
+      listsBefore: getListsBefore(payload, stored),
       serverUpdatedAt,
       recordName: task.title,
     })
@@ -306,7 +308,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       const stored = repeats.find(change.id)
       const occurrence = repeats.readOccurrence(change, stored)
       return occurrence
-        ? repeats.updateOccurrence(change, stored, occurrence)
+        ? repeats.updateOccurrence(withMovedReminders('task', change, stored), stored, occurrence)
         : updateOrdinaryTask(change, stored)
     },
 

@@ -1,6 +1,7 @@
 /** Lays the changes that the service has not confirmed over the records that it sent. */
 import {dataCopy} from '../copy'
 import {uniqueById} from '../model/lists'
+import {rebaseLists} from '../recurrence/rebaseLists'
 import {removeFromTaskTree} from '../store/removal'
 import {withLocalSync, withSynced} from '../model/syncState'
 import type {OutboxItem, RecordKind, SyncedRecord, Task} from '../types'
@@ -29,6 +30,17 @@ export function getUuidOutboxProjectionPayload(item: OutboxItem): Payload {
     updatedAt: item.updatedAt,
     ...(item.serverUpdatedAt !== undefined && {serverUpdatedAt: item.serverUpdatedAt}),
   }
+}
+
+/** The payload with its lists based on those of the record that it is applied to. */
+export function rebaseQueuedLists(
+  {kind, listsBefore}: OutboxItem,
+  payload: Payload,
+  record: SyncedRecord | undefined,
+): Payload {
+  return listsBefore && record && (kind === 'task' || kind === 'event')
+    ? rebaseLists(kind, payload, listsBefore, record)
+    : payload
 }
 
 /** A change alone makes a record only when it holds what the record can't be shown without. */
@@ -117,7 +129,8 @@ export function applyQueuedChanges<Item extends SyncedRecord>(
     const record = byId.get(item.localId)
     if (!record && !canStandAlone(item)) continue
     deleted.delete(item.localId)
-    const changed = {...record, ...getPayload(item), id: item.localId} as Item
+    const payload = rebaseQueuedLists(item, getPayload(item), record)
+    const changed = {...record, ...payload, id: item.localId} as Item
     byId.set(item.localId, withLocalSync(changed, status, now, item.error))
   }
 

@@ -3,6 +3,7 @@ import {isRecord} from '@/auth/api/errors'
 import {canonicalizeNoteCollection} from '../model/lists'
 import {isLocalWorkspaceId, randomCharacters} from '../model/syncState'
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
+import {mergeListsBefore} from '../recurrence/rebaseLists'
 import {getEventSeriesId, getTaskSeriesId} from '../recurrence/rules'
 import type {StoreCore, StoreState} from '../store/core'
 import type {OutboxItem, OutboxKind, OutboxOperation, SyncState, SyncStatus} from '../types'
@@ -19,7 +20,12 @@ export interface Outbox {
     localId: string,
     change?: Pick<
       OutboxItem,
-      'payload' | 'serverUpdatedAt' | 'agentIdAfterCreate' | 'recordName' | 'phasesBefore'
+      | 'payload'
+      | 'serverUpdatedAt'
+      | 'agentIdAfterCreate'
+      | 'recordName'
+      | 'phasesBefore'
+      | 'listsBefore'
     >,
   ) => void
   createOutboxId: (kind: OutboxKind, operation: OutboxOperation, localId: string) => string
@@ -123,6 +129,8 @@ export function mergeChangeIntoQueue(
   if (added.operation === 'update' && isPlainRecord && last.operation !== 'delete') {
     return replaceLast({
       ...merged,
+      // Nobody else can have changed the lists of a record that is still to be created.
+      ...(last.operation === 'update' && {listsBefore: mergeListsBefore(last, added)}),
       serverUpdatedAt: last.serverUpdatedAt ?? added.serverUpdatedAt,
       conflict: last.conflict ?? false,
       nextAttemptAt: null,
@@ -244,6 +252,7 @@ export function createOutbox(core: StoreCore): Outbox {
         ...(fields.agentIdAfterCreate && {agentIdAfterCreate: fields.agentIdAfterCreate}),
         ...(fields.recordName && {recordName: fields.recordName}),
         ...(fields.phasesBefore && {phasesBefore: fields.phasesBefore}),
+        ...(fields.listsBefore && {listsBefore: fields.listsBefore}),
         attempts: 0,
       })
     },

@@ -60,12 +60,12 @@ const edit = (source: Partial<EventFormSource>, ...actions: EventFormAction[]) =
     fillEventForm({selectedDate: at(11), ...source}, now),
   )
 const payloadOf = (
-  source: Partial<EventFormSource> & {workspace?: Workspace},
+  source: Partial<EventFormSource> & {workspace?: Workspace; current?: CalendarEvent},
   ...actions: EventFormAction[]
 ) =>
   buildEventPayload(
     edit(source, ...actions),
-    {event: source.event, workspace: source.workspace ?? null},
+    {event: source.event, current: source.current, workspace: source.workspace ?? null},
     now,
     edit(source),
   )
@@ -155,6 +155,56 @@ test.each<[string, CalendarEvent, EventFormAction[], object]>([
   ],
 ])('a saved event is changed by %s', (_what, event, actions, change) => {
   expect(changeOf(event, ...actions)).toEqual(change)
+})
+
+describe('what somebody changed while the form was open stays', () => {
+  const before = (offsetMinutes: number, remindAt: string): Reminder => ({
+    kind: 'before',
+    offsetMinutes,
+    remindAt,
+  })
+  const event = makeEvent({
+    workspaceId: 'boat',
+    attendees: ['anna', 'ben'],
+    reminders: [before(15, iso(12, 9, 45))],
+  })
+  const invite = (...attendeeIds: string[]): EventFormAction => ({
+    type: 'change',
+    fields: {attendeeIds},
+  })
+  const move: EventFormAction = {type: 'day', day: at(14)}
+  const fixed: Reminder = {kind: 'absolute', remindAt: iso(11, 20)}
+  test.each<[string, Partial<CalendarEvent>, EventFormAction, object]>([
+    [
+      'another guest',
+      {attendees: ['anna', 'ben', 'carl']},
+      invite('anna', 'dora'),
+      {attendees: ['anna', 'carl', 'dora']},
+    ],
+    [
+      'a guest who left',
+      {attendees: ['ben']},
+      invite('anna', 'ben', 'dora'),
+      {attendees: ['ben', 'dora']},
+    ],
+    [
+      'another reminder, which moves with the event',
+      {reminders: [before(60, iso(12, 9))]},
+      move,
+      {reminders: [before(60, iso(14, 9))]},
+    ],
+    ['a removed reminder', {reminders: []}, move, {reminders: []}],
+    [
+      'another hour, from which a new reminder counts',
+      {date: iso(13, 12), start: iso(13, 12), end: iso(13, 13)},
+      {type: 'reminders', reminders: [before(30, iso(12, 9, 30)), fixed]},
+      {reminders: [before(30, iso(13, 11, 30)), fixed]},
+    ],
+  ])('%s', (_what, news, action, change) => {
+    const workspace = boat('anna', 'ben', 'carl', 'dora')
+    const current = {...event, ...news}
+    expect(toEventChange(payloadOf({event, current, workspace}, action))).toMatchObject(change)
+  })
 })
 
 describe('attendees', () => {

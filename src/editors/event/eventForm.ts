@@ -5,6 +5,7 @@ import {
   getEventSimpleRecurrenceValue,
   isEventSeriesOccurrence,
 } from '@/data/recurrence/rules'
+import {type ReminderBase, scheduleReminders} from '@/data/recurrence/reminderTimes'
 import {momentIn, convertRuleToDeviceZone} from '@/data/recurrence/zones'
 import {type CalendarEvent, EventType, type Workspace, type WorkspaceMember} from '@/data/types'
 import {getTimeInput, timeToMinutes} from '@/i18n/clockTimes'
@@ -22,7 +23,6 @@ import {fitSimpleRecurrence, withDeviceTimeZone} from '../pickers/repeatRules'
 import type {EventEditorDraft} from '../types'
 import {
   toClockTime,
-  rescheduleReminder,
   getSuggestedEventStart,
   normalizeEventRecurrenceStartDate,
   shouldNormalizeEventRecurrenceStart,
@@ -83,6 +83,11 @@ export function getFormStart({
   return new Date(day.getFullYear(), day.getMonth(), day.getDate(), 0, minutes)
 }
 
+export const getFormReminderBase = (form: EventForm): ReminderBase => ({
+  date: getFormStart(form),
+  dateHasTime: !form.allDay,
+})
+
 // Who can be invited
 
 const NOBODY: readonly WorkspaceMember[] = []
@@ -140,7 +145,7 @@ export function normalizeEventForm(form: EventForm, now: Date): EventForm {
     settled.recurring = {...form.recurring, dtstart: toLocalDateTimeSeconds(start)}
     settled.reminders = toRelativeReminders(form.reminders)
   } else {
-    settled.reminders = form.reminders.map(one => rescheduleReminder(one, start, !form.allDay))
+    settled.reminders = scheduleReminders(form.reminders, getFormReminderBase(settled))
   }
   return settled
 }

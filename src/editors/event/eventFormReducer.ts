@@ -2,21 +2,15 @@ import {EventType, type RecurringRule, type Workspace} from '@/data/types'
 import {dayOf, isDateOnly} from '@/data/recurrence/zones'
 import {getTimeInput, timeToMinutes} from '@/i18n/clockTimes'
 import {safeDate, startOfDay} from '@/i18n/dates'
-import {addStoredReminders, chooseReminders, readReminders, REMINDER_KINDS} from '../formReminders'
-import {
-  chooseRule,
-  chooseSimpleRule,
-  noRepeat,
-  parseDictatedRule,
-  toFormRepeat,
-} from '../formRepeat'
+import {moveFormReminders, readReminders, REMINDER_KINDS} from '../formReminders'
+import {parseDictatedRule, toFormRepeat} from '../formRepeat'
 import {getTimeRangeTexts, parseTimeRange, moveTimeRangeEndpoint} from '../pickers/timeRange'
 import {chooseSimpleRange, moveRuleToDate, type SimpleRangeChoice} from '../pickers/repeatRules'
-import type {Reminder} from '../types'
-import {toClockTime, getSuggestedEventStart} from './eventTimes'
+import {type SharedFormAction, sharedFormReducer} from '../sharedFormReducer'
 import {
-  getDefaultEndTime,
   type EventForm,
+  fillEventForm,
+  getFormReminderBase,
   getFormStart,
   getListedAttendeeIds,
   normalizeEventForm,
@@ -38,23 +32,17 @@ export interface DictatedEventFields {
 }
 
 export type EventFormAction =
-  | {
-      type: 'change'
-      fields: Partial<
+  | SharedFormAction<
+      Partial<
         Pick<
           EventForm,
           'title' | 'type' | 'attendeeIds' | 'location' | 'url' | 'description' | 'isWholeSeries'
         >
       >
-    }
+    >
   | {type: 'day'; day: Date}
   | {type: 'hours'; start: string; end: string}
   | {type: 'workspace'; workspace: Workspace | null}
-  | {type: 'reminders'; reminders: Reminder[]}
-  /** The stored ones, read after the form was opened. */
-  | {type: 'storedReminders'; reminders: Reminder[]}
-  | {type: 'rule'; rule: RecurringRule | null}
-  | {type: 'simpleRule'; rule: RecurringRule | null}
   | ({type: 'simpleRange'} & SimpleRangeChoice)
   | {type: 'dictate'; fields: DictatedEventFields}
   | {type: 'clear'; selectedDate: Date}
@@ -65,26 +53,11 @@ export const eventFormReducer = (
   {now, ...action}: EventFormAction & {now: Date},
 ): EventForm => {
   const changed = normalizeEventForm(change(form, action as EventFormAction, now), now)
-  return withMovedReminders(form, changed)
-}
-
-/** Without hours there is nothing to count back from, so reminders before the event move by days. */
-function withMovedReminders(before: EventForm, after: EventForm): EventForm {
-  const moved = after.day.getTime() - before.day.getTime()
-  if (moved === 0 || !after.allDay) return after
-  const reminders = after.reminders.map(reminder => {
-    const remindAt = safeDate(reminder.remindAt)
-    return reminder.kind === 'before' && remindAt && before.reminders.includes(reminder)
-      ? {...reminder, remindAt: new Date(remindAt.getTime() + moved).toISOString()}
-      : reminder
-  })
-  return {...after, reminders}
+  return moveFormReminders(form, changed, getFormReminderBase)
 }
 
 function change(form: EventForm, action: EventFormAction, now: Date): EventForm {
   switch (action.type) {
-    case 'change':
-      return {...form, ...action.fields}
     case 'day':
       return moveEventFormToDay(form, action.day)
     case 'hours':
@@ -94,14 +67,6 @@ function change(form: EventForm, action: EventFormAction, now: Date): EventForm 
       const moved = {...form, workspaceId: workspace?.id ?? null}
       return {...moved, attendeeIds: getListedAttendeeIds(moved, workspace)}
     }
-    case 'reminders':
-      return chooseReminders(form, action.reminders)
-    case 'storedReminders':
-      return addStoredReminders(form, action.reminders)
-    case 'rule':
-      return chooseRule(form, action.rule)
-    case 'simpleRule':
-      return chooseSimpleRule(form, action.rule)
     case 'simpleRange': {
       const {firstDay, simpleRecurrence} = chooseSimpleRange(form.simpleRecurrence, action, now)
       return {...form, day: firstDay ?? form.day, simpleRecurrence, recurring: null}
@@ -109,25 +74,13 @@ function change(form: EventForm, action: EventFormAction, now: Date): EventForm 
     case 'dictate':
       return dictate(form, action.fields)
     case 'clear': {
-      const suggested = getSuggestedEventStart(action.selectedDate, now)
-      const [day, start] = [startOfDay(suggested), toClockTime(suggested)]
-      return {
-        ...form,
-        title: '',
-        type: 'event',
-        day,
-        ownDay: null,
-        start,
-        end: getDefaultEndTime(day, start),
-        allDay: false,
-        location: '',
-        url: '',
-        description: '',
-        reminders: [],
-        chosenReminderKinds: REMINDER_KINDS,
-        ...noRepeat,
-      }
+      const {workspaceId, attendeeIds, dayCount, isSaved, isOccurrence} = form
+      const kept = {workspaceId, attendeeIds, dayCount, isSaved, isOccurrence}
+      const {selectedDate} = action
+      return {...fillEventForm({selectedDate}, now), ...kept, isWholeSeries: true}
     }
+    default:
+      return sharedFormReducer<EventForm>(form, action)
   }
 }
 

@@ -1,14 +1,16 @@
 import type {EventContent} from '@/data/recurrence/contents'
+import {scheduleReminders} from '@/data/recurrence/reminderTimes'
 import {getEventRecurringValue} from '@/data/recurrence/rules'
 import type {CalendarEvent, Workspace} from '@/data/types'
 import {addDays, toLocalDateInput} from '@/i18n/dates'
 import {areRemindersKnown, type FormReminders, resolveReminderTimes} from '../formReminders'
-import {listChangedFields} from '../pickChangedFields'
+import {listChangedFields, rebasePayloadLists} from '../pickChangedFields'
 import {withDeviceTimeZone} from '../pickers/repeatRules'
 import type {EventEditorPayload, Reminder} from '../types'
-import {rescheduleReminder, prepareEventReminders} from './eventTimes'
+import {prepareEventReminders} from './eventTimes'
 import {
   type EventForm,
+  getFormReminderBase,
   getFormStart,
   getListedAttendeeIds,
   getSavedEvent,
@@ -84,7 +86,16 @@ export const isChanged = (form: EventForm, filled: EventForm, now: Date): boolea
 
 export function buildEventPayload(
   given: EventForm,
-  {event, workspace}: {event?: CalendarEvent | null; workspace: Workspace | null},
+  {
+    event,
+    current,
+    workspace,
+  }: {
+    event?: CalendarEvent | null
+    /** The saved event as it is now. */
+    current?: CalendarEvent | null
+    workspace: Workspace | null
+  },
   now: Date,
   filled: EventForm = given,
 ): EventEditorPayload {
@@ -96,7 +107,7 @@ export function buildEventPayload(
   // The rule as it is stored has the first day of its series, this form's has the opened one.
   const isMoved = changes?.some(name => name === 'date' || name === 'recurring') ?? true
   const storedRule = isMoved ? null : getEventRecurringValue(saved)
-  return {
+  const payload = {
     ...saved,
     ...(changes && {changes}),
     ...(form.isOccurrence &&
@@ -121,15 +132,18 @@ export function buildEventPayload(
       : undefined,
     reminders: areRemindersKnown(form) ? remindersToSave(form, now) : undefined,
   } satisfies EventEditorPayload & Record<Content | EventContent, unknown>
+  const {reminders, attendeeIds: attendees} = filled
+  const before = {...(filled.areStoredRemindersKnown && {reminders}), attendees}
+  return rebasePayloadLists('event', payload, before, current)
 }
 
 /** Those of a repeat are distances; each occurrence works out its own times. */
 function remindersToSave(form: EventForm, now: Date): Reminder[] {
-  const [date, dateHasTime] = [getFormStart(form), !form.allDay]
-  if (form.recurring) return form.reminders.map(one => rescheduleReminder(one, date, dateHasTime))
+  const base = getFormReminderBase(form)
+  if (form.recurring) return scheduleReminders(form.reminders, base)
   return prepareEventReminders(
-    resolveReminderTimes(form.reminders, {date, dateHasTime}, now),
-    date,
-    dateHasTime,
+    resolveReminderTimes(form.reminders, base, now),
+    getFormStart(form),
+    !form.allDay,
   )
 }

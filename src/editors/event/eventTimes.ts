@@ -1,5 +1,6 @@
+import {scheduleReminders} from '@/data/recurrence/reminderTimes'
 import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
-import {addMinutes, isSameDay, startOfDay} from '@/i18n/dates'
+import {isSameDay, startOfDay} from '@/i18n/dates'
 import {MINUTE_MS} from '@/i18n/units'
 import {isBeforeLocalCalendarDay, moveDateToLocalCalendarDay} from '../recurrenceUi'
 import type {Reminder} from '../types'
@@ -56,16 +57,6 @@ export const normalizeEventRecurrenceStartDate = (date: Date, now: Date = new Da
 
 // Reminders
 
-/** A reminder before an event with a time goes where the event goes. */
-export const rescheduleReminder = (reminder: Reminder, start: Date, hasTime: boolean): Reminder =>
-  reminder.kind === 'before' && hasTime && typeof reminder.offsetMinutes === 'number'
-    ? {
-        ...reminder,
-        remindAt: addMinutes(start, -reminder.offsetMinutes).toISOString(),
-        date: start.toISOString(),
-      }
-    : reminder
-
 /** As they are saved: one of each kind, and no two at the same time. */
 export function prepareEventReminders(
   reminders: readonly Reminder[],
@@ -73,8 +64,7 @@ export function prepareEventReminders(
   hasTime: boolean,
 ): Reminder[] {
   const taken: Reminder[] = []
-  for (const given of reminders) {
-    const reminder = rescheduleReminder(given, start, hasTime)
+  for (const reminder of scheduleReminders(reminders, {date: start, dateHasTime: hasTime})) {
     const {kind, remindAt} = reminder
     if (!kind || !remindAt) continue
     if (taken.every(other => other.kind !== kind && other.remindAt !== remindAt)) {

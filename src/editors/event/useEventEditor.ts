@@ -85,7 +85,8 @@ export function useEventEditor({
   )
 
   async function submit() {
-    const payload = buildEventPayload(form, {event, workspace}, new Date(), filled)
+    const current = saved && work.findCurrent('event', saved)
+    const payload = buildEventPayload(form, {event, current, workspace}, new Date(), filled)
     const hasNews = payload.changes?.length !== 0
     if (isOccurrence && form.isWholeSeries) {
       const {seriesNeedsRule, seriesUnavailable} = eventEditorCopy

@@ -45,7 +45,10 @@ const edit = (source: Partial<TaskFormSource>, ...actions: TaskFormAction[]) =>
     (form, action) => taskFormReducer(form, {...action, now}),
     fillTaskForm({task: null, ...source}, now),
   )
-const payloadOf = (source: Partial<TaskFormSource>, ...actions: TaskFormAction[]) =>
+const payloadOf = (
+  source: Partial<TaskFormSource> & {current?: Task},
+  ...actions: TaskFormAction[]
+) =>
   buildTaskPayload(
     edit(source, ...actions),
     {task: null, ...source, workspace: null, assignee: null, assigneeAgent: null},
@@ -378,7 +381,7 @@ describe('what a saved task is changed by', () => {
         id: 'milk',
         scheduledAt: iso(14, 10),
         scheduledHasTime: true,
-        reminders: [{...reminder, remindAt: iso(14, 9, 45)}],
+        reminders: [{...reminder, remindAt: iso(14, 9, 45), date: iso(14, 10)}],
       },
     ],
     [
@@ -398,11 +401,17 @@ describe('what a saved task is changed by', () => {
         id: 'milk',
         scheduledAt: iso(15, 12),
         scheduledHasTime: true,
-        reminders: [{...reminder, remindAt: iso(15, 11, 45)}],
+        reminders: [{...reminder, remindAt: iso(15, 11, 45), date: iso(15, 12)}],
       },
     ],
   ])('%s', (_what, actions, change) => {
     expect(toTaskChange(payloadOf({task: saved}, ...actions))).toEqual(change)
+  })
+
+  test('a reminder that somebody has chosen since the form was opened moves with the task', () => {
+    const current = {...saved, reminders: [{...reminder, offsetMinutes: 60, remindAt: iso(12, 9)}]}
+    const payload = payloadOf({task: saved, current}, schedule(at(14, 10), true))
+    expect(payload.reminders).toMatchObject([{offsetMinutes: 60, remindAt: iso(14, 9)}])
   })
 
   test.each<[string, Partial<Task>, boolean, string | undefined]>([

@@ -1,24 +1,13 @@
-import {type RecurringRule, TaskPriority, type Workspace} from '@/data/types'
-import {safeDate, startOfDay} from '@/i18n/dates'
+import {TaskPriority, type Workspace} from '@/data/types'
+import {safeDate} from '@/i18n/dates'
 import {getListedAssigneeId} from '@/people/taskAssignee'
-import {
-  addStoredReminders,
-  chooseReminders,
-  readReminders,
-  REMINDER_KINDS,
-  resolveReminderTimes,
-} from '../formReminders'
-import {
-  chooseRule,
-  chooseSimpleRule,
-  noRepeat,
-  parseDictatedRule,
-  toFormRepeat,
-} from '../formRepeat'
+import {moveFormReminders, readReminders, REMINDER_KINDS} from '../formReminders'
+import {parseDictatedRule, toFormRepeat} from '../formRepeat'
 import {chooseSimpleRange, moveRuleToDate, type SimpleRangeChoice} from '../pickers/repeatRules'
-import type {Reminder} from '../types'
+import {type SharedFormAction, sharedFormReducer} from '../sharedFormReducer'
 import {
   type DateTarget,
+  fillTaskForm,
   moveToDay,
   normalizeTaskForm,
   getStartFromRule,
@@ -42,19 +31,13 @@ interface DictatedTaskFields {
 }
 
 export type TaskFormAction =
-  | {
-      type: 'change'
-      fields: Partial<Pick<TaskForm, 'title' | 'priority' | 'durationMinutes' | 'isWholeSeries'>>
-    }
+  | SharedFormAction<
+      Partial<Pick<TaskForm, 'title' | 'priority' | 'durationMinutes' | 'isWholeSeries'>>
+    >
   | {type: 'date'; target: DateTarget; date: Date; hasTime: boolean}
   | {type: 'workspace'; workspace: Workspace | null}
   | {type: 'person'; userId: string | null}
   | {type: 'agent'; agentId: string}
-  | {type: 'reminders'; reminders: Reminder[]}
-  /** The stored ones, read after the form was opened. */
-  | {type: 'storedReminders'; reminders: Reminder[]}
-  | {type: 'rule'; rule: RecurringRule | null}
-  | {type: 'simpleRule'; rule: RecurringRule | null}
   | ({type: 'simpleRange'} & SimpleRangeChoice)
   | {type: 'dictate'; fields: DictatedTaskFields}
   /** A series can't hold what was chosen. */
@@ -66,37 +49,12 @@ export const taskFormReducer = (
   form: TaskForm,
   {now, ...action}: TaskFormAction & {now: Date},
 ): TaskForm => {
-  const changed = change(form, action as TaskFormAction, now)
-  return normalizeTaskForm(withMovedReminders(form, changed, now), now)
-}
-
-/**
- * Reminders before a task move with it. On a day without a time there is nothing to count back from, so they
- * keep their own time there.
- */
-function withMovedReminders(before: TaskForm, after: TaskForm, now: Date): TaskForm {
-  const from = getTaskFormStart(before)
-  const to = getTaskFormStart(after)
-  if (after.reminders !== before.reminders || !to || from?.getTime() === to.getTime()) return after
-  const {dateHasTime: hasTime} = getReminderBaseDate(after)
-  const reminders = after.reminders.map(reminder => {
-    const remindAt = safeDate(reminder.remindAt)
-    // A spoken one can name its time without saying how long before.
-    const isDistance = typeof reminder.offsetMinutes === 'number'
-    if (reminder.kind !== 'before' || !isDistance || !remindAt) return reminder
-    const daysOn = startOfDay(to).getTime() - startOfDay(from ?? remindAt).getTime()
-    return {
-      ...reminder,
-      remindAt: hasTime ? null : new Date(remindAt.getTime() + daysOn).toISOString(),
-    }
-  })
-  return {...after, reminders: resolveReminderTimes(reminders, getReminderBaseDate(after), now)}
+  const changed = normalizeTaskForm(change(form, action as TaskFormAction, now), now)
+  return moveFormReminders(form, changed, getReminderBaseDate)
 }
 
 function change(form: TaskForm, action: TaskFormAction, now: Date): TaskForm {
   switch (action.type) {
-    case 'change':
-      return {...form, ...action.fields}
     case 'date':
       return changeDate(form, action.target, action.date, action.hasTime)
     case 'workspace': {
@@ -111,14 +69,6 @@ function change(form: TaskForm, action: TaskFormAction, now: Date): TaskForm {
       return {...form, assigneeId: action.userId, assigneeAgentId: null}
     case 'agent':
       return {...form, assigneeId: null, assigneeAgentId: action.agentId}
-    case 'reminders':
-      return chooseReminders(form, action.reminders)
-    case 'storedReminders':
-      return addStoredReminders(form, action.reminders)
-    case 'rule':
-      return chooseRule(form, action.rule)
-    case 'simpleRule':
-      return chooseSimpleRule(form, action.rule)
     case 'simpleRange': {
       const {firstDay, simpleRecurrence} = chooseSimpleRange(form.simpleRecurrence, action, now)
       if (!firstDay) return {...form, scheduledAt: null}
@@ -132,20 +82,13 @@ function change(form: TaskForm, action: TaskFormAction, now: Date): TaskForm {
       return revertUnsupportedSeriesField(form, action.limit, action.filled)
     case 'dictate':
       return dictate(form, action.fields)
-    case 'clear':
-      return {
-        ...form,
-        title: '',
-        priority: TaskPriority.None,
-        scheduledAt: null,
-        scheduledHasTime: false,
-        deadline: null,
-        deadlineHasTime: false,
-        durationMinutes: null,
-        reminders: [],
-        chosenReminderKinds: REMINDER_KINDS,
-        ...noRepeat,
-      }
+    case 'clear': {
+      const {workspaceId, assigneeId, assigneeAgentId, agentAtWorkId} = form
+      const kept = {workspaceId, assigneeId, assigneeAgentId, agentAtWorkId}
+      return {...fillTaskForm({task: null}, now), ...kept, isWholeSeries: true}
+    }
+    default:
+      return sharedFormReducer<TaskForm>(form, action)
   }
 }
 

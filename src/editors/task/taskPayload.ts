@@ -10,7 +10,7 @@ import type {AiAgent, Task, UserSummary, Workspace} from '@/data/types'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {getListedAssigneeId} from '@/people/taskAssignee'
 import {areRemindersKnown, type FormReminders, resolveReminderTimes} from '../formReminders'
-import {listChangedFields} from '../pickChangedFields'
+import {listChangedFields, rebasePayloadLists} from '../pickChangedFields'
 import {withDeviceTimeZone} from '../pickers/repeatRules'
 import {isBeforeLocalCalendarDay} from '../recurrenceUi'
 import type {TaskEditorDraft, TaskEditorPayload} from '../types'
@@ -99,6 +99,8 @@ function listMovedDates(form: TaskForm, task: Task, now: Date) {
 
 interface TaskPayloadContext {
   task: Task | TaskEditorDraft | null
+  /** The saved task as it is now. */
+  current?: Task | null
   parentTask?: Task | null
   workspace: Workspace | null
   assignee: UserSummary | null
@@ -107,7 +109,7 @@ interface TaskPayloadContext {
 
 export function buildTaskPayload(
   given: TaskForm,
-  {task, parentTask, workspace, assignee, assigneeAgent}: TaskPayloadContext,
+  {task, current, parentTask, workspace, assignee, assigneeAgent}: TaskPayloadContext,
   now: Date,
   filled: TaskForm = given,
 ): TaskEditorPayload {
@@ -122,7 +124,7 @@ export function buildTaskPayload(
   // The rule as it is stored has the first day of its series, this form's has the opened one.
   const isMoved = changes?.some(name => name === 'scheduledAt' || name === 'recurring') ?? true
   const storedRule = isMoved ? null : getTaskRecurringValue(saved)
-  return {
+  const payload = {
     ...(saved && {
       id: saved.id,
       changes: [...new Set([...changes!, ...listMovedDates(form, saved, now)])],
@@ -163,4 +165,6 @@ export function buildTaskPayload(
     }),
     ...(!saved && {status: 'today'}),
   } satisfies TaskEditorPayload & Record<Exclude<Content, 'reminders' | 'assigneeAgentId'>, unknown>
+  const before = filled.areStoredRemindersKnown ? {reminders: filled.reminders} : {}
+  return rebasePayloadLists('task', payload, before, current)
 }

@@ -80,7 +80,8 @@ export function useTaskEditor({
   const {isFree, closeIfStillOpen} = work
 
   async function submit() {
-    const context = {task, parentTask, ...assignment}
+    const current = saved && work.findCurrent('task', saved)
+    const context = {task, current, parentTask, ...assignment}
     const payload = buildTaskPayload(form, context, new Date(), filled)
     if (isOccurrence && form.isWholeSeries) {
       const {seriesUnavailable, seriesNeedsRule} = taskEditorCopy.alerts

@@ -1,0 +1,110 @@
+/** Reminders and attendees travel as whole lists, which two devices edit at once. */
+import {createStoreWorld} from '../../../testing/dataStore'
+import type {CalendarEvent, Reminder, Task, Workspace} from '../types'
+
+const at = (day: number, hour: number, minute = 0) =>
+  new Date(Date.UTC(2025, 2, day, hour, minute)).toISOString()
+const before = (offsetMinutes: number, remindAt: string): Reminder => ({
+  kind: 'before',
+  offsetMinutes,
+  remindAt,
+})
+const fixed: Reminder = {kind: 'absolute', remindAt: at(10, 20)}
+
+type Device = ReturnType<ReturnType<typeof createStoreWorld>['addDevice']>
+type Change = Partial<Task & CalendarEvent>
+
+/** Both devices have the record and are offline; each makes its change, and both connect again. */
+async function changeOffline(
+  kind: 'task' | 'event',
+  fields: Change,
+  [one, other]: readonly [Change[], Change[]],
+  world = createStoreWorld(),
+) {
+  const devices = [world.addDevice(), world.addDevice()]
+  for (const device of devices) await device.start()
+  const {data} = devices[0]!
+  const start = {scheduledAt: at(12, 9), scheduledHasTime: true}
+  const times = {date: '2025-03-12', start: '10:00', end: '11:00'}
+  if (kind === 'task') await data.createTask({title: 'Race', ...start, ...fields})
+  else await data.createEvent({title: 'Race', ...times, ...fields})
+  await world.clock.advance(10_000)
+  const find = ({data}: Device) => (kind === 'task' ? data.tasks : data.events)[0]! as Change
+  for (const device of devices) device.setOnline(false)
+  for (const [device, changes] of [
+    [devices[0]!, one],
+    [devices[1]!, other],
+  ] as const) {
+    for (const change of changes) {
+      const own = {...change, id: find(device).id!}
+      await (kind === 'task' ? device.data.updateTask(own) : device.data.updateEvent(own))
+    }
+  }
+  for (const device of devices) {
+    device.setOnline(true)
+    await world.clock.advance(30_000)
+  }
+  return devices.map(find)
+}
+
+const MOVES = {
+  task: {scheduledAt: at(14, 12)},
+  event: {date: '2025-03-14', start: '13:00', end: '14:00'},
+}
+
+describe.each(['task', 'event'] as const)('the reminders of a %s', kind => {
+  const stored = {reminders: [before(10, at(12, 8, 50))]}
+  const move = MOVES[kind]
+  test.each<[string, Change[], Change[], [Reminder['kind'], string][]]>([
+    [
+      'moved there after another was chosen here',
+      [{reminders: [before(60, at(12, 8))]}],
+      [move],
+      [['before', at(14, 11)]],
+    ],
+    [
+      'moved here before another was chosen there',
+      [move],
+      [{reminders: [before(60, at(12, 8))]}],
+      [['before', at(14, 11)]],
+    ],
+    ['removed here and moved there', [{reminders: []}], [move], []],
+    [
+      'one added on each device',
+      [{reminders: [...stored.reminders, fixed]}],
+      [{reminders: [...stored.reminders, {kind: 'after', remindAt: at(10, 15)}]}, move],
+      [
+        ['absolute', at(10, 20)],
+        ['after', at(10, 15)],
+        ['before', at(14, 11, 50)],
+      ],
+    ],
+  ])('%s', async (_situation, one, other, expected) => {
+    const records = await changeOffline(kind, stored, [one, other])
+    for (const {reminders = []} of records) {
+      const times = reminders!.map(({kind, remindAt}) => [kind, remindAt])
+      expect(times.sort(([one], [other]) => (one! < other! ? -1 : 1))).toEqual(expected)
+    }
+  })
+})
+
+test('people whom two devices add and remove are all added and removed', async () => {
+  const world = createStoreWorld()
+  const {id: workspaceId} = world.request<Workspace>('POST', '/workspaces', {name: 'Boat'})
+  const path = `/workspace-sharing/access/${workspaceId}/invites`
+  const people = ['dora', 'ben', 'carl'].map(name => {
+    const {inviteUrl} = world.request<{inviteUrl: string}>('POST', path, {role: 'editor'})
+    const guest = world.signIn(`${name}@example.com`)
+    guest.request('POST', `/workspace-sharing/invites/${inviteUrl.split('/').at(-1)}/accept`)
+    return guest.userId
+  })
+  const [dora, ben, carl] = people as [string, string, string]
+  const fields = {workspaceId, attendees: [dora]}
+  const records = await changeOffline(
+    'event',
+    fields,
+    [[{attendees: [dora, ben]}], [{attendees: [dora, carl]}, {attendees: [carl]}]],
+    world,
+  )
+  for (const {attendees} of records) expect(attendees).toEqual([ben, carl])
+})

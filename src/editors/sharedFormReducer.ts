@@ -1,0 +1,31 @@
+import type {RecurringRule} from '@/data/types'
+import {addStoredReminders, chooseReminders, type FormReminders} from './formReminders'
+import {chooseRule, chooseSimpleRule, type FormRepeat} from './formRepeat'
+import type {Reminder} from './types'
+
+/** What can be done to the form of a task and to that of an event alike. */
+export type SharedFormAction<Fields> =
+  | {type: 'change'; fields: Fields}
+  | {type: 'reminders'; reminders: Reminder[]}
+  /** The stored ones, read after the form was opened. */
+  | {type: 'storedReminders'; reminders: Reminder[]}
+  | {type: 'rule'; rule: RecurringRule | null}
+  | {type: 'simpleRule'; rule: RecurringRule | null}
+
+export function sharedFormReducer<Form extends FormReminders & FormRepeat>(
+  form: Form,
+  action: SharedFormAction<Partial<Form>>,
+): Form {
+  switch (action.type) {
+    case 'change':
+      return {...form, ...action.fields}
+    case 'reminders':
+      return chooseReminders(form, action.reminders)
+    case 'storedReminders':
+      return addStoredReminders(form, action.reminders)
+    case 'rule':
+      return chooseRule(form, action.rule)
+    case 'simpleRule':
+      return chooseSimpleRule(form, action.rule)
+  }
+}
