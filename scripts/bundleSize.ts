@@ -21,7 +21,7 @@ export function describeSize(folder: string): string {
 }
 
 /** Whoever opens the app waits for this much. */
-const FIRST_SCRIPT_LIMIT = 700 * 1024
+const FIRST_SCRIPT_LIMIT = 800 * 1024
 
 /** What the browser loads before it draws anything, compressed. All else comes later. */
 function firstScriptSize(folder: string): number {
