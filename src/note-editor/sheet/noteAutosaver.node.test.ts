@@ -1,4 +1,5 @@
-import {createStoreWorld} from '../../../testing/dataStore'
+import {createSeededRandom, createStoreWorld} from '../../../testing/dataStore'
+import {openNote as openOnDevice} from '../../../testing/openNote'
 import {ApiError} from '@/auth/api/errors'
 import {findRecord} from '@/data/context'
 import {textToContent} from '@/data/model/noteContent'
@@ -225,6 +226,81 @@ test('long typing while saves are on their way is no conflict with itself', asyn
   expect(inCloud().text).toBe('word '.repeat(12))
   expect(getStored()?.sync?.status ?? 'synced').toBe('synced')
 })
+
+/** Two devices have the note open. They add, delete and restore lines and rename the note, in random order. */
+async function editOnTwoDevices(seed: number) {
+  const world = createStoreWorld()
+  const random = createSeededRandom(seed)
+  const pick = <Item>(items: readonly Item[]) => items[Math.floor(random() * items.length)]!
+  const devices = [world.addDevice(), world.addDevice(undefined, 2)]
+  for (const device of devices) await device.start()
+  const written = new Set(['a', 'b', 'c'])
+  const {id} = await devices[0]!.data.createNote({title: 'T0', text: [...written].join('\n')})
+  await world.clock.advance(5000)
+  const notes = devices.map(({store}) => openOnDevice({noteId: id, store, clock: world.clock}))
+  const readLines = (text: string) => text.split('\n').filter(Boolean)
+  const stored = () => world.request<Note>('GET', `/notes/${id}`)
+
+  /** Deleted lines that the service no longer has either. */
+  const gone = new Set<string>()
+  const known = new Set<string>()
+  let hasConflict = false
+  function check() {
+    hasConflict ||= devices.some(({outbox}) => outbox.some(({conflict}) => conflict))
+    const lines = readLines(stored().text)
+    expect(lines.filter(line => gone.has(line))).toEqual([])
+    for (const line of known) if (!written.has(line) && !lines.includes(line)) gone.add(line)
+    for (const line of lines) known.add(line)
+  }
+  let title = 'T0'
+  let note = notes[0]!
+  let lastDeleted: string | undefined
+  for (let step = 1; step <= 12; step += 1) {
+    if (random() < 0.35) {
+      await world.clock.advance(pick([1000, 2000, 3000, 5000]))
+      check()
+      note = notes[1 - notes.indexOf(note)]!
+      lastDeleted = undefined
+    }
+    const lines = readLines(note.getText())
+    const what = pick(['add', 'add', 'delete', 'delete', 'undo', 'rename'])
+    if (what === 'rename') note.rename((title = `T${step}`))
+    else if (what === 'delete' && lines.length > 0) {
+      lastDeleted = pick(lines)
+      written.delete(lastDeleted)
+      note.type(lines.filter(line => line !== lastDeleted).join('\n'))
+    } else {
+      const line = (what === 'undo' && lastDeleted) || `line ${step}`
+      lastDeleted = undefined
+      written.add(line)
+      for (const lineSet of [gone, known]) lineSet.delete(line)
+      note.type(lines.toSpliced(Math.floor(random() * (lines.length + 1)), 0, line).join('\n'))
+    }
+    await world.clock.advance(pick([50, 300, 900, 1300, 2000]))
+    check()
+  }
+  await world.clock.advance(20_000)
+  check()
+  if (hasConflict) return false
+  const shown = [
+    ...notes.map(open => [open.getTitle(), open.getText()]),
+    [stored().title, stored().text],
+  ]
+  const expected = [title, [...written].toSorted()]
+  expect(shown.map(([name, text]) => [name, readLines(text!).toSorted()])).toEqual([
+    expected,
+    expected,
+    expected,
+  ])
+  return true
+}
+
+test('lines that one device deletes stay deleted, whatever the other device types', async () => {
+  const seeds = Array.from({length: 100}, (_, index) => index + 1)
+  const settled = await Promise.all(seeds.map(editOnTwoDevices))
+  // The other runs end in a conflict, which the user resolves.
+  expect(settled.filter(Boolean).length).toBeGreaterThan(60)
+}, 30_000)
 
 test('a pin set elsewhere is not taken back by typing', async () => {
   const {world, writer, page, id, device, inCloud} = await openNote()

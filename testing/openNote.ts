@@ -1,0 +1,65 @@
+/** A personal note that is open in the editor on one device, without the editor's page. */
+import type {DataStore} from '@/data/createDataStore'
+import {findRecord} from '@/data/context'
+import {textToContent} from '@/data/model/noteContent'
+import type {Note, NoteContent} from '@/data/types'
+import type {EditorHandle} from '@/note-editor/kit/types'
+import {createNoteAutosaver, type NoteChange} from '@/note-editor/sheet/noteAutosaver'
+import type {Clock} from '@/platform/types'
+
+/** The page reports its text once the user pauses for this long. */
+const REPORT_MS = 220
+
+const textOf = ({content}: NoteContent) =>
+  content.map(node => node.content?.map(({text}) => text).join('') ?? '').join('\n')
+
+interface OpenNoteOptions {
+  noteId: string
+  store: DataStore
+  clock: Clock
+  updateNote?: (change: NoteChange) => Promise<Note>
+}
+
+export function openNote({noteId, store, clock, updateNote}: OpenNoteOptions) {
+  const getStored = () => findRecord(store.get(), 'note', noteId)
+  const writer = createNoteAutosaver(getStored()!, {
+    clock,
+    canEdit: () => true,
+    isShared: () => false,
+    getStored,
+    updateNote: updateNote ?? (change => store.get().updateNote(change)),
+    onNoteUpdated: () => {},
+    onForbidden: () => {},
+    persistUnsaved: () => {},
+  })
+  let {content} = writer.get()
+  writer.connect({
+    hasUnreadChanges: () => false,
+    getJSON: async () => content,
+    getText: async () => textOf(content),
+    async replaceContentIfUnchanged(known: NoteContent, next: NoteContent) {
+      if (JSON.stringify(known) !== JSON.stringify(content)) return null
+      content = next
+      return {content, text: textOf(content)}
+    },
+  } as unknown as EditorHandle)
+  const report = () => writer.handlePageReport(content, textOf(content))
+  report()
+  const unsubscribe = store.subscribe(() => writer.checkForRemoteChange())
+  let reportTimer: unknown
+  return {
+    getText: () => textOf(content),
+    getTitle: () => writer.get().title,
+    rename: writer.rename,
+    type(text: string) {
+      content = textToContent(text)
+      clock.clearTimeout(reportTimer)
+      reportTimer = clock.setTimeout(report, REPORT_MS)
+    },
+    close() {
+      clock.clearTimeout(reportTimer)
+      unsubscribe()
+      writer.end()
+    },
+  }
+}
