@@ -40,11 +40,28 @@ function longestFrame(page: Page, client: CDPSession): Promise<number> {
   )
 }
 
+/** Scrolls the list in the middle of the page to its first row. */
+async function scrollToTop(page: Page) {
+  const {width, height} = page.viewportSize()!
+  await page.evaluate(
+    ([x, y]) => {
+      let element = document.elementFromPoint(x, y)
+      for (; element; element = element.parentElement) element.scrollTop = 0
+    },
+    [width / 2, height / 2] as const,
+  )
+  await page.waitForTimeout(500)
+}
+
 /** Says how evenly the list that is in view scrolls. */
 export async function reportScrolling(page: Page, list: string) {
   const client = await page.context().newCDPSession(page)
   const frames: number[] = []
-  for (let round = 0; round < ROUNDS; round++) frames.push(await longestFrame(page, client))
+  for (let round = 0; round < ROUNDS; round++) {
+    // Each round has the same rows to render, and a list has an end.
+    await scrollToTop(page)
+    frames.push(await longestFrame(page, client))
+  }
   console.log(
     `${list}: longest frame while scrolling ${median(frames).toFixed(0)} ms in the median round (goal 25; worst ${Math.max(...frames).toFixed(0)})`,
   )

@@ -1,4 +1,5 @@
 /** What a person feels on the Tasks tab of accounts with thousands of tasks, in Chromium. */
+import type {Page} from 'playwright-core'
 import {demoAccount} from '../../service/demo'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {measureInteractionLatency} from './measureInteractionLatency'
@@ -40,6 +41,12 @@ export async function benchTaskList() {
   for (const account of ACCOUNTS) await benchAccount(account)
 }
 
+/** Groups show only their first tasks until expanded. */
+async function expandGroups(page: Page) {
+  const button = page.getByText(/^Показать ещё \d+/).first()
+  for (let clicks = 0; clicks < 10 && (await button.isVisible()); clicks++) await button.click()
+}
+
 async function benchAccount({tasks, goalMs, isScrolled}: (typeof ACCOUNTS)[number]) {
   const world = await startWorld()
   try {
@@ -51,7 +58,10 @@ async function benchAccount({tasks, goalMs, isScrolled}: (typeof ACCOUNTS)[numbe
     await world.settled()
     const client = await page.context().newCDPSession(page)
 
-    if (isScrolled) await reportScrolling(page, `Tasks tab with ${tasks} tasks`)
+    if (isScrolled) {
+      await expandGroups(page)
+      await reportScrolling(page, `Tasks tab with ${tasks} tasks`)
+    }
 
     await page.reload()
     await page.getByRole('checkbox').first().waitFor()
