@@ -207,7 +207,7 @@ const deletingSession = (isRefused: boolean) => {
     apiFetch: async (path, options) => {
       if (options?.method !== 'DELETE') return apiFetch!(path)
       mockSteps.push(`DELETE ${path}`)
-      if (isRefused) throw new ApiError(500, '…')
+      if (isRefused) throw new ApiError(500, '…', {})
     },
   })
 }
@@ -255,7 +255,7 @@ test('a language that could not be saved gives way to the stored one', async () 
   const auth = session({
     apiFetch: (path, options) =>
       options?.method === 'PATCH'
-        ? new Promise((_resolve, reject) => (fail = () => reject(new Error())))
+        ? new Promise((_resolve, reject) => (fail = () => reject(new ApiError(500, '…', {}))))
         : apiFetch!(path),
   })
   await render(app(auth, 'language'))

@@ -14,7 +14,7 @@ async function setUp() {
   const ask = async (what: 'account' | 'data') => {
     if (what === 'account') session.get().beginAccountDeletion()
     let outcome = 'under way'
-    requestDeletion(what, {...session.get(), clock: device.clock}).then(
+    requestDeletion(what, session.get()).then(
       () => (outcome = 'deleted'),
       (error: Error) => (outcome = error.message),
     )
@@ -30,7 +30,18 @@ test.each(['account', 'data'] as const)(
     const {control, device, ask} = await setUp()
     control.intercept({method: 'DELETE', path: '/account/**', loses: 'reply'})
     const outcome = await ask(what)
-    expect(outcome()).toBe('under way')
+    await device.clock.advance(100)
+    expect(outcome()).toBe('deleted')
+  },
+)
+
+test.each(['account', 'data'] as const)(
+  'the %s is deleted when a gateway failed and nothing is left at the second try',
+  async what => {
+    const {control, device, ask} = await setUp()
+    control.intercept({method: 'DELETE', path: '/account/**', status: 502, page: ''})
+    const outcome = await ask(what)
+    control.intercept({method: 'DELETE', path: '/account/**', status: 404, times: 2})
     await device.clock.advance(2_000)
     expect(outcome()).toBe('deleted')
   },
@@ -43,9 +54,9 @@ test('a deletion that takes two minutes is waited for, and one without any answe
   await device.clock.advance(120_000)
   expect(slow()).toBe('deleted')
 
-  control.intercept({method: 'DELETE', path: '/account/data', loses: 'request', times: 3})
+  control.intercept({method: 'DELETE', path: '/account/data', loses: 'request', times: 2})
   const lost = await ask('data')
-  await device.clock.advance(20_000)
+  await device.clock.advance(100)
   expect(lost()).toContain('can’t tell whether')
 })
 

@@ -4,7 +4,6 @@ import {deletePersistedDrafts} from '@/editors/draftPersistence'
 import {deleteRecordingsOf} from '@/meetings/recording/deleteRecordings'
 import {unsentEdits} from '@/note-editor/kit/unsentEdits'
 import {deleteNoteRecordings} from '@/note-editor/toolbar/noteRecordingKey'
-import {systemClock} from '@/platform/clock'
 import {sweepTodayPlanDrafts} from '@/today/plan/drafts'
 import {requestDeletion} from './requestDeletion'
 import {preloadSettingsData} from './settingsCache'
@@ -32,7 +31,7 @@ export function useAccountDeletionHandlers(onBeforeSessionExit: () => Promise<vo
   }
   return {
     requestDeletion: (what: 'account' | 'data') =>
-      requestDeletion(what, {apiFetch, isAccountGone: auth.isAccountGone, clock: systemClock}),
+      requestDeletion(what, {apiFetch, isAccountGone: auth.isAccountGone}),
     onAccountDeletionStarted: async () => {
       await holdAccountData()
       beginAccountDeletion()

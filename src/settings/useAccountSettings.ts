@@ -1,9 +1,9 @@
 import {useEffect, useEffectEvent, useLayoutEffect, useState, useSyncExternalStore} from 'react'
-import {writeAndVerifyOnFailure} from '@/auth/api/writeAndVerifyOnFailure'
+import {sendOnce} from '@/auth/api/sendOnce'
 import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {useAuth} from '@/auth/AuthProvider'
 import {readUserProfile} from '@/auth/session/record'
-import type {ApiFetch, UserProfile} from '@/auth/types'
+import type {UserProfile} from '@/auth/types'
 import {useDataSelector} from '@/data/context'
 import {isDeepEqual} from '@/data/model/lists'
 import {i18n, useTranslation} from '@/i18n/i18n'
@@ -94,13 +94,17 @@ export function useAccountSettings() {
   const patchSettings: PatchSettings = async change => {
     setSavesUnderWay(count => count + 1)
     if (change.lang) i18n.chooseLanguage(change.lang)
-    const isStored = async (look: ApiFetch) => {
-      await loadSettings(look)
-      const {settings} = getCachedSettingsData()
-      return Object.entries(change).every(([name, value]) => isDeepEqual(settings[name], value))
-    }
+    const send = sendOnce(apiFetch, {
+      async findResult(read) {
+        const stored = (await read('/user-settings')) as Partial<UserSettings>
+        const isStored = Object.entries(change).every(([name, value]) =>
+          isDeepEqual(stored[name], value),
+        )
+        return isStored && stored
+      },
+    })
     try {
-      await writeAndVerifyOnFailure(apiFetch, () => saveSettings(apiFetch, change), isStored)
+      await saveSettings(send, change)
       // The service has answered with all of them.
       setLoadFailure(null)
     } catch (error) {

@@ -135,7 +135,7 @@ export const INJECTED_BUGS: [string, InjectBug, RegExp, number?][] = [
   ],
   [
     'keeps the tick of an occurrence to itself',
-    without('completedAt', ({headers}) => Boolean(headers['Idempotency-Key']?.startsWith('now-'))),
+    without('completedAt', ({headers}) => Boolean(headers['Idempotency-Key']?.startsWith('once-'))),
     /^R1: .* completedAt/,
   ],
   ['drops a deadline', without('deadline', () => true), /^R1: .* deadline/],

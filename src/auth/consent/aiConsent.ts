@@ -2,8 +2,7 @@ import {i18n} from '@/i18n/i18n'
 import {createStore} from '@/platform/createStore'
 import type {Clock, KeyValueStore} from '@/platform/types'
 import {getUserFacingMessage} from '../api/errors'
-import {writeAndVerifyOnFailure} from '../api/writeAndVerifyOnFailure'
-import {withTimeout} from '../api/timeout'
+import {sendOnce} from '../api/sendOnce'
 import type {AuthContextValue} from '../types'
 import type {AiConsentContextValue, AiConsentRequest} from './context'
 import {CONSENT_SAVE_FAILED} from './consentSaveFailed'
@@ -105,17 +104,15 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
     try {
       if (!account) throw new Error()
       const {apiFetch} = account
-      let stored: unknown
-      const send = async () => {
-        const body = JSON.stringify({aiProcessingEnabled: isGiven})
-        const reply = await withTimeout(apiFetch)('/users/me', {method: 'PATCH', body})
-        stored = (reply as StoredConsent)?.aiProcessingEnabled
-      }
-      await writeAndVerifyOnFailure(
-        apiFetch,
-        send,
-        async look => ((await look('/users/me')) as StoredConsent)?.aiProcessingEnabled === isGiven,
-      )
+      const send = sendOnce(apiFetch, {
+        async findResult(read) {
+          const user = (await read('/users/me')) as StoredConsent
+          return user?.aiProcessingEnabled === isGiven && user
+        },
+      })
+      const body = JSON.stringify({aiProcessingEnabled: isGiven})
+      const reply = (await send('/users/me', {method: 'PATCH', body})) as StoredConsent
+      const stored: unknown = reply?.aiProcessingEnabled
       if (userId() === owner) setChoice(typeof stored === 'boolean' ? stored : isGiven)
     } catch (error) {
       if (userId() === owner)

@@ -1,9 +1,10 @@
 import {UserFacingError} from '@/auth/api/errors'
-import {writeAndVerifyOnFailure} from '@/auth/api/writeAndVerifyOnFailure'
+import {sendOnce, type UnansweredKeys} from '@/auth/api/sendOnce'
+import type {ApiFetch} from '@/auth/types'
 import {dataCopy} from '../copy'
 import {findTaskInTree} from '../model/taskTree'
 import {isSameRecord} from '../outbox/queue'
-import {createIdempotencyKey, idempotencyHeaders} from '../flush/send'
+import {hasValidRemoteEntityId} from '../flush/send'
 import {isOutboxItemCoolingDown} from '../outbox/sendEligibility'
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import type {StoreCore} from '../store/core'
@@ -27,8 +28,7 @@ import {
 } from './agentsApi'
 import {getAgentAvatarKey} from './avatarKeys'
 import {agentErrorCopy} from './copy'
-import {patchTaskAgent} from './taskRunsApi'
-import {createIdempotentWriter} from './idempotentWriter'
+import {getTaskRun, patchTaskAgent} from './taskRunsApi'
 
 /** The same in every language, so that a copy is known as one wherever it is read. */
 const COPY_SUFFIX = ' — копия'
@@ -38,6 +38,15 @@ const mapLists = (
   change: (agents: AiAgent[]) => AiAgent[],
 ): Record<string, AiAgent[]> =>
   Object.fromEntries(Object.entries(lists).map(([id, agents]) => [id, change(agents)]))
+
+const getRunId = (task: Task | null | undefined) =>
+  task?.currentTaskRunId || task?.agentRunId || task?.agentRun?.id || null
+
+async function fetchTask(apiFetch: ApiFetch, id: string) {
+  const task = await apiFetch(`/tasks/${encodeURIComponent(id)}`)
+  if (!hasValidRemoteEntityId(task)) throw new UserFacingError(dataCopy.errors.wrongObject)
+  return task as Task
+}
 
 export function createAgentOperations(
   core: StoreCore,
@@ -67,9 +76,9 @@ export function createAgentOperations(
     }))
   }
 
-  const makeOnce = createIdempotentWriter(core, 'agent')
+  const unansweredKeys: UnansweredKeys = new Map()
   const post = (input: AiAgentInput) =>
-    makeOnce(input, request => postAiAgent(request, input)).catch((error: unknown) => {
+    postAiAgent(sendOnce(core.request, {unansweredKeys}), input).catch((error: unknown) => {
       // It may have been made all the same, so the list is read again.
       isAccountRead = false
       throw error
@@ -201,11 +210,7 @@ export function createAgentOperations(
 
     async deleteAiAgent(agentId) {
       core.requireAuthenticated()
-      await writeAndVerifyOnFailure(
-        core.request,
-        () => deleteAiAgentRequest(core.request, agentId),
-        async look => (await getAiAgents(look)).every(({id}) => id !== agentId),
-      )
+      await deleteAiAgentRequest(core.request, agentId)
       changeCount += 1
       const remove = (agents: AiAgent[]) => agents.filter(({id}) => id !== agentId)
       core.update(({aiAgents, aiAgentsByWorkspace}) => ({
@@ -227,18 +232,17 @@ export function createAgentOperations(
         if (isCurrent()) addAgentToWorkspace(agentId, workspaceId)
       }
 
-      const headers = idempotencyHeaders(createIdempotencyKey('task-agent', core.createUuid))
-      const give = () =>
-        patchTaskAgent(
-          (path, options) => core.request(path, {...options, headers}),
-          taskId,
-          agentId,
-        )
-      const {task: reply, run} = await give().catch((error: unknown) => {
-        // A line that drops may have taken only the answer along, and the agent is at work already.
-        if (error instanceof Error && error.cause instanceof TypeError) return give()
-        throw error
+      const runIdBefore = getRunId(found)
+      // Each assignment starts a new run, also of the same agent.
+      const send = sendOnce(core.request, {
+        async findResult(read) {
+          const task = await fetchTask(read, taskId)
+          const runId = getRunId(task)
+          if (task.assigneeAgentId !== agentId || runId === runIdBefore) return false
+          return {task, run: runId && (await getTaskRun(read, runId, taskId))}
+        },
       })
+      const {task: reply, run} = await patchTaskAgent(send, taskId, agentId)
       const assigned = reply && typeof reply === 'object' ? (reply as Partial<Task>) : {}
       const task = normalizeTaskRecurrenceMetadata({...found, ...assigned, id: taskId} as Task)
       if (!isCurrent()) return {task, run}
@@ -248,12 +252,20 @@ export function createAgentOperations(
     },
 
     ensureTaskSynced,
-    assignCreatedTask: (task, agentId, key) =>
-      assignCreatedTaskToAgent(
-        (path, options) => core.request(path, {...options, headers: idempotencyHeaders(key)}),
-        task,
-        agentId,
-      ),
+    async assignCreatedTask(task, agentId, {isRepeated}) {
+      const isAssigned = ({assigneeAgentId}: Task) => assigneeAgentId === agentId
+      if (isRepeated) {
+        const stored = await fetchTask(core.request, task.id)
+        if (isAssigned(stored)) return {task: {...task, ...stored}, run: null}
+      }
+      const send = sendOnce(core.request, {
+        async findResult(read) {
+          const stored = await fetchTask(read, task.id)
+          return isAssigned(stored) && {task: stored}
+        },
+      })
+      return assignCreatedTaskToAgent(send, task, agentId)
+    },
   }
 
   function addAgentToWorkspace(agentId: string, workspaceId: string) {
@@ -268,6 +280,7 @@ export function createAgentOperations(
 
   core.onReset(() => {
     pending.clear()
+    unansweredKeys.clear()
     pendingAccount = null
     isAccountRead = false
     workspacesRead.clear()

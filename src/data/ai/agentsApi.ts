@@ -1,4 +1,5 @@
 import {ApiError, isRecord, UserFacingError} from '@/auth/api/errors'
+import {sendOnce} from '@/auth/api/sendOnce'
 import type {ApiFetch} from '@/auth/types'
 import {workspaceIdOf} from '../model/recordWorkspace'
 import {textOrNull} from '../replyFields'
@@ -25,13 +26,17 @@ export function normalizeAiAgent(payload: unknown): AiAgent | null {
   }
 }
 
-/** The agents of a list, or of the first of those fields that holds one. */
-function readAgents(reply: unknown, fields: readonly string[]): AiAgent[] {
+/** The agents of a list, or of the first of those fields that holds one; undefined without a list. */
+function findAgents(reply: unknown, fields: readonly string[]): AiAgent[] | undefined {
   const list = isRecord(reply)
     ? fields.map(field => reply[field]).find(value => Array.isArray(value))
     : reply
-  return Array.isArray(list) ? list.map(normalizeAiAgent).filter(agent => agent !== null) : []
+  return Array.isArray(list)
+    ? list.map(normalizeAiAgent).filter(agent => agent !== null)
+    : undefined
 }
+
+const ACCOUNT_FIELDS = ['agents', 'items']
 
 const agentPath = (agentId: string) => `/ai-agents/${encodeURIComponent(agentId)}`
 
@@ -39,13 +44,15 @@ const bodyOf = ({name, instructions, avatar}: AiAgentInput) =>
   JSON.stringify({name, instructions, avatar})
 
 export const getAiAgents = async (apiFetch: ApiFetch): Promise<AiAgent[]> =>
-  readAgents(await apiFetch('/ai-agents'), ['agents', 'items'])
+  findAgents(await apiFetch('/ai-agents'), ACCOUNT_FIELDS) ?? []
 
 export const getWorkspaceAiAgents = async (
   apiFetch: ApiFetch,
   workspaceId: string,
 ): Promise<AiAgent[]> =>
-  readAgents(await apiFetch(`/ai-agents/workspaces/${encodeURIComponent(workspaceId)}`), ['agents'])
+  findAgents(await apiFetch(`/ai-agents/workspaces/${encodeURIComponent(workspaceId)}`), [
+    'agents',
+  ]) ?? []
 
 export const getAiAgent = async (apiFetch: ApiFetch, agentId: string): Promise<AiAgent | null> =>
   normalizeAiAgent(await apiFetch(agentPath(agentId)))
@@ -64,7 +71,14 @@ export const patchAiAgent = async (
   normalizeAiAgent(await apiFetch(agentPath(agentId), {method: 'PATCH', body: bodyOf(input)}))
 
 export async function deleteAiAgentRequest(apiFetch: ApiFetch, agentId: string): Promise<void> {
-  await apiFetch(agentPath(agentId), {method: 'DELETE'})
+  const send = sendOnce(apiFetch, {
+    async findResult(read) {
+      const agents = findAgents(await read('/ai-agents'), ACCOUNT_FIELDS)
+      if (!agents) throw new TypeError('The reply holds no list')
+      return agents.every(({id}) => id !== agentId)
+    },
+  })
+  await send(agentPath(agentId), {method: 'DELETE'})
 }
 
 /** The service has no code for this, so its words have to tell it, in either language. */

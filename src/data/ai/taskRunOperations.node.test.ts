@@ -294,7 +294,7 @@ test('an agent that got its task begins once, though the answer got lost', async
   world.control.intercept({method: 'PATCH', path: '/tasks/*', loses: 'reply'})
   const {run} = await device.data.assignTaskAgent(id, agent.id)
   expect(run).toMatchObject({taskId: device.data.tasks[0]!.id})
-  expect(world.control.requests({method: 'PATCH', path: '/tasks/*'})).toHaveLength(2)
+  expect(world.control.requests({method: 'PATCH', path: '/tasks/*'})).toHaveLength(1)
 })
 
 test('agents are listed once, copied under one name in every language, changed and removed', async () => {

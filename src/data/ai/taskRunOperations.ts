@@ -1,3 +1,4 @@
+import {sendOnce, type UnansweredKeys} from '@/auth/api/sendOnce'
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {isNotFoundError} from '../flush/send'
 import type {StoreCore} from '../store/core'
@@ -13,7 +14,6 @@ import {
   postTaskRunInput,
 } from './taskRunsApi'
 import type {TaskRun} from '../model/aiTypes'
-import {createIdempotentWriter} from './idempotentWriter'
 
 const summaryOf = (run: TaskRun): TaskAgentRunSummary => ({
   id: run.id,
@@ -87,7 +87,7 @@ export function createTaskRunOperations(
   /** A run that a notification names is asked for before the device's copy has been read. */
   const storeReady = deferUntilReady(core, () => Promise.resolve())
   const cached = (runId: string): TaskRun | undefined => core.get().taskRunsById[runId]
-  const answerOnce = createIdempotentWriter(core, 'answer')
+  const unansweredKeys: UnansweredKeys = new Map()
 
   const runs: TaskRunOperations = {
     upsertTaskRun(run, options = {}) {
@@ -146,9 +146,8 @@ export function createTaskRunOperations(
       core.requireAuthenticated()
       await core.requireAiConsent()
       const known = cached(runId)
-      const reply = await answerOnce({runId, ...input}, request =>
-        postTaskRunInput(request, runId, input, known),
-      )
+      const send = sendOnce(core.request, {unansweredKeys})
+      const reply = await postTaskRunInput(send, runId, input, known)
       const acknowledge = (run: TaskRun) =>
         acknowledgeTaskRunInput(run, input.inputRequestId, core.now())
       if (!known) {
@@ -210,6 +209,7 @@ export function createTaskRunOperations(
   core.onReset(() => {
     pending.clear()
     missing.clear()
+    unansweredKeys.clear()
   })
   return runs
 }

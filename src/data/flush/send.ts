@@ -1,4 +1,5 @@
 import {ApiError, getUserFacingMessage, isRecord, UserFacingError} from '@/auth/api/errors'
+import {idempotencyHeaders} from '@/auth/api/sendOnce'
 import {isAiConsentRequiredError} from '@/auth/consent/isAiConsentRequiredError'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {dataCopy} from '../copy'
@@ -117,12 +118,6 @@ export function getDeleteFailureDetails(error: unknown): string {
   return text && ` (${text})`
 }
 
-/** The service carries out a write under one key only once. */
-export const idempotencyHeaders = (key: string) => ({'Idempotency-Key': key, 'x-mutation-id': key})
-
-export const createIdempotencyKey = (prefix: string, createUuid: () => string) =>
-  `${prefix}-${createUuid()}`
-
 export function getOutboxServerUpdatedAt(item: OutboxItem, cached: object | undefined) {
   if (item.operation === 'create') return null
   return item.serverUpdatedAt === undefined
@@ -210,7 +205,9 @@ export function createOutboxSender(
     const cached = findTaskInTree(core.get().tasks, localId)
     const created = {...cached, ...(reply as unknown as Task)}
     try {
-      const {task, run} = await assignCreatedTask(created, agentId, item.id)
+      const {task, run} = await assignCreatedTask(created, agentId, {
+        isRepeated: item.wasSent === true,
+      })
       runs.upsertTaskRun(run)
       return normalizeTaskRecurrenceMetadata(task)
     } catch (error) {

@@ -1,5 +1,6 @@
 /** Finds the occurrences of a series, here and on the service, and lets its changes go in turn. */
 import {UserFacingError} from '@/auth/api/errors'
+import {sendOnce} from '@/auth/api/sendOnce'
 import {isSameDay} from '@/i18n/dates'
 import {dataCopy} from '../copy'
 import {filterRecordsWithId} from '../model/lists'
@@ -11,7 +12,6 @@ import type {StoreCore, StoreState} from '../store/core'
 import type {OutboxFlush} from '../store/moduleInterfaces'
 import type {CalendarEvent, RecurringRule, Task} from '../types'
 import type {SeriesAdapter} from './seriesAdapters'
-import {requestWithRetry} from './requestWithRetry'
 
 /** A reply that took longer is requested again: other devices may have changed the series since. */
 const FRESH_MS = 30_000
@@ -54,8 +54,8 @@ export function createSeriesClient<Item extends Task | CalendarEvent>(
   /** A slow connection, or a tab that slept meanwhile, is asked once more. */
   async function askNow(path: string) {
     const askedAt = core.now()
-    const reply = await requestWithRetry(core, 'GET', path)
-    return core.now() - askedAt < FRESH_MS ? reply : requestWithRetry(core, 'GET', path)
+    const reply = await sendOnce(core.request)(path)
+    return core.now() - askedAt < FRESH_MS ? reply : sendOnce(core.request)(path)
   }
 
   return {

@@ -3,6 +3,7 @@
  * in the account's document until the service has answered, so that the end of the app takes none along.
  */
 import {UserFacingError} from '@/auth/api/errors'
+import {sendOnce} from '@/auth/api/sendOnce'
 import {dataCopy} from '../copy'
 import {insertAt} from '../model/lists'
 import {isLocalId} from '../model/syncState'
@@ -16,7 +17,6 @@ import type {StoreCore} from '../store/core'
 import type {OutboxFlush, Refresh} from '../store/moduleInterfaces'
 import type {CalendarEvent, Task} from '../types'
 import type {SeriesAdapter} from './seriesAdapters'
-import {requestWithRetry} from './requestWithRetry'
 import type {SeriesClient} from './seriesClient'
 import {createUnconfirmedDeleteTracker} from './unconfirmedDeleteTracker'
 import type {UndoDeletes} from './undo'
@@ -53,7 +53,7 @@ export function createSeriesDeleteOperations<Item extends Task | CalendarEvent>(
 
   async function deleteStored(id: string, mark: number) {
     try {
-      await requestWithRetry(core, 'DELETE', `/${collection}/${encodeURIComponent(id)}`)
+      await sendOnce(core.request)(`/${collection}/${encodeURIComponent(id)}`, {method: 'DELETE'})
     } catch (error) {
       // Already gone is what was asked for; the connection may have said so where the answer got lost.
       if (!isNotFoundError(error) && !core.writeTracker.isDeletedSince(kind.kind, id, mark))
@@ -82,7 +82,10 @@ export function createSeriesDeleteOperations<Item extends Task | CalendarEvent>(
         // Leaving the occurrence out may already take its record along.
         const mark = core.writeTracker.getPosition()
         try {
-          if (patch) await requestWithRetry(core, 'PATCH', seriesPath(collection, seriesId), patch)
+          if (patch) {
+            const body = JSON.stringify(patch)
+            await sendOnce(core.request)(seriesPath(collection, seriesId), {method: 'PATCH', body})
+          }
           for (const {id} of stored) await deleteStored(id, mark)
         } catch (error) {
           // The whole series was deleted elsewhere, and the occurrence with it.
@@ -95,7 +98,7 @@ export function createSeriesDeleteOperations<Item extends Task | CalendarEvent>(
   }
 
   const deleteWhole = (id: string) =>
-    access.inTurn(id, () => requestWithRetry(core, 'DELETE', seriesPath(collection, id)))
+    access.inTurn(id, () => sendOnce(core.request)(seriesPath(collection, id), {method: 'DELETE'}))
 
   const unanswered = createUnconfirmedDeleteTracker(core, kind, {
     refreshItems,

@@ -3,6 +3,7 @@
  * service directly; only a series that was made here waits in the queue like any new record.
  */
 import {UserFacingError} from '@/auth/api/errors'
+import {sendOnce} from '@/auth/api/sendOnce'
 import type {AnalyticsProperties} from '@/platform/analytics/analytics'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
@@ -22,7 +23,6 @@ import type {StoreCore} from '../store/core'
 import type {CalendarEvent, RecurringRule, Task} from '../types'
 import {createSeriesDeleteOperations, type RepeatNeeds} from './seriesDeleteOperations'
 import type {SeriesAdapter} from './seriesAdapters'
-import {requestWithRetry} from './requestWithRetry'
 import {createSeriesClient, type RemoteSeries} from './seriesClient'
 import {applyEditToSeriesRule, readSeriesEdit, type SeriesEdit} from './seriesRule'
 
@@ -50,8 +50,12 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
   const today = () => new Date(core.now())
 
   /** The service's own record: a list or a page is no answer. */
-  async function patch(path: string, body: object | (() => object)): Promise<Item> {
-    const reply = await requestWithRetry(core, 'PATCH', path, body)
+  async function patch(path: string, buildBody: () => object): Promise<Item> {
+    // A retry names the current time zone, which the body's clock times depend on.
+    const send = sendOnce((path, options) =>
+      core.request(path, {...options, body: JSON.stringify(buildBody())}),
+    )
+    const reply = await send(path, {method: 'PATCH'})
     if (!hasValidRemoteEntityId(reply)) throw new UserFacingError(dataCopy.errors.wrongObject)
     return normalizeTaskRecurrenceMetadata(reply as Task) as Item
   }
@@ -70,7 +74,7 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
     )
     const own = kind.buildRecordPatch(change, occurrence, known)
     const latest = own
-      ? await patch(`/${kind.collection}/${encodeURIComponent(occurrence.id)}`, own)
+      ? await patch(`/${kind.collection}/${encodeURIComponent(occurrence.id)}`, () => own)
       : occurrence
     const reminders =
       change.reminders && (await kind.saveReminders?.(core, occurrence.id, change.reminders))
@@ -197,9 +201,10 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
           : recurring
         await changeOpened(seriesId, edit)
         const body = kind.buildSeriesPatch(edit.change, rule)
-        return requestWithRetry(core, 'PATCH', seriesPath(kind.collection, seriesId), {
-          ...body,
-          recurrence: {...body.recurrence, dtstart: rule.dtstart},
+        const recurrence = {...body.recurrence, dtstart: rule.dtstart}
+        return sendOnce(core.request)(seriesPath(kind.collection, seriesId), {
+          method: 'PATCH',
+          body: JSON.stringify({...body, recurrence}),
         })
       })
       await refresh[kind.refreshItems]()

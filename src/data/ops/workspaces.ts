@@ -1,11 +1,12 @@
 import {UserFacingError} from '@/auth/api/errors'
+import {sendOnce} from '@/auth/api/sendOnce'
 import {getApiLocale} from '@/i18n/i18n'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {isLocalId} from '../model/syncState'
 import {buildWorkspaceUpdatePayload} from '../model/writeBodies'
-import {createIdempotencyKey, hasValidRemoteEntityId} from '../flush/send'
+import {hasValidRemoteEntityId} from '../flush/send'
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import {
   filterLocallyDeletedEventSeries,
@@ -14,7 +15,6 @@ import {
 import type {StoreCore} from '../store/core'
 import {type CalendarEvent, type Note, type Task, type Workspace, WorkspaceType} from '../types'
 import type {DeleteOperations} from './deletes'
-import {requestWithRetry} from './requestWithRetry'
 import type {Outbox} from '../outbox/queue'
 
 type WorkspaceOperations = Pick<
@@ -177,8 +177,9 @@ export function createWorkspaceOperations(
       const isCurrent = core.createFreshnessCheck()
       await core.requireAiConsent()
       if (!isCurrent()) throw new UserFacingError(dataCopy.auth.signInToEdit)
-      const key = createIdempotencyKey('workspace-confirm', core.createUuid)
-      const draft = (await requestWithRetry(core, 'POST', '/ai/workspaces/create', {
+      const post = (path: string, body: object) =>
+        sendOnce(core.request)(path, {method: 'POST', body: JSON.stringify(body)})
+      const draft = (await post('/ai/workspaces/create', {
         userText: text,
         locale: getApiLocale(),
         timezone: getDeviceTimeZone(),
@@ -187,13 +188,9 @@ export function createWorkspaceOperations(
       if (draft?.status !== 'ready_for_preview') {
         throw new UserFacingError(getWorkspaceCreateErrorMessage(draft))
       }
-      const created = (await requestWithRetry(
-        core,
-        'POST',
-        '/ai/workspaces/create/confirm',
-        {workspaceDraft: draft.workspaceDraft},
-        key,
-      )) as CreatedProject | undefined
+      const created = (await post('/ai/workspaces/create/confirm', {
+        workspaceDraft: draft.workspaceDraft,
+      })) as CreatedProject | undefined
       const workspace = created?.workspace
       if (!hasValidRemoteEntityId(workspace)) {
         throw new UserFacingError(dataCopy.errors.createNotConfirmed)

@@ -180,11 +180,14 @@ export interface AgentOperations extends Pick<
   | 'assignTaskAgent'
   | 'ensureTaskSynced'
 > {
-  /** Gives a task that the service has just created to an agent; changes nothing in the store. */
+  /**
+   * Assigns a task that the service has just created to an agent; changes nothing in the store. With
+   * `isRepeated` an earlier try may have done so.
+   */
   assignCreatedTask: (
     task: Task,
     agentId: string,
-    key: string,
+    options: {isRepeated: boolean},
   ) => Promise<{task: Task; run: TaskRun | null}>
 }
 

@@ -19,7 +19,7 @@ import {
   objectOf,
   text,
 } from '@/data/store/coerceRecords'
-import {idempotencyHeaders} from '@/data/flush/send'
+import {idempotencyHeaders} from '@/auth/api/sendOnce'
 import {systemCopy} from '@/i18n/systemCopy'
 
 /** In the order in which they are offered. */

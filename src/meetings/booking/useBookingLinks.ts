@@ -1,6 +1,6 @@
 import {useEffect, useEffectEvent, useRef, useState} from 'react'
 import {useApiFetchWithTimeout} from '@/auth/useApiFetchWithTimeout'
-import {createIdempotencyKey} from '@/data/flush/send'
+import {createIdempotencyKey} from '@/auth/api/sendOnce'
 import {analytics} from '@/platform/analytics/analytics'
 import {clipboard} from '@/platform/clipboard'
 import {deviceCrypto} from '@/platform/crypto'

@@ -12,6 +12,7 @@ describe('the reply about who has access', () => {
       members: [],
       membersKnown: false,
       invites: [],
+      invitesKnown: false,
       role: null,
       capabilities: {},
     })

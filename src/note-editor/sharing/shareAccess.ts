@@ -28,6 +28,8 @@ export interface ShareAccess {
   /** The reply had a list of members, and all of it could be read. */
   membersKnown: boolean
   invites: readonly ShareAccessInvite[]
+  /** The reply had a list of invitations. */
+  invitesKnown: boolean
   /** The signed-in user's own role. */
   role: ShareRole | null
   capabilities: Partial<
@@ -122,6 +124,7 @@ export function normalizeShareAccess(value: unknown, fallbackName = 'Member'): S
     invites: (Array.isArray(access.invites) ? access.invites : [])
       .map(normalizeShareInvite)
       .filter(invite => invite !== null),
+    invitesKnown: Array.isArray(access.invites),
     role: normalizeShareRole(access.role),
     capabilities: Object.fromEntries(
       CAPABILITIES.filter(name => typeof capabilities[name] === 'boolean').map(name => [

@@ -1,8 +1,7 @@
 import {ApiError, getUserFacingMessage} from '@/auth/api/errors'
-import {writeAndVerifyOnFailure} from '@/auth/api/writeAndVerifyOnFailure'
+import {sendOnce} from '@/auth/api/sendOnce'
 import type {ApiFetch} from '@/auth/types'
 import {noteEditorCopy} from '../copy'
-import {createIdempotentApiWriter} from '@/data/idempotentApiWriter'
 import {sharingCopy} from './copy'
 import {
   normalizeShareAccess,
@@ -35,41 +34,38 @@ export function createShareApi(apiFetch: ApiFetch, kind: ShareKind, resourceId: 
   const access = `/${kind}-sharing/access/${encodeURIComponent(resourceId)}`
   const person = ({userId}: ShareMember) =>
     `${access}/${PEOPLE[kind]}/${encodeURIComponent(userId)}`
-  /** A lost answer brings nobody a second invitation. */
-  const startInviting = () => createIdempotentApiWriter(apiFetch, 'invite')
-  let inviteOnce = startInviting()
+  const unansweredKeys = new Map<string, string>()
   return {
     load: async () =>
       normalizeAccess(await apiFetch(access, {preserveSessionOnUnauthorized: true})),
     /** Without an e-mail the invitation is a link for whoever holds it. */
     invite: async (role: InvitedRole, email: string): Promise<ShareAccessInvite | null> =>
       normalizeShareInvite(
-        await inviteOnce({role, email}, request =>
-          request(`${access}/invites`, {
-            method: 'POST',
-            body: JSON.stringify({role, email: email || undefined}),
-          }),
-        ),
+        await sendOnce(apiFetch, {unansweredKeys})(`${access}/invites`, {
+          method: 'POST',
+          body: JSON.stringify({role, email: email || undefined}),
+        }),
       ),
     setRole: (member: ShareMember, role: InvitedRole) =>
       apiFetch(person(member), {method: 'PATCH', body: JSON.stringify({role})}),
     remove: (member: ShareMember) =>
-      writeAndVerifyOnFailure(
-        apiFetch,
-        () => apiFetch(person(member), {method: 'DELETE'}),
-        async look =>
-          normalizeAccess(await look(access)).members.every(({userId}) => userId !== member.userId),
-      ),
+      sendOnce(apiFetch, {
+        async findResult(read) {
+          const {members, membersKnown} = normalizeAccess(await read(access))
+          if (!membersKnown) throw new TypeError('The reply holds no members')
+          return members.every(({userId}) => userId !== member.userId)
+        },
+      })(person(member), {method: 'DELETE'}),
     revoke({id}: ShareAccessInvite) {
-      inviteOnce = startInviting()
-      return writeAndVerifyOnFailure(
-        apiFetch,
-        () => apiFetch(`${access}/invites/${encodeURIComponent(id)}`, {method: 'DELETE'}),
-        async look =>
-          normalizeAccess(await look(access)).invites.every(
-            invite => invite.id !== id || invite.status !== 'pending',
-          ),
-      )
+      // The same person may be invited again after that.
+      unansweredKeys.clear()
+      return sendOnce(apiFetch, {
+        async findResult(read) {
+          const {invites, invitesKnown} = normalizeAccess(await read(access))
+          if (!invitesKnown) throw new TypeError('The reply holds no invitations')
+          return invites.every(invite => invite.id !== id || invite.status !== 'pending')
+        },
+      })(`${access}/invites/${encodeURIComponent(id)}`, {method: 'DELETE'})
     },
   }
 }

@@ -23,12 +23,16 @@ export interface TrashItem {
   deletedAt: string
 }
 
-export function getTrashCollection(reply: unknown, resource: TrashResource): unknown[] {
+/** Undefined when the reply holds no list. */
+function findTrashCollection(reply: unknown, resource: TrashResource): unknown[] | undefined {
   if (Array.isArray(reply)) return reply
-  if (!isRecord(reply)) return []
+  if (!isRecord(reply)) return undefined
   const fields = [resource, KINDS[resource], 'items', 'results', 'trash', 'deletedItems']
-  return findListField(reply, fields) ?? getTrashCollection(reply.data, resource)
+  return findListField(reply, fields) ?? findTrashCollection(reply.data, resource)
 }
+
+export const getTrashCollection = (reply: unknown, resource: TrashResource): unknown[] =>
+  findTrashCollection(reply, resource) ?? []
 
 export function normalizeTrashItem(entry: unknown, resource: TrashResource): TrashItem | undefined {
   if (!isRecord(entry)) return undefined
@@ -47,7 +51,8 @@ export function normalizeTrashItem(entry: unknown, resource: TrashResource): Tra
 }
 
 export async function isOutOfTrash(apiFetch: ApiFetch, {resource, key}: TrashItem) {
-  const entries = getTrashCollection(await apiFetch(`/${resource}/trash`), resource)
+  const entries = findTrashCollection(await apiFetch(`/${resource}/trash`), resource)
+  if (!entries) throw new TypeError('The reply holds no list')
   return entries.every(entry => normalizeTrashItem(entry, resource)?.key !== key)
 }
 

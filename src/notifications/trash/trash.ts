@@ -1,5 +1,4 @@
-import {getHttpStatus} from '@/auth/api/errors'
-import {writeAndVerifyOnFailure} from '@/auth/api/writeAndVerifyOnFailure'
+import {sendOnce} from '@/auth/api/sendOnce'
 import type {ApiFetch} from '@/auth/types'
 import {createStore} from '@/platform/createStore'
 import {getTrashItems, isOutOfTrash, restoreTrashItem, TRASH_RESOURCES, type TrashItem} from './api'
@@ -64,11 +63,9 @@ export function createTrashStore(getFetch: () => ApiFetch) {
     change({restoringKey: item.key})
     try {
       const apiFetch = getFetch()
-      await writeAndVerifyOnFailure(
-        apiFetch,
-        () => restoreTrashItem(apiFetch, item),
-        // What the service refuses may have left this account's trash without coming back.
-        async (look, error) => (getHttpStatus(error) ?? 500) >= 500 && isOutOfTrash(look, item),
+      await restoreTrashItem(
+        sendOnce(apiFetch, {findResult: read => isOutOfTrash(read, item)}),
+        item,
       )
       restored.add(item.key)
       change({items: get().items.filter(({key}) => key !== item.key)})

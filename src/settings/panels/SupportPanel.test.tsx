@@ -35,6 +35,6 @@ test('an unfinished message outlasts its panel, and is one message however often
   await succeed()
   await send()
   await succeed()
-  expect(keys).toEqual([expect.stringContaining('feedback-'), keys[0], keys[0]])
+  expect(keys).toEqual([expect.any(String), keys[0], keys[0]])
   expect(screen.getByLabelText(LABEL).props.value).toBe('')
 })

@@ -1,8 +1,8 @@
 import {useState} from 'react'
 import {StyleSheet} from 'react-native'
 import {getUserFacingMessage, isRecord, UserFacingError} from '@/auth/api/errors'
+import {sendOnce, type UnansweredKeys} from '@/auth/api/sendOnce'
 import type {ApiFetch} from '@/auth/types'
-import {createIdempotentApiWriter} from '@/data/idempotentApiWriter'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {AUTO_GROW_INPUT_STYLE, Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
@@ -13,14 +13,8 @@ import {settingsCopy} from '../copy'
 
 /** What each account has typed and not sent. */
 const unsent = new WeakMap<ApiFetch, string>()
-/** Of each account, so that a message whose answer got lost isn't sent twice, also from a panel opened anew. */
-const senders = new WeakMap<ApiFetch, ReturnType<typeof createIdempotentApiWriter>>()
-
-function senderOf(apiFetch: ApiFetch) {
-  const sender = senders.get(apiFetch) ?? createIdempotentApiWriter(apiFetch, 'feedback')
-  senders.set(apiFetch, sender)
-  return sender
-}
+/** Outlives the panel, so that a message whose reply was lost arrives once although it is sent again. */
+const unansweredKeys: UnansweredKeys = new Map()
 
 /** A message to the team. What came of it is said where it was written. */
 export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
@@ -39,9 +33,8 @@ export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
     setError(null)
     try {
       const body = JSON.stringify({message})
-      const reply = await senderOf(apiFetch)({message}, request =>
-        request('/feedback', {method: 'POST', body}),
-      )
+      const send = sendOnce(apiFetch, {unansweredKeys})
+      const reply = await send('/feedback', {method: 'POST', body})
       if (!isRecord(reply) || reply.success !== true) throw new UserFacingError(feedback.error)
       // The panel may have been opened again, and another message begun.
       if (unsent.get(apiFetch) === draft) unsent.delete(apiFetch)

@@ -1,5 +1,5 @@
 import {useEffect, useEffectEvent, useState} from 'react'
-import {writeAndVerifyOnFailure} from '@/auth/api/writeAndVerifyOnFailure'
+import {sendOnce} from '@/auth/api/sendOnce'
 import type {ApiFetch} from '@/auth/types'
 import {objectOrEmpty, plainText, readEach} from '@/data/replyFields'
 
@@ -51,12 +51,16 @@ export function useActiveSessions(apiFetch: ApiFetch) {
 
   /** Rejects when the session goes on. */
   async function endSession(id: string) {
-    const end = () => apiFetch(`/auth/sessions/${encodeURIComponent(id)}`, {method: 'DELETE'})
+    const send = sendOnce(apiFetch, {
+      async findResult(read) {
+        const reply = await read('/auth/sessions')
+        if (!Array.isArray(reply)) throw new TypeError('The reply holds no list')
+        return readEach(reply, readSession).every(session => session.id !== id)
+      },
+    })
     setEndingId(id)
     try {
-      await writeAndVerifyOnFailure(apiFetch, end, async look =>
-        (await readSessions(look)).every(session => session.id !== id),
-      )
+      await send(`/auth/sessions/${encodeURIComponent(id)}`, {method: 'DELETE'})
       await loadSessions()
     } finally {
       setEndingId(null)

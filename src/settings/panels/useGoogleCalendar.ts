@@ -5,7 +5,7 @@ import {
   readableReasonOrEmpty,
   UserFacingError,
 } from '@/auth/api/errors'
-import {writeAndVerifyOnFailure} from '@/auth/api/writeAndVerifyOnFailure'
+import {sendOnce} from '@/auth/api/sendOnce'
 import {parseUrl} from '@/auth/api/origin'
 import type {ApiFetch} from '@/auth/types'
 import {
@@ -121,11 +121,10 @@ export function useGoogleCalendar({
       run(
         'disconnect',
         async () => {
-          await writeAndVerifyOnFailure(
-            apiFetch,
-            () => apiFetch('/google-calendar/disconnect', {method: 'DELETE'}),
-            async look => !(await getGoogleCalendarStatus(look)).connected,
-          )
+          const send = sendOnce(apiFetch, {
+            findResult: async read => (await getGoogleCalendarStatus(read)).connected === false,
+          })
+          await send('/google-calendar/disconnect', {method: 'DELETE'})
           setStatus(before => before && {...before, connected: false})
           await loadStatus().catch(() => {})
         },

@@ -1,5 +1,5 @@
 import {useState} from 'react'
-import {writeAndVerifyOnFailure} from '@/auth/api/writeAndVerifyOnFailure'
+import {sendOnce} from '@/auth/api/sendOnce'
 import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {readUserProfile} from '@/auth/session/record'
 import {showAlert} from '@/platform/alerts'
@@ -17,16 +17,13 @@ export function useNameDialog({apiFetch, user, onUserUpdated}: ProfilePanelProps
     const {misc} = settingsCopy
     try {
       const body = JSON.stringify({name})
-      await writeAndVerifyOnFailure(
-        apiFetch,
-        async () => onUserUpdated(await apiFetch('/users/me', {method: 'PATCH', body})),
-        async look => {
-          const profile = readUserProfile(await look('/users/me'))
-          if (profile?.name !== name) return false
-          onUserUpdated(profile)
-          return true
+      const send = sendOnce(apiFetch, {
+        async findResult(read) {
+          const profile = readUserProfile(await read('/users/me'))
+          return profile?.name === name && profile
         },
-      )
+      })
+      onUserUpdated(await send('/users/me', {method: 'PATCH', body}))
       close()
     } catch (error) {
       showErrorAlert(misc.nameSaveFailed, error, misc.tryAgain)

@@ -1,6 +1,6 @@
 import {useState} from 'react'
 import {isRecord, readableReasonOrEmpty, UserFacingError} from '@/auth/api/errors'
-import {writeAndVerifyOnFailure} from '@/auth/api/writeAndVerifyOnFailure'
+import {sendOnce} from '@/auth/api/sendOnce'
 import {parseUrl} from '@/auth/api/origin'
 import {providerBrowser} from '@/auth/api/providerBrowser'
 import {showErrorAlert} from '@/auth/api/showErrorAlert'
@@ -95,14 +95,16 @@ export function useSignInMethodLinking({apiFetch, user, onUserUpdated}: SignInLi
     },
     disconnect(method: SignInMethod) {
       const unlink = async () => {
-        await writeAndVerifyOnFailure(
-          apiFetch,
-          () => apiFetch(`/auth/link/${method.id}`, {method: 'DELETE'}),
-          async look => {
-            const profile = readUserProfile(await look('/users/me'))
-            return profile !== null && !isLinked(profile, method)
+        const send = sendOnce(apiFetch, {
+          async findResult(read) {
+            const reply = await read('/users/me')
+            const profile = readUserProfile(reply)
+            if (!profile || !Array.isArray((reply as Partial<UserProfile>).authProviders))
+              throw new TypeError('The reply holds no sign-in methods')
+            return !isLinked(profile, method)
           },
-        )
+        })
+        await send(`/auth/link/${method.id}`, {method: 'DELETE'})
         const authProviders = user?.authProviders?.filter(({provider}) => provider !== method.id)
         await reloadUser().catch(() => onUserUpdated({...user, authProviders}))
       }

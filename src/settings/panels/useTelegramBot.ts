@@ -1,6 +1,6 @@
 import {useEffect, useRef, useState} from 'react'
 import {getUserFacingMessage, UserFacingError} from '@/auth/api/errors'
-import {writeAndVerifyOnFailure} from '@/auth/api/writeAndVerifyOnFailure'
+import {sendOnce} from '@/auth/api/sendOnce'
 import {getExternalPageStubUrl} from '@/auth/api/providerBrowser'
 import {readUserProfile} from '@/auth/session/record'
 import type {ApiFetch, UserProfile} from '@/auth/types'
@@ -51,11 +51,14 @@ export function useTelegramBot({apiFetch, settings, user, onUnlinked, actions}: 
   }
 
   async function unlink() {
-    await writeAndVerifyOnFailure(
-      apiFetch,
-      () => apiFetch('/auth/link/telegram-bot', {method: 'DELETE'}),
-      async look => !isTelegramBotConnected(normalizeSettings(await look('/user-settings'))),
-    )
+    const send = sendOnce(apiFetch, {
+      async findResult(read) {
+        const {botStatus} = (await read('/user-settings')) as Partial<UserSettings>
+        if (!botStatus) throw new TypeError('The reply holds no status')
+        return !isTelegramBotConnected({botStatus})
+      },
+    })
+    await send('/auth/link/telegram-bot', {method: 'DELETE'})
     stopWatching()
     const ways = user?.authProviders?.filter(({provider}) => provider !== 'telegram-bot')
     onUnlinked(

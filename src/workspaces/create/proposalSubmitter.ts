@@ -1,5 +1,5 @@
 import type {ApiFetch} from '@/auth/types'
-import {createIdempotencyKey, idempotencyHeaders} from '@/data/flush/send'
+import {createIdempotencyKey, idempotencyHeaders} from '@/auth/api/sendOnce'
 import type {WorkspaceDraft} from './draft'
 
 /** By how much the clocks of device and service may differ. */

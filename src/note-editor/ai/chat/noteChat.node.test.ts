@@ -110,7 +110,7 @@ test('a question without an answer is sent again as the same one, an answered on
     await last().answer(answer)
   }
   const [first, again, later] = asked.slice(1).map(({key}) => key)
-  expect(first).toMatch(/^note-question-/)
+  expect(first).toEqual(expect.any(String))
   expect(again).toBe(first)
   expect(later).not.toBe(first)
 })

@@ -1,7 +1,8 @@
 import {getUserFacingMessage} from '@/auth/api/errors'
+import {sendOnce, type UnansweredKeys} from '@/auth/api/sendOnce'
+import {AI_TIMEOUT_MS} from '@/auth/api/timeout'
 import type {ApiFetch} from '@/auth/types'
 import {createStore} from '@/platform/createStore'
-import {createIdempotentApiWriter} from '@/data/idempotentApiWriter'
 import {noteAiCopy} from '../copy'
 import {askAboutNote, type ChatHistory, loadNoteAIChatHistory, readChatHistory} from './messages'
 
@@ -27,9 +28,8 @@ export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
   /** Answers to an earlier opening no longer count. */
   let opening = 0
 
-  /** Until the conversation is read anew, a question that is sent twice stands in it once. */
-  const startAsking = () => createIdempotentApiWriter(apiFetch, 'note-question')
-  let askOnce = startAsking()
+  /** Emptied when the conversation is loaded: it then shows whether a question arrived. */
+  const unansweredKeys: UnansweredKeys = new Map()
 
   return {
     get,
@@ -37,7 +37,7 @@ export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
     type: (input: string) => change({input}),
     async open() {
       const number = ++opening
-      askOnce = startAsking()
+      unansweredKeys.clear()
       set({...emptyChat, isLoading: true})
       try {
         const reply = await loadNoteAIChatHistory(apiFetch, noteId)
@@ -59,7 +59,7 @@ export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
       change({isSending: true, errorText: ''})
       try {
         const send: ApiFetch = (path, options) =>
-          askOnce({question}, request => request(path, options))
+          sendOnce(apiFetch, {unansweredKeys})(path, {timeoutMs: AI_TIMEOUT_MS, ...options})
         const answered = await askAboutNote(send, noteId, question, sessionId)
         if (number !== opening) return
         change({
