@@ -4,6 +4,7 @@ import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {useAuth} from '@/auth/AuthProvider'
 import {useApiFetchWithTimeout} from '@/auth/useApiFetchWithTimeout'
 import {useDataSelector, useStartupCache} from '@/data/context'
+import {datePlan} from '@/data/store/overview'
 import type {TodayPlan} from '@/data/types'
 import {useCompleteTutorialAction} from '@/onboarding/useCompleteTutorialAction'
 import {requestFailureText} from './aiSheet/requestFailureText'
@@ -37,7 +38,7 @@ export function useDayPlan(today: Date) {
     summary: summary ?? draft.summary,
     readDraft: draft.read,
     apply: (applied: TodayPlan) => {
-      setPlan(applied)
+      setPlan(datePlan(applied, today))
       tickDeed('dayPlan')
       draft.read()
       // The device keeps what the store holds, for a start without a connection.
@@ -47,6 +48,8 @@ export function useDayPlan(today: Date) {
     remove: async (): Promise<boolean> => {
       const id = getAppliedPlanId(plan)
       try {
+        // It would be back with the next refresh.
+        if (plan && !id) throw new Error('The plan has no ID to delete it by')
         if (id) await apiFetch(`/ai-plan/${encodeURIComponent(id)}`, {method: 'DELETE'})
       } catch (error) {
         // Another device may have deleted it before.

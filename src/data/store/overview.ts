@@ -1,5 +1,5 @@
 import {isClockTime} from '@/i18n/clockTimes'
-import {addDays, isSameLocalDay, startOfDay, toDate} from '@/i18n/dates'
+import {addDays, isSameLocalDay, startOfDay, toDate, toLocalDateInput} from '@/i18n/dates'
 import {
   getTaskIdentity,
   normalizeEventRecurrenceMetadata,
@@ -270,9 +270,14 @@ const isPlan = (value: unknown): value is TodayPlan =>
     Array.isArray(value.secondaryTasks) ||
     (isRecord(value.tasks) && Array.isArray(value.tasks.primaryTasks)))
 
-/** The day plan in a reply, wherever the service put it. */
+/** The day plan in a reply, wherever the service put it. Its ID may be beside it. */
 export function extractTodayPlan(reply: unknown): TodayPlan | null {
   if (!isRecord(reply)) return null
   const plans = Array.isArray(reply.plans) ? reply.plans : []
-  return [reply.plan, reply.todayPlan, reply.data, plans[0], reply].find(isPlan) ?? null
+  const plan = [reply.plan, reply.todayPlan, reply.data, plans[0], reply].find(isPlan) ?? null
+  return plan && plan.id === undefined && reply.id !== undefined ? {...plan, id: reply.id} : plan
 }
+
+/** Sets the local day that a plan was requested for. The service may send `date` in any form, or none. */
+export const datePlan = (plan: TodayPlan | null, day: Date): TodayPlan | null =>
+  plan && {...plan, date: toLocalDateInput(day)}

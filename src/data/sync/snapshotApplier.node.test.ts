@@ -55,7 +55,7 @@ test('a snapshot replaces the lists that it holds, and no others', async () => {
   expect(titles(device.data.tasks)).toEqual(['b'])
   expect(titles(device.data.events)).toEqual(['e'])
   expect(titles(device.data.todayOverview.tasks.dueToday)).toEqual(['b'])
-  expect(device.data.todayPlan).toEqual({headline: 'Plan'})
+  expect(device.data.todayPlan).toMatchObject({headline: 'Plan'})
   expect(core.get().cursor).toBe('c1')
 
   applyAppSnapshot({tasks: [], events: [], todayOverview, todayPlan: null})

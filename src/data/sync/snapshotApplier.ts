@@ -12,6 +12,7 @@ import {
   removeRecord,
 } from '../store/records'
 import {addRequiredFields, coerceFieldTypes} from '../store/coerceRecords'
+import {datePlan} from '../store/overview'
 import {isPendingDelete} from '../store/removal'
 import type {ConflictResolution} from '../store/moduleInterfaces'
 import {applyQueuedChangesToRecord} from '../outbox/applyQueuedChanges'
@@ -331,7 +332,9 @@ export function createSnapshotApplier(
         })
         return {
           ...lists,
-          ...('todayPlan' in snapshot && {todayPlan: todayPlan ?? null}),
+          ...('todayPlan' in snapshot && {
+            todayPlan: datePlan(todayPlan ?? null, new Date(core.now())),
+          }),
           ...(typeof cursor === 'string' && cursor && {cursor}),
           error: null,
         }
