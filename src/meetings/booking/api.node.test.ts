@@ -1,7 +1,10 @@
 import {ApiError} from '@/auth/api/errors'
 import {i18n} from '@/i18n/i18n'
 import {
+  type BookingLink,
+  createBookingLink,
   createPublicBooking,
+  deactivateBookingLink,
   getBookingErrorMessage,
   getBookingLinkPublicUrl,
   normalizeBookingLinkList,
@@ -36,6 +39,42 @@ test('a link with odd fields can still be shown', () => {
     },
   ])
 })
+
+const link: BookingLink = {
+  id: 'a',
+  slug: 'intro',
+  title: 'Intro',
+  mode: 'reusable',
+  type: 'call',
+  durationMinutes: 30,
+  status: 'active',
+}
+
+test.each([
+  ['the link', {...link, title: 'Renamed', status: 'inactive'}, 'Renamed'],
+  ['a part of it', {status: 'inactive'}, 'Intro'],
+  ['nothing', undefined, 'Intro'],
+])(
+  'a disabled link keeps its place, whatever the service returns: %s',
+  async (_case, reply, title) =>
+    expect(await deactivateBookingLink(async () => reply, link)).toEqual({
+      ...link,
+      title,
+      status: 'inactive',
+    }),
+)
+
+test.each([[link], [{link}], [undefined]])(
+  'a new link is read from %j or the list',
+  async reply => {
+    const created = await createBookingLink(
+      async () => reply,
+      {...link, durationMinutes: 30},
+      'key',
+    )
+    expect(created).toBe(reply === link ? link : null)
+  },
+)
 
 test('free times come once each, in order, in whatever form they were sent', () => {
   const availability = [LATE, {start: EARLY, endAt: 5}, '  ', {date: ''}, LATE]

@@ -106,12 +106,15 @@ function asLink(reply: unknown): BookingLink {
 export const listBookingLinks = async (apiFetch: ApiFetch): Promise<BookingLink[]> =>
   normalizeBookingLinkList(await apiFetch('/booking-links'))
 
-/** However often it is sent under one key, it makes one link. */
+/**
+ * However often it is sent under one key, it makes one link. Null when the reply doesn't hold the new link: the
+ * list has it.
+ */
 export async function createBookingLink(
   apiFetch: ApiFetch,
   {mode, type, durationMinutes, title, description}: BookingLinkCreateRequest,
   key: string,
-): Promise<BookingLink> {
+): Promise<BookingLink | null> {
   const told = description?.trim()
   const body = {
     mode,
@@ -121,16 +124,20 @@ export async function createBookingLink(
     ...(told && {description: told}),
   }
   const options = {method: 'POST', headers: idempotencyHeaders(key), body: JSON.stringify(body)}
-  return asLink(await apiFetch('/booking-links', options))
+  const link = readLink(await apiFetch('/booking-links', options))
+  return link?.id ? link : null
 }
 
-export const deactivateBookingLink = async (apiFetch: ApiFetch, id: string): Promise<BookingLink> =>
-  asLink(
-    await apiFetch(`/booking-links/${encodeURIComponent(id)}`, {
-      method: 'PATCH',
-      body: JSON.stringify({status: 'inactive'}),
-    }),
-  )
+/** Returns the disabled link, also when the reply doesn't hold it. */
+export async function deactivateBookingLink(
+  apiFetch: ApiFetch,
+  link: BookingLink,
+): Promise<BookingLink> {
+  const options = {method: 'PATCH', body: JSON.stringify({status: 'inactive'})}
+  const reply = await apiFetch(`/booking-links/${encodeURIComponent(link.id)}`, options)
+  const disabled = readLink(reply)
+  return disabled?.id ? disabled : {...link, status: 'inactive'}
+}
 
 // The guest, who sends no credentials even when signed in
 

@@ -99,12 +99,13 @@ export function useBookingLinks(visible: boolean) {
       formKey.current ??= createIdempotencyKey('booking-link', () => deviceCrypto.randomUUID())
       const link = await createBookingLink(apiFetch, {...fields, durationMinutes}, formKey.current)
       formKey.current = null
-      change(known => [link, ...known.filter(({id}) => id !== link.id)])
+      if (link) change(known => [link, ...known.filter(({id}) => id !== link.id)])
+      else void load()
       setForm(EMPTY_FORM)
       setNoticeText(bookingCopy.created)
       analytics.capture('booking link created', {
-        ...factsOf(link),
-        duration_minutes: link.durationMinutes,
+        ...factsOf(link ?? form),
+        duration_minutes: link?.durationMinutes ?? durationMinutes,
       })
     } catch (error) {
       analytics.capture('booking link creation failed', facts)
@@ -116,7 +117,7 @@ export function useBookingLinks(visible: boolean) {
     setDisablingId(link.id)
     clearTexts()
     try {
-      const disabled = await deactivateBookingLink(apiFetch, link.id)
+      const disabled = await deactivateBookingLink(apiFetch, link)
       change(known => known.map(other => (other.id === link.id ? disabled : other)))
       setNoticeText(bookingCopy.deactivated)
       analytics.capture('booking link deactivated', factsOf(link))
