@@ -229,6 +229,16 @@ test('a notification is shown with what it has, and one without an id not at all
   expect(list.get().notifications).toMatchObject([{id: 'bare', title: '', timestamp: ''}])
 })
 
+test.each([[undefined], [null], [{}], [{notifications: null}]])(
+  'somebody without notifications has an empty list: %j',
+  async reply => {
+    const list = openList(reply)
+    await flushPromises()
+    const isEmpty = {hasLoaded: true, hasError: false, hasMore: false, unreadCount: 0}
+    expect(list.get()).toMatchObject({...isEmpty, notifications: []})
+  },
+)
+
 test('a page that somebody else sent is a failure, and not an endless wait', async () => {
   const list = openList('<title>Welcome to our Wi-Fi</title>')
   await flushPromises()

@@ -119,15 +119,15 @@ export function createNotificationList({
       throw error
     }
     if (isOutdated()) return false
-    // For example a sign-in page of the network. Dropped in silence, it would leave the list loading.
-    if (!isRecord(reply) || !Array.isArray(reply.notifications)) {
-      throw new Error('The reply holds no notifications')
-    }
+    // An empty reply, or one without a list, is an empty page.
+    const content = reply ?? {}
+    if (!isRecord(content)) throw new TypeError('The reply holds no notifications')
 
-    const received = reply.notifications.flatMap(value => readNotification(value) ?? [])
+    const listed: unknown[] = Array.isArray(content.notifications) ? content.notifications : []
+    const received = listed.flatMap(value => readNotification(value) ?? [])
     const collapsed = mergeNotifications([], received)
     for (const {id} of received) knownIds.add(id)
-    page = Math.max(page, numberOr(reply.page, wanted))
+    page = Math.max(page, numberOr(content.page, wanted))
     const notifications = mergeNotifications(get().notifications, collapsed)
     const hiddenUnread = countUnread(received) - countUnread(collapsed)
     // An empty page is the last one, however many the service has counted.
@@ -136,12 +136,12 @@ export function createNotificationList({
         ? notifications.length
         : Math.max(
             total,
-            numberOr(reply.total, notifications.length) -
+            numberOr(content.total, notifications.length) -
               (received.length - collapsed.length) +
               (arrivals - before.arrivals),
           )
     change({notifications})
-    applyRemoteUnreadCount(numberOr(reply.unreadCount, countUnread(notifications)) - hiddenUnread)
+    applyRemoteUnreadCount(numberOr(content.unreadCount, countUnread(notifications)) - hiddenUnread)
     return true
   }
 

@@ -73,6 +73,18 @@ test('a phone’s entry takes its place beside those of other clients', async ()
   })
 })
 
+test.each([[undefined], [null]])('an account without settings gets push: %j', async settings => {
+  const {apiFetch, read} = openAccount()
+  const withoutSettings: ApiFetch = async (path, options) =>
+    options?.method ? apiFetch(path, options) : settings
+  await registerCurrentDeviceForPush({
+    apiFetch: withoutSettings,
+    fingerprint: 'phone',
+    requestPermission: false,
+  })
+  expect(read()).toMatchObject({pwaSettings: {mobile: {enabled: true}}})
+})
+
 const browser = {workspace: {enabled: true}}
 
 test.each([

@@ -67,8 +67,9 @@ const writePhoneEntry = (apiFetch: ApiFetch, entry: PushEntry, isWanted: () => b
   inTurn(async () => {
     if (!isWanted()) return
     const ask = withTimeout(apiFetch)
-    const settings = await ask('/user-settings')
-    // Taken for an empty list, it would end the push of all other clients.
+    // An account without stored settings has an empty reply.
+    const settings = (await ask('/user-settings')) ?? {}
+    // Any other reply says nothing of the other clients' entries, which would be overwritten.
     if (!isRecord(settings)) throw new TypeError('The reply holds no settings')
     const {pwaSettings, notificationsEnabled} = settings
     const entries = {...noEntries, ...(isRecord(pwaSettings) && pwaSettings), mobile: entry}
