@@ -1,4 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
+import {i18n} from '@/i18n/i18n'
 import {getDeviceTimeZone} from '@/i18n/locale'
 
 /** The account's settings as the service keeps them. Fields that aren't listed stay on the record. */
@@ -56,21 +57,22 @@ export const DEFAULT_SETTINGS: UserSettings = {
 }
 
 /**
- * Fills in what the service left out or sent as something else. A week without working days counts as left
- * out, too; a time may be missing.
+ * Replaces missing fields, and fields of a wrong type, with their defaults. An empty week counts as missing; a
+ * time may be null. The app's language follows `lang`, so a missing one becomes the current language.
  */
 export function normalizeSettings(settings?: unknown): UserSettings {
   const given = isRecord(settings) ? settings : {}
-  const odd = Object.entries(DEFAULT_SETTINGS).filter(([name, usual]) => {
+  const defaults = {...DEFAULT_SETTINGS, lang: i18n.resolvedLanguage}
+  const replaced = Object.entries(defaults).filter(([name, usual]) => {
     const value = given[name]
     return typeof value !== typeof usual && !(value === null && /Time(Start|End)$/.test(name))
   })
   const {workingDays} = given
   const days = Array.isArray(workingDays) ? workingDays.filter(day => typeof day === 'string') : []
   return {
-    ...DEFAULT_SETTINGS,
+    ...defaults,
     ...given,
-    ...Object.fromEntries(odd),
+    ...Object.fromEntries(replaced),
     workingDays: days.length > 0 ? days : [...DEFAULT_SETTINGS.workingDays],
   }
 }
