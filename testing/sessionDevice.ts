@@ -1,6 +1,7 @@
 /** A device without a screen: its stores, its clock and its line to the local service. */
 import {createInProcessNetwork} from '../service/inProcess'
 import type {Service} from '../service/types'
+import type {AppLocale} from '@/i18n/locale'
 import type {SessionPlatform} from '@/auth/session/core'
 import {createSession} from '@/auth/session/session'
 import type {
@@ -128,9 +129,9 @@ export function createSessionDevice(
     routes: [] as string[],
     /** The tabs that asked to be started anew. */
     restarts: [] as unknown[],
-    /** Chosen in the settings of the app. */
-    chosenLanguage: null as string | null,
-    language: 'en',
+    /** IDs of the users who chose a language in the settings. */
+    languageChoosers: new Set<string>(),
+    language: 'en' as AppLocale,
     timeZone: 'Europe/Madrid',
     launchUrl: null as string | null,
     /** What the provider's page leads to. */
@@ -185,8 +186,8 @@ export function createSessionDevice(
     },
     request: network.fetch,
     navigation: {push: navigate, replace: navigate, dismissTo: navigate},
-    getLanguage: () => device.chosenLanguage ?? device.language,
-    getDeviceLanguage: () => device.language,
+    getLanguage: () => device.language,
+    hasChosenLanguage: userId => device.languageChoosers.has(userId),
     getTimeZone: () => device.timeZone,
     endPushNotifications: async () => {},
     warn: (...details) => void warnings.push(details),

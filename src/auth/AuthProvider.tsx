@@ -1,7 +1,8 @@
 import {router, usePathname} from 'expo-router'
 import {type ReactNode, createContext, use, useEffect, useSyncExternalStore} from 'react'
-import {getApiLocale} from '@/i18n/i18n'
-import {getAppLocale, getDeviceTimeZone} from '@/i18n/locale'
+import {getChosenLanguage} from '@/i18n/chosenLanguage'
+import {i18n} from '@/i18n/i18n'
+import {type AppLocale, getApiLocale, getAppLocale, getDeviceTimeZone} from '@/i18n/locale'
 import {appState} from '@/platform/appState'
 import {biometrics} from '@/platform/biometrics'
 import {systemClock} from '@/platform/clock'
@@ -47,12 +48,14 @@ function getAppSession(): Session {
     request: (input, init) => fetch(input, init),
     navigation: router,
     getLanguage: getApiLocale,
-    getDeviceLanguage: getAppLocale,
+    hasChosenLanguage: userId => getChosenLanguage(userId, getAppLocale()) !== null,
     getTimeZone: getDeviceTimeZone,
     endPushNotifications: apiFetch => endPushNotifications(apiFetch),
     warn: (message, details) => console.warn(message, details),
   })
-  installRequestInterceptor(appSession.guardedFetch)
+  const session = appSession
+  session.subscribe(() => i18n.setUser(session.get().user?.id ?? null))
+  installRequestInterceptor(session.guardedFetch)
   return appSession
 }
 
@@ -70,6 +73,13 @@ export async function restoreSession(): Promise<string | null> {
 
 /** For what asks outside of any screen. */
 export const isSomebodySignedIn = (): boolean => appSession?.get().isAuthenticated ?? false
+
+/**
+ * Resolves once the account's settings hold a changed device language: with that language, or with null
+ * when the service could not be reached.
+ */
+export const syncDeviceSettings = async (): Promise<AppLocale | null> =>
+  (await appSession?.syncDeviceSettings()) ?? null
 
 export const AuthContext = createContext<AuthContextValue | null>(null)
 

@@ -1,4 +1,4 @@
-import {getApiLocale} from '@/i18n/i18n'
+import {getApiLocale} from '@/i18n/locale'
 import {systemCopy} from '@/i18n/systemCopy'
 import {isPrivateProviderHost, parseUrl} from './api/origin'
 import {APPLE_CLIENT_ID, GOOGLE_CLIENT_ID, isNativeRelease} from './api/settings'

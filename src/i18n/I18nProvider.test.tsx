@@ -2,7 +2,6 @@ import {act, render, screen} from '@testing-library/react-native'
 import {useState} from 'react'
 import {View} from 'react-native'
 import {useDeviceLocales} from '@/platform/locales'
-import {getChosenLanguage} from './chosenLanguage'
 import {c} from './compilerRuntime'
 import {i18n, useTranslation} from './i18n'
 import {I18nProvider} from './I18nProvider'
@@ -55,21 +54,26 @@ test('texts follow the device, except for a language chosen meanwhile', async ()
   shows('Задачи', 'Пусто')
 })
 
-test('a language chosen in the settings is there at the next start, until the device’s own changes', async () => {
-  const start = () =>
-    render(
-      <I18nProvider>
-        <Title />
-      </I18nProvider>,
-    )
-  const firstRun = await start()
+test('a chosen language belongs to its account, until the device’s own changes', async () => {
+  await render(
+    <I18nProvider>
+      <Title />
+    </I18nProvider>,
+  )
+  const signIn = (userId: string | null) => act(async () => i18n.setUser(userId))
+  await signIn('anna')
   await act(async () => i18n.chooseLanguage('es'))
-  await firstRun.unmount()
-  expect(getChosenLanguage('ru')).toBe('es')
-
-  await start()
   screen.getByLabelText('Tareas')
+
+  await signIn(null)
+  screen.getByLabelText('Задачи')
+  await signIn('boris')
+  screen.getByLabelText('Задачи')
+  await signIn('anna')
+  screen.getByLabelText('Tareas')
+
   await act(async () => setDeviceLanguage('en-US'))
   screen.getByLabelText('Tasks')
-  expect(getChosenLanguage('ru')).toBeNull()
+  await act(async () => setDeviceLanguage('ru-RU'))
+  screen.getByLabelText('Задачи')
 })

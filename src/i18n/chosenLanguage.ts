@@ -1,10 +1,10 @@
 import {synchronousStore} from '@/platform/keyValue'
 import {type AppLocale, isSupportedAppLocale} from './locale'
 
-/** Belongs to the device: the sign-in screen speaks it, too. */
-const KEY = 'tandeo.language'
+/** Languages chosen in the settings, stored for each account on this device. */
+const keyOf = (userId: string) => `tandeo.language.${userId}`
 
-/** A device that keeps nothing starts in its own language. */
+/** Without storage, the app starts in the device's language. */
 function attempt<Result>(step: () => Result): Result | null {
   try {
     return step()
@@ -13,13 +13,19 @@ function attempt<Result>(step: () => Result): Result | null {
   }
 }
 
-/** The language chosen in the settings. It holds for as long as the device's own stays the same. */
-export function getChosenLanguage(deviceLanguage: AppLocale): AppLocale | null {
-  const [language, chosenOver] = attempt(() => synchronousStore.getItem(KEY))?.split(' over ') ?? []
-  return chosenOver === deviceLanguage && isSupportedAppLocale(language) ? language : null
+/** Returns the account's language, or null where none was chosen since the device's own last changed. */
+export function getChosenLanguage(userId: string, deviceLanguage: AppLocale): AppLocale | null {
+  const stored = attempt(() => synchronousStore.getItem(keyOf(userId)))
+  const [language, chosenOver] = stored?.split(' over ') ?? []
+  if (chosenOver === deviceLanguage && isSupportedAppLocale(language)) return language
+  // Removed, so that the choice doesn't return together with the previous device language.
+  if (stored) attempt(() => synchronousStore.removeItem(keyOf(userId)))
+  return null
 }
 
-export const saveChosenLanguage = (language: string, deviceLanguage: AppLocale): void =>
-  void attempt(() => synchronousStore.setItem(KEY, `${language} over ${deviceLanguage}`))
-
-export const clearChosenLanguage = (): void => void attempt(() => synchronousStore.removeItem(KEY))
+export const saveChosenLanguage = (
+  userId: string,
+  language: string,
+  deviceLanguage: AppLocale,
+): void =>
+  void attempt(() => synchronousStore.setItem(keyOf(userId), `${language} over ${deviceLanguage}`))

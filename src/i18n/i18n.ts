@@ -85,8 +85,17 @@ const translationIn = (language: string): Translation => ({
   t: (key, values) => translate(texts, language, key, values),
 })
 
-function createI18n(firstLanguage: string) {
-  const {get, set, subscribe} = createStore(translationIn(firstLanguage))
+function createI18n() {
+  let deviceLanguage = getAppLocale()
+  let userId: string | null = null
+  const {get, set, subscribe} = createStore(translationIn(deviceLanguage))
+
+  function setLanguage(language: string) {
+    if (language !== get().language) set(translationIn(language))
+  }
+  const applyPreferredLanguage = () =>
+    setLanguage((userId && getChosenLanguage(userId, deviceLanguage)) || deviceLanguage)
+
   return {
     get language() {
       return get().language
@@ -96,28 +105,34 @@ function createI18n(firstLanguage: string) {
     },
     t: ((key, values) => get().t(key, values)) as Translate,
     /** Every text read after this call is in the new language. */
-    setLanguage(language: string) {
-      if (language !== get().language) set(translationIn(language))
-    },
-    /** The same for a language that somebody chose in the settings: the next start begins in it. */
+    setLanguage,
+    /** Sets the language and stores it as the signed-in account's choice. */
     chooseLanguage(language: string) {
       if (language === get().language) return
-      set(translationIn(language))
-      saveChosenLanguage(language, getAppLocale())
+      setLanguage(language)
+      if (userId) saveChosenLanguage(userId, language, deviceLanguage)
+    },
+    /** Replaces the language by the new one of the device. */
+    setDeviceLanguage(language: AppLocale) {
+      deviceLanguage = language
+      applyPreferredLanguage()
+    },
+    /** Switches to the language that this account has chosen, or to the device's. */
+    setUser(id: string | null) {
+      if (id === userId) return
+      userId = id
+      applyPreferredLanguage()
     },
     get,
     subscribe,
   }
 }
 
-export const i18n = createI18n(getChosenLanguage(getAppLocale()) ?? getAppLocale())
+export const i18n = createI18n()
 
 /** The language that copy tables are read in. */
 export const getCopyLanguage = (): AppLocale =>
   resolveAppLocale([i18n.resolvedLanguage, i18n.language])
-
-/** The language that requests name: the service's answers are read in it. */
-export const getApiLocale = getCopyLanguage
 
 /** The current translation; the component is drawn again when the language changes. */
 export const useTranslation = (): Translation =>

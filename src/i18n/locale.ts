@@ -47,6 +47,9 @@ const spokenLanguage = (locales: readonly DeviceLocale[]): AppLocale =>
 /** The language of the device, as far as the app speaks it. */
 export const getAppLocale = (): AppLocale => spokenLanguage(getLocalizationLocales())
 
+/** The language named in requests: the device's, whichever one the texts are in. */
+export const getApiLocale = getAppLocale
+
 /** The tag that dates and times are formatted with: the device's own, so that en-GB stays en-GB. */
 export function getDateTimeLocale(): string {
   // Asked once: each date that is written comes here, and the phone answers slowly.

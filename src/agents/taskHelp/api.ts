@@ -2,8 +2,7 @@ import {ApiError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import type {TaskRunInputPayload} from '@/data/model/aiTypes'
 import {objectOrEmpty, firstText} from '@/data/replyFields'
-import {getApiLocale} from '@/i18n/i18n'
-import {getDeviceTimeZone} from '@/i18n/locale'
+import {getApiLocale, getDeviceTimeZone} from '@/i18n/locale'
 import {
   normalizeTaskHelpCommandResult,
   normalizeTaskHelpResponse,

@@ -1,7 +1,6 @@
 import {isRecord} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {getApiLocale} from '@/i18n/i18n'
-import {type AppLocale, getDeviceTimeZone, resolveAppLocale} from '@/i18n/locale'
+import {type AppLocale, getApiLocale, getDeviceTimeZone, resolveAppLocale} from '@/i18n/locale'
 
 /** What the help needs to know of the user's settings. */
 export interface UserSettingsSnapshot {

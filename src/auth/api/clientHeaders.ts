@@ -1,5 +1,4 @@
-import {getApiLocale} from '@/i18n/i18n'
-import {getDeviceTimeZone} from '@/i18n/locale'
+import {getApiLocale, getDeviceTimeZone} from '@/i18n/locale'
 import {deviceFacts} from '@/platform/deviceFacts'
 
 interface ClientContextValues {

@@ -2,6 +2,7 @@ import type {RequestFunction} from '../api/request'
 import {startAbortTimeout} from '../api/timeout'
 import {isUnlockRequired} from '../lock/isUnlockRequired'
 import type {ApiFetch, AuthSession, UserProfile} from '../types'
+import type {AppLocale} from '@/i18n/locale'
 import type {
   AppStateSource,
   AuthBrowser,
@@ -39,10 +40,10 @@ export interface SessionPlatform {
     /** Back to where the route is open already; in place of the current one when it is not. */
     dismissTo(path: string): void
   }
-  /** That of the texts, in which the service answers. */
-  getLanguage(): string
-  /** The device's own, whatever was chosen in the settings. */
-  getDeviceLanguage(): string
+  /** The device's language, whatever was chosen in the settings. */
+  getLanguage(): AppLocale
+  /** Whether this account has chosen its own language since the device's last changed. */
+  hasChosenLanguage(userId: string): boolean
   getTimeZone(): string
   /** Ends what the service sends to this device on its own, before a sign-out. */
   endPushNotifications(apiFetch: ApiFetch): Promise<void>

@@ -87,20 +87,43 @@ describe('signing in', () => {
     expect((await device.start()).get().user).toBeNull()
   })
 
-  test('language and time zone go out at a sign-in, then only the value that the device changed', async () => {
-    const {device, session, request, control} = await signedIn()
-    const sent = () =>
-      control.requests({method: 'PATCH', path: '/user-settings'}).map(({body}) => body)
-    request('PATCH', '/user-settings', {lang: 'es'})
-    control.forgetRequests()
-    // The settings were open here before another device chose Spanish.
-    device.chosenLanguage = 'ru'
-    await session.get().refreshUser()
+  test('the account receives the device’s language and time zone at a sign-in and when they change', async () => {
+    const {control, device, email, password} = setUp()
+    const session = await device.start()
+    const sent = () => {
+      const bodies = control.requests({method: 'PATCH', path: '/user-settings'}).map(r => r.body)
+      control.forgetRequests()
+      return bodies
+    }
+    const returnToApp = async () => {
+      device.setAppState('active')
+      await flushPromises()
+    }
+    await session.get().loginWithEmail(email, password)
+    expect(sent()).toEqual([{lang: 'en', timezone: 'Europe/Madrid'}])
+    await returnToApp()
     expect(sent()).toEqual([])
+
     device.timeZone = 'Asia/Tokyo'
-    await session.get().refreshUser()
+    await returnToApp()
     expect(sent()).toEqual([{timezone: 'Asia/Tokyo'}])
-    expect(request('GET', '/user-settings')).toMatchObject({lang: 'es', timezone: 'Asia/Tokyo'})
+    device.language = 'es'
+    control.intercept({path: '/user-settings', status: 503})
+    await returnToApp()
+    expect(await session.syncDeviceSettings()).toBe('es')
+    expect(sent()).toEqual([{lang: 'es'}, {lang: 'es'}])
+  })
+
+  test('a language chosen in the settings outlasts signing out and in', async () => {
+    const {control, device, email, password, session} = await signedIn()
+    device.languageChoosers.add(session.get().user!.id)
+    await session.get().logout()
+    control.forgetRequests()
+    await session.get().loginWithEmail(email, password)
+    const [{body}] = control.requests({method: 'PATCH', path: '/user-settings'}) as [
+      {body: unknown},
+    ]
+    expect(body).toEqual({timezone: 'Europe/Madrid'})
   })
 })
 

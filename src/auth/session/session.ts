@@ -136,6 +136,7 @@ export function createSession(platform: SessionPlatform) {
     guardedFetch,
 
     restore,
+    syncDeviceSettings: renewal.syncDeviceSettings,
 
     /** Restores the stored session and follows the device; returns how to stop. */
     start(): () => void {

@@ -1,3 +1,4 @@
+import type {AppLocale} from '@/i18n/locale'
 import {systemCopy} from '@/i18n/systemCopy'
 import {confirmRefusal} from '../api/confirmRefusal'
 import {
@@ -176,7 +177,7 @@ export function createSessionRefresher(
       if (!user) throw new UserFacingError(systemCopy.auth.userLoadFailed)
       const {accessToken} = core.session()
       if (!isStillValid(before) || !accessToken) return false
-      await signIn.syncUserSettings(accessToken, false)
+      await signIn.syncUserSettings(accessToken, user.id, false)
       const live = core.session()
       if (!isStillValid(before) || !live.accessToken) return false
       // The service has accepted something of the user's meanwhile, which this answer may not know yet.
@@ -221,7 +222,14 @@ export function createSessionRefresher(
     return isSessionLocked(core.state()) ? null : live.accessToken
   }
 
-  return {refreshSession, refreshUser, getRealtimeAccessToken}
+  /** Renews the session if needed, then sends a changed device language; see `syncUserSettings`. */
+  async function syncDeviceSettings(): Promise<AppLocale | null> {
+    const accessToken = await getRealtimeAccessToken()
+    if (!accessToken) return null
+    return signIn.syncUserSettings(accessToken, userIdOf(core.session()), false)
+  }
+
+  return {refreshSession, refreshUser, getRealtimeAccessToken, syncDeviceSettings}
 }
 
 export type SessionRefresher = ReturnType<typeof createSessionRefresher>

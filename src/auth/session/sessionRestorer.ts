@@ -218,8 +218,8 @@ export function createSessionRestorer(core: SessionCore, {renewal}: {renewal: Se
   function checkInForeground() {
     const state = core.state()
     if (state.path === '/auth' && !hasToken(state)) return fireAndForget(adoptSignInFromOtherTab())
-    if (isUnlockRequired(state) || !state.session.user || !state.session.deviceSessionToken) return
-    fireAndForget(renewal.getRealtimeAccessToken())
+    if (isUnlockRequired(state) || !state.session.user) return
+    fireAndForget(renewal.syncDeviceSettings())
   }
 
   core.watch(

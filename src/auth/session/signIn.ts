@@ -1,4 +1,6 @@
+import type {AppLocale} from '@/i18n/locale'
 import {systemCopy} from '@/i18n/systemCopy'
+import {createSerialQueue} from '@/platform/createSerialQueue'
 import {ApiError, parseApiResponse, UserFacingError} from '../api/errors'
 import type {AuthContextValue, AuthSession, UserProfile} from '../types'
 import {type SessionCore, hasToken, isBootstrapping} from './core'
@@ -33,6 +35,7 @@ export function createSignIn(
   {callService, ending}: {callService: CallService; ending: SessionTermination},
 ) {
   const {platform, storage} = core
+  const inTurn = createSerialQueue()
 
   /** Somebody is signed in, or will be as soon as the session is unlocked or confirmed. */
   function isSignedIn(): boolean {
@@ -42,37 +45,44 @@ export function createSignIn(
   }
 
   /**
-   * The language and time zone go to the account with a sign-in; later only after the device's own has
-   * changed, so that a choice made in the settings stands, also one made on another device.
+   * Sends the device's language and time zone to the account's settings at each sign-in, later only when
+   * the device's own have changed, so that choices made on other devices stay. Returns the language that
+   * the account now has from this device, or null when the request failed.
    */
-  async function syncUserSettings(accessToken: string, isFresh: boolean): Promise<void> {
-    const limit = core.startAbortTimeout(REQUEST_TIMEOUT_MS)
-    const {keyValueStore} = storage
-    try {
-      const device = {lang: platform.getDeviceLanguage(), timezone: platform.getTimeZone()}
-      if (isFresh) await keyValueStore.removeItem(SESSION_STORAGE_KEYS.sentDeviceSettings)
-      const stored = await keyValueStore.getItem(SESSION_STORAGE_KEYS.sentDeviceSettings)
-      const sent = (stored ? JSON.parse(stored) : {}) as Partial<typeof device>
-      const body = {
-        ...(sent.lang !== device.lang && {lang: platform.getLanguage()}),
-        ...(sent.timezone !== device.timezone && {timezone: device.timezone}),
+  const syncUserSettings = (
+    accessToken: string,
+    userId: string | undefined,
+    isFresh: boolean,
+  ): Promise<AppLocale | null> =>
+    inTurn(async () => {
+      const limit = core.startAbortTimeout(REQUEST_TIMEOUT_MS)
+      const {keyValueStore} = storage
+      try {
+        const device = {lang: platform.getLanguage(), timezone: platform.getTimeZone()}
+        if (isFresh) await keyValueStore.removeItem(SESSION_STORAGE_KEYS.sentDeviceSettings)
+        // Without a user in the reply, the session check loads the user and syncs again.
+        if (!userId) return null
+        const stored = await keyValueStore.getItem(SESSION_STORAGE_KEYS.sentDeviceSettings)
+        const sent = (stored ? JSON.parse(stored) : {}) as Partial<typeof device>
+        const isLanguageNew = sent.lang !== device.lang && !platform.hasChosenLanguage(userId)
+        const body = {
+          ...(isLanguageNew && {lang: device.lang}),
+          ...(sent.timezone !== device.timezone && {timezone: device.timezone}),
+        }
+        if (Object.keys(body).length === 0) return device.lang
+        const {signal} = limit
+        await parseApiResponse(
+          await callService('/user-settings', {method: 'PATCH', body, accessToken, signal}),
+        )
+        await keyValueStore.setItem(SESSION_STORAGE_KEYS.sentDeviceSettings, JSON.stringify(device))
+        return device.lang
+      } catch {
+        // Retried when the app returns to the foreground or loads the user.
+        return null
+      } finally {
+        limit.stop()
       }
-      if (Object.keys(body).length === 0) return
-      await parseApiResponse(
-        await callService('/user-settings', {
-          method: 'PATCH',
-          body,
-          accessToken,
-          signal: limit.signal,
-        }),
-      )
-      await keyValueStore.setItem(SESSION_STORAGE_KEYS.sentDeviceSettings, JSON.stringify(device))
-    } catch {
-      // Sent again with the next load of the user.
-    } finally {
-      limit.stop()
-    }
-  }
+    })
 
   /** Makes the tokens live without a user yet, which ends the requests of a previous one. */
   async function beginFreshSession(tokens: Tokens): Promise<AuthSession> {
@@ -164,7 +174,7 @@ export function createSignIn(
     const tokens = {accessToken, deviceSessionToken}
     const committed = await (base ? applyRefresh(base, tokens, user) : applySignIn(tokens, user))
     if (!committed) return false
-    await syncUserSettings(accessToken, !base)
+    await syncUserSettings(accessToken, committed.user?.id, !base)
     const live = core.session()
     return (
       isCurrentAuthSession(committed, live) ||
@@ -193,7 +203,7 @@ export function createSignIn(
         const user = readUserProfile(await parseApiResponse(response))
         if (!user) throw new UserFacingError(systemCopy.auth.userLoadFailed)
         if (!isPending()) return false
-        await syncUserSettings(accessToken, true)
+        await syncUserSettings(accessToken, user.id, true)
         if (!isPending()) return false
         finishFreshSession(tokens, user)
         return true

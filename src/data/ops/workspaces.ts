@@ -1,7 +1,6 @@
 import {UserFacingError} from '@/auth/api/errors'
 import {sendOnce} from '@/auth/api/sendOnce'
-import {getApiLocale} from '@/i18n/i18n'
-import {getDeviceTimeZone} from '@/i18n/locale'
+import {getApiLocale, getDeviceTimeZone} from '@/i18n/locale'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {isLocalId} from '../model/syncState'

@@ -1,5 +1,5 @@
 import type {AuthContextValue} from '@/auth/types'
-import {getApiLocale} from '@/i18n/i18n'
+import {getApiLocale} from '@/i18n/locale'
 import {getNativeClientContextHeaders} from '@/auth/api/clientHeaders'
 import {systemCopy} from '@/i18n/systemCopy'
 import type {ThemePalette} from '@/ui/theme/palettes'

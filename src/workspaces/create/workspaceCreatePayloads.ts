@@ -9,8 +9,7 @@ import type {
   WorkspacePhase,
 } from '@/data/types'
 import {WorkspaceType} from '@/data/types'
-import {getApiLocale} from '@/i18n/i18n'
-import {getDeviceTimeZone} from '@/i18n/locale'
+import {getApiLocale, getDeviceTimeZone} from '@/i18n/locale'
 import {workspacesCopy} from '../copy'
 import {computePillColors} from '../palette'
 import type {WorkspaceDraft} from './draft'
