@@ -1,5 +1,5 @@
 import {Extension} from '@tiptap/core'
-import type {Node} from '@tiptap/pm/model'
+import type {Node, ResolvedPos} from '@tiptap/pm/model'
 import {type EditorState, Plugin, TextSelection, type Transaction} from '@tiptap/pm/state'
 import {ySyncPluginKey} from '@tiptap/y-tiptap'
 
@@ -19,6 +19,10 @@ function linesOf(doc: Node): Line[] {
 
 /** As long as the line itself, so that places in one are places in the other. */
 const textOf = ({node}: Line) => node.textBetween(0, node.content.size, undefined, '\n')
+
+/** The types of all blocks around a position, such as a paragraph in an item of a list. */
+const blockTypesAt = (position: ResolvedPos) =>
+  Array.from({length: position.depth + 1}, (_, depth) => position.node(depth).type.name).join()
 
 interface Place {
   own: Line
@@ -85,9 +89,10 @@ export function restoreCursorAfterRemoteEdit(
   if (added === -1 && previous && previousNow)
     return followMove(tr, place, previousNow, textOf(previous))
   if (added !== 0 || !now) return null
-  // In a line that is still the same, others may well delete what stands before the cursor.
-  const isSame = selection.$head.start() === now.start && $head.parent.type === now.node.type
-  return isSame ? null : followMove(tr, place, now, '')
+  // In an unchanged block, the text before the cursor was deleted, and the cursor is right.
+  const isSameBlock =
+    selection.$head.start() === now.start && blockTypesAt($head) === blockTypesAt(selection.$head)
+  return isSameBlock ? null : followMove(tr, place, now, '')
 }
 
 export const PreserveCursor = Extension.create({
