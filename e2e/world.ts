@@ -10,7 +10,7 @@ import {createAdaptorServer} from '@hono/node-server'
 import {type Browser, type BrowserContext, chromium, type Page} from 'playwright-core'
 import {webFolder} from '../scripts/webBuild'
 import {createService} from '../service/createService'
-import {demoAccount, ensureDemoAccount} from '../service/demo'
+import {createDemoDatabase, demoAccount} from '../service/demo'
 import {createHttpApp} from '../service/http'
 import {tutorial} from '../service/onboarding'
 import {attachSockets} from '../service/sockets'
@@ -87,7 +87,7 @@ export async function startWorld(options: WorldOptions = {}) {
     origin: 'http://localhost',
     webOrigin: appOrigin,
   }
-  ensureDemoAccount({...surroundings, timeZone: TIME_ZONE})
+  createDemoDatabase({...surroundings, timeZone: TIME_ZONE})
   const service = createService({...surroundings, control: true})
   const apiServer = createAdaptorServer({fetch: createHttpApp(service).fetch}) as Server
   const sockets = attachSockets(service, apiServer)

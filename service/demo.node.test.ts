@@ -2,7 +2,7 @@ import {mkdtempSync, rmSync} from 'node:fs'
 import {tmpdir} from 'node:os'
 import {join} from 'node:path'
 import {createService} from './createService'
-import {demoAccounts, ensureDemoAccount} from './demo'
+import {createDemoDatabase, demoAccounts, findDemoLocales} from './demo'
 import {seededBytes} from './testing'
 
 type Fields = Record<string, unknown>
@@ -22,10 +22,10 @@ test.each([
     randomBytes: seededBytes('demo'),
     origin: 'http://service.test',
   }
-  ensureDemoAccount({...surroundings, timeZone})
-  // The next start finds it there, and may ask for another language and another password.
   const password = 'another password'
-  ensureDemoAccount({...surroundings, timeZone, password, locales: ['ru', locale]})
+  createDemoDatabase({...surroundings, timeZone, password, locales: ['ru', locale]})
+  expect(findDemoLocales(surroundings, password)).toEqual(expect.arrayContaining(['ru', locale]))
+  expect(findDemoLocales(surroundings, 'a wrong password')).toEqual([])
   const service = createService(surroundings)
   const send = (method: string, address: string, body?: unknown, headers = {}) => {
     const [path = '', query] = address.split('?')

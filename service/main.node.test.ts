@@ -1,10 +1,11 @@
 import {type ChildProcess, spawn} from 'node:child_process'
-import {mkdtempSync, rmSync} from 'node:fs'
+import {mkdtempSync, rmSync, statSync} from 'node:fs'
 import {connect, createServer, type AddressInfo} from 'node:net'
 import {networkInterfaces, tmpdir} from 'node:os'
 import {join} from 'node:path'
+import {DatabaseSync} from 'node:sqlite'
 import {io} from 'socket.io-client'
-import {demoAccount} from './demo'
+import {demoAccount, demoAccounts} from './demo'
 
 const folder = mkdtempSync(join(tmpdir(), 'tandeo-service-'))
 const running = new Set<ChildProcess>()
@@ -42,7 +43,10 @@ function start() {
     }
     service.stdout.on('data', read)
     service.stderr.on('data', read)
-    service.on('exit', code => reject(new Error(`It ended with ${code}: ${output}`)))
+    service.on('exit', code => {
+      running.delete(service)
+      reject(new Error(`It ended with ${code}: ${output}`))
+    })
   })
 }
 
@@ -177,5 +181,14 @@ describe('while it runs', () => {
     expect(await heard).toMatchObject({notification: {title: 'Обновление'}})
     expect(await socket.emitWithAck('unknown:event', {})).toMatchObject({ok: false})
     socket.close()
+  })
+  test('a second start ends with one line and never replaces the database', async () => {
+    const databasePath = join(folder, 'service.db')
+    const db = new DatabaseSync(databasePath)
+    db.prepare('DELETE FROM users WHERE email = ?').run(demoAccounts.en.email)
+    db.close()
+    const {ino} = statSync(databasePath)
+    await expect(start()).rejects.toThrow(`Port ${port} is taken`)
+    expect(statSync(databasePath).ino).toBe(ino)
   })
 })

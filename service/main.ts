@@ -1,32 +1,20 @@
 /**
- * Starts the local service and, where asked to, the app's browser build beside it.
- *
- * TANDEO_SERVICE_PORT     4010
- * TANDEO_SERVICE_HOST     127.0.0.1: only this machine reaches the service
- * TANDEO_SPEECH_PORT      4012: the speech service, which hears but doesn't understand
- * TANDEO_DATA_DIR         .data: where the records stand
- * TANDEO_SERVICE_CONTROL  1 switches the control path on, which obeys anybody; for tests only
- * TANDEO_WEB              1 serves the browser build
- * TANDEO_WEB_DIR          dist/web: where that build stands
- * TANDEO_WEB_PORT         4011
- * TANDEO_WEB_ORIGIN       where the app's pages are when they are served elsewhere, for links in mails
- * TANDEO_DEMO             1 makes accounts to try things out with
- * TANDEO_DEMO_PASSWORD    their password
+ * Starts the local service and the speech service, and serves the app's browser build if TANDEO_WEB is 1.
+ * README.md lists the settings.
  */
 import {randomBytes} from 'node:crypto'
-import {mkdirSync} from 'node:fs'
-import type {Server} from 'node:http'
+import {existsSync, mkdirSync} from 'node:fs'
+import {createServer, type Server} from 'node:http'
 import {join, resolve} from 'node:path'
-import {createAdaptorServer} from '@hono/node-server'
+import {getRequestListener} from '@hono/node-server'
 import {createService} from './createService'
-import {demoAccount, demoAccounts, ensureDemoAccount} from './demo'
+import {createDemoDatabase, demoAccount, demoAccounts, findDemoLocales} from './demo'
 import {createHttpApp} from './http'
 import {listen} from './listen'
 import {createAccountThrottle} from './accountThrottle'
 import {attachSockets} from './sockets'
 import {createSpeechServer} from './speech/speechServer'
 import {isOwnHost, isLoopbackHost} from './callerInfo'
-import type {ServiceLocale} from './types'
 import {createWebApp} from './web'
 
 const {env} = process
@@ -39,59 +27,51 @@ const hasWeb = env.TANDEO_WEB === '1' || Boolean(env.TANDEO_WEB_DIR)
 const origin = `http://localhost:${port}`
 const webOrigin = env.TANDEO_WEB_ORIGIN || `http://localhost:${webPort}`
 
+const hasDemo = env.TANDEO_DEMO === '1'
 const demoPassword = env.TANDEO_DEMO_PASSWORD || demoAccount.password
 if (demoPassword.length < 8) {
   console.error('TANDEO_DEMO_PASSWORD needs at least 8 characters.')
   process.exit(1)
 }
 
+// A second start ends here, before it opens the database of the one that is running.
+const server = createServer()
+const speechServer = createServer()
+const webServer = createServer()
+const servers = [server, speechServer, webServer]
+await listen(server, port, host, 'TANDEO_SERVICE_PORT')
+await listen(speechServer, speechPort, host, 'TANDEO_SPEECH_PORT')
+if (hasWeb) await listen(webServer, webPort, host, 'TANDEO_WEB_PORT')
+
+// Nothing below awaits, so requests that arrive from here on wait until the servers can answer.
 mkdirSync(dataFolder, {recursive: true, mode: 0o700})
-const surroundings = {
-  databasePath: join(dataFolder, 'service.db'),
-  now: Date.now,
-  randomBytes,
-  origin,
-}
-/** The machine's language first; English where that is none of ours. */
-const machineLocale = Intl.DateTimeFormat().resolvedOptions().locale.slice(0, 2)
-const demoLocales = [...new Set([machineLocale, 'en', 'ru', 'es'])].filter(
-  (locale): locale is ServiceLocale => Object.hasOwn(demoAccounts, locale),
-)
-if (env.TANDEO_DEMO === '1')
-  ensureDemoAccount({...surroundings, locales: demoLocales, password: demoPassword})
+const options = {databasePath: join(dataFolder, 'service.db'), now: Date.now, randomBytes, origin}
+if (hasDemo && !existsSync(options.databasePath))
+  createDemoDatabase({...options, locales: ['en', 'ru', 'es'], password: demoPassword})
 const service = createService({
-  ...surroundings,
+  ...options,
   webOrigin,
   control: env.TANDEO_SERVICE_CONTROL === '1',
   onMail: ({to, subject, text}) => console.log(`\nMail to ${to}: ${subject}\n${text}\n`),
 })
 
 const shares = createAccountThrottle()
-const server = createAdaptorServer({fetch: createHttpApp(service, shares).fetch}) as Server
+handleRequests(server, createHttpApp(service, shares).fetch)
 const sockets = attachSockets(service, server, shares)
 const speech = createSpeechServer(service, address => !isLoopbackHost(host) || isOwnHost(address))
-const speechServer = createAdaptorServer({fetch: speech.fetch}) as Server
+handleRequests(speechServer, speech.fetch)
 speech.attach(speechServer)
-const servers = [server, speechServer]
-await listen(server, port, host, 'TANDEO_SERVICE_PORT')
-await listen(speechServer, speechPort, host, 'TANDEO_SPEECH_PORT')
 if (hasWeb) {
   const folder = resolve(env.TANDEO_WEB_DIR || 'dist/web')
-  const services = {api: origin, speech: `http://localhost:${speechPort}`}
-  const webServer = createAdaptorServer({fetch: createWebApp(folder, services).fetch}) as Server
-  servers.push(webServer)
-  await listen(webServer, webPort, host, 'TANDEO_WEB_PORT')
+  const webApp = createWebApp(folder, {api: origin, speech: `http://localhost:${speechPort}`})
+  handleRequests(webServer, webApp.fetch)
 }
 
 console.log(hasWeb ? `Tandeo is ready: ${webOrigin}` : `The service is ready: ${origin}`)
-if (env.TANDEO_DEMO === '1') {
-  const languages = new Intl.DisplayNames('en', {type: 'language'})
-  const ways = demoLocales.map(locale => `${demoAccounts[locale].email} (${languages.of(locale)})`)
-  console.log(`Sign in with the password ${demoPassword} as\n  ${ways.join('\n  ')}`)
-}
+if (hasDemo) printDemoAccounts()
 console.log('Mails, such as the one that confirms a registration, appear here. Ctrl-C ends it.')
 
-/** Often enough for an answer to come in words, not in paragraphs. */
+/** Frequent enough to stream an answer word by word. */
 const ticking = setInterval(() => service.tick(), 200)
 
 function end() {
@@ -103,3 +83,24 @@ function end() {
 }
 process.once('SIGINT', end)
 process.once('SIGTERM', end)
+
+function handleRequests(server: Server, fetch: Parameters<typeof getRequestListener>[0]) {
+  // Connections accepted before this have no listener and would never get an answer.
+  server.closeAllConnections()
+  const listener = getRequestListener(fetch)
+  server.on('request', (incoming, outgoing) => void listener(incoming, outgoing))
+}
+
+/** Lists the account in the machine's language first. */
+function printDemoAccounts() {
+  const languages = new Intl.DisplayNames('en', {type: 'language'})
+  const machineLanguage = Intl.DateTimeFormat().resolvedOptions().locale.slice(0, 2)
+  const lines = findDemoLocales(options, demoPassword)
+    .toSorted((a, b) => Number(b === machineLanguage) - Number(a === machineLanguage))
+    .map(locale => `\n  ${demoAccounts[locale].email} (${languages.of(locale)})`)
+  console.log(
+    lines.length > 0
+      ? `Sign in with the password ${demoPassword} as${lines.join('')}`
+      : `No demo account has the password ${demoPassword}. They are created only in a new data folder.`,
+  )
+}
