@@ -1,4 +1,4 @@
-/** The local service and the bundler together; the app reloads when a file is saved. */
+/** Starts the local service and the bundler, which reloads the app when a file is saved. */
 import {spawn} from 'node:child_process'
 import {createServer} from 'node:http'
 import {listen} from '../service/listen'
@@ -7,12 +7,12 @@ import {root} from './command'
 const {env} = process
 const appPort = env.TANDEO_WEB_PORT || '4011'
 
-// The bundler would ask for another port, which the links in mails wouldn't know.
+// If the port is taken, the bundler would offer another one, and links in mails would lead nowhere.
 const probe = createServer()
 await listen(probe, Number(appPort), 'localhost', 'TANDEO_WEB_PORT')
 await new Promise(resolve => probe.close(resolve))
 
-// The bundler serves the app's pages, so mails and provider pages have to lead there.
+// The bundler serves the app, so links in mails and sign-in providers lead to its port.
 env.TANDEO_WEB_ORIGIN ??= `http://localhost:${appPort}`
 env.TANDEO_DEMO ??= '1'
 await import('../service/main')

@@ -2,7 +2,7 @@ import {cpus} from 'node:os'
 import {findChromium, installChromium} from '../e2e/chromium'
 import {androidBundle, androidProject} from './androidChecks'
 import {checkFirstScript} from './bundleSize'
-import {type Result, run} from './command'
+import {type Result, root, run} from './command'
 import {checkPackages, checkWebBundle} from './sourceChecks'
 import {buildWeb, webFolder} from './webBuild'
 import {runKnownSeeds} from '../testing/simulation/runSeeds'
@@ -77,6 +77,10 @@ const steps: Step[] = [
   },
 ]
 
+if (/[()]/.test(root)) {
+  console.error(`jest-expo can’t run in a folder with parentheses in its path: ${root}`)
+  process.exit(1)
+}
 const only = process.argv.slice(2)
 const chosen = only.length ? steps.filter(step => only.includes(step.name)) : steps
 if (only.length > chosen.length) {
