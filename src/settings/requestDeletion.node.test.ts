@@ -40,9 +40,9 @@ test.each(['account', 'data'] as const)(
   async what => {
     const {control, device, ask} = await setUp()
     control.intercept({method: 'DELETE', path: '/account/**', status: 502, page: ''})
-    const outcome = await ask(what)
     control.intercept({method: 'DELETE', path: '/account/**', status: 404, times: 2})
-    await device.clock.advance(2_000)
+    const outcome = await ask(what)
+    await device.clock.advance(100)
     expect(outcome()).toBe('deleted')
   },
 )
