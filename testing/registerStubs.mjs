@@ -6,6 +6,7 @@ const stub = name => fileURLToPath(new URL(`stubs/${name}.ts`, import.meta.url))
 
 const stubs = {
   '@/platform/deviceFacts': stub('deviceFacts'),
+  'expo-crypto': stub('crypto'),
   'expo-localization': stub('localization'),
   'expo-sqlite/kv-store': stub('kvStore'),
 }
