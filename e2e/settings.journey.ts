@@ -154,6 +154,8 @@ test('a further way to sign in can be taken away again, the last one can’t', a
   const google = await outside('Подключить')
   await google.getByLabel('Электронная почта').fill('anna@gmail.com')
   await google.getByRole('button', {name: 'Войти'}).click()
+  await google.getByText(demoAccount.email).waitFor()
+  await google.getByRole('button', {name: 'Подключить'}).click()
   await says('Google: подключено')
   deepEqual(ways().sort(), ['email', 'google'])
 

@@ -15,6 +15,30 @@ function startAnna() {
   return {...anna, profile, ways}
 }
 
+test('a link that somebody else has started names the account, and needs a confirmation', () => {
+  const anna = startAnna()
+  const stranger = {authorization: '', 'accept-language': 'en'}
+  const redirectUri = 'tandeomobile://auth-callback'
+  const signInWithGoogle = () => {
+    const {url} = anna.request<{url: string}>('POST', '/auth/link/google/start', {redirectUri})
+    const answer = {url, account: 'boris@gmail.com', choice: 'allow'}
+    return anna.call('POST', '/provider-sign-in', answer, stranger).headers!.location!
+  }
+  const callback = signInWithGoogle()
+  const page = anna.call('GET', callback, undefined, stranger).body
+  expect(page).toContain(`Tandeo account ${anna.email}`)
+  expect(anna.call('POST', callback, {choice: 'deny'}, stranger).body).toContain('?error=')
+  expect(anna.call('POST', callback, {choice: 'allow'}, stranger).status).toBe(400)
+  expect(anna.ways()).toEqual(['email'])
+  anna.call('POST', signInWithGoogle(), {choice: 'allow'}, stranger)
+  expect(anna.ways()).toEqual(['email', 'google'])
+
+  const path = `/google-calendar/auth-url?redirectUri=${encodeURIComponent(redirectUri)}`
+  const {pathname, search} = new URL(anna.request<{url: string}>('GET', path).url)
+  const calendarPage = anna.call('GET', pathname + search, undefined, stranger).body
+  expect(calendarPage).toContain(`Tandeo account ${anna.email}`)
+})
+
 test('Google is linked on its page, and the last way in stays', () => {
   const anna = startAnna()
   expect(anna.call('DELETE', '/auth/link/email').status).toBe(409)
@@ -25,7 +49,8 @@ test('Google is linked on its page, and the last way in stays', () => {
     account: 'anna@gmail.com',
     choice: 'allow',
   })
-  const back = anna.call('GET', answer.headers!.location!, undefined, {authorization: ''})
+  const confirmation = {choice: 'allow'}
+  const back = anna.call('POST', answer.headers!.location!, confirmation, {authorization: ''})
   expect(back.body).toContain(redirectUri)
   expect(anna.ways()).toEqual(['email', 'google'])
   anna.request('DELETE', '/auth/link/email')

@@ -8,7 +8,7 @@ import {localizedError} from '../records/localizedErrors'
 import {clockTime} from '../records/time'
 import {fingerprintOf, originFor} from '../callerInfo'
 import type {RequestContext, ServiceModule, UploadedFile} from '../types'
-import {objectOrEmpty, requireBodyFields} from '../payload'
+import {objectOrEmpty, requireBodyFields, stringOrEmpty} from '../payload'
 
 /** The profile as the app reads it; the choices of the first entry are those of this device. */
 export function profileOf(db: DatabaseSync, userId: string, fingerprint: string) {
@@ -34,11 +34,22 @@ export function profileOf(db: DatabaseSync, userId: string, fingerprint: string)
   }
 }
 
-/** Whether to get notifications at all is left out until somebody has chosen. */
+/** Identifies an account on pages outside of the app. Not by its name, because anybody can choose any name. */
+export function accountLabelOf(db: DatabaseSync, userId: string) {
+  const row = db
+    .prepare(
+      `SELECT coalesce(email, providerUserId, id) AS label
+        FROM users LEFT JOIN user_providers ON userId = id AND provider = 'telegram' WHERE id = ?`,
+    )
+    .get(userId)
+  return stringOrEmpty(row?.label)
+}
+
 const defaultSettings = {
   botStatus: 'none',
   lang: 'ru',
   timezone: 'UTC',
+  notificationsEnabled: true,
   deadlineNotificationsEnabled: true,
   calendarNotificationsEnabled: true,
   systemNotificationsEnabled: true,
@@ -124,7 +135,6 @@ const settingsReaders: Readonly<Record<string, FieldParser>> = {
       typeof value === 'boolean' ? flag : text(100),
     ]),
   ),
-  notificationsEnabled: flag,
   workingDays: list(7, text(10)),
   workTimeStart: clock,
   workTimeEnd: clock,

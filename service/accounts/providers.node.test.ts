@@ -12,11 +12,12 @@ const googleAddress = (fingerprint: string, redirectUri = CALLBACK) => {
   return `https://accounts.example/o/oauth2/v2/auth?${query}`
 }
 
-/** What a person does on the stand-in page; ends with the address that the app gets. */
-function signInAt({call}: TestDevice, url: string, answer: Record<string, string>) {
+/** Signs in on the provider's page and confirms a link. Returns the address that the app gets. */
+function signInAt({call}: TestDevice, url: string, answer: Record<string, string>, isLink = false) {
   expect(call('GET', `/provider-sign-in?url=${encodeURIComponent(url)}`).status).toBe(200)
   const {headers} = call('POST', '/provider-sign-in', {url, ...answer})
-  const page = call('GET', headers!.location!)
+  const callback = headers!.location!
+  const page = isLink ? call('POST', callback, {choice: 'allow'}) : call('GET', callback)
   const address = /const url = (".*")/.exec(String(page.body))?.[1]
   return address ? new URL(JSON.parse(address) as string) : page
 }
@@ -95,7 +96,12 @@ test('Telegram signs in, and links to the account that is signed in', () => {
     ).authorizationUrl
   const back = `${CALLBACK}?telegramLink=callback`
   const answer = {choice: 'allow', account: 'anna_s'}
-  const linked = signInAt(device, start('/auth/link/telegram/oidc/start', back), answer) as URL
+  const linked = signInAt(
+    device,
+    start('/auth/link/telegram/oidc/start', back),
+    answer,
+    true,
+  ) as URL
   expect(linked.href).toBe(back)
 
   const url = start('/auth/login/telegram/oidc/start', CALLBACK)

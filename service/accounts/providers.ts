@@ -13,6 +13,7 @@ import {MINUTE} from '../records/time'
 import {fingerprintOf, isLoopbackHost, localeOf, localeOfBrowser, webOriginFor} from '../callerInfo'
 import type {RequestContext, ServiceModule, ServiceLocale, ServiceOptions} from '../types'
 import {objectOrEmpty, stringOrEmpty} from '../payload'
+import {accountLabelOf} from './profile'
 import {issueSignInCode} from './sessions'
 import {randomToken, tokenDigest} from './tokens'
 
@@ -49,6 +50,10 @@ const copy = {
     taken: 'с этой почтой уже есть аккаунт, войдите с паролем',
     linkDenied: 'Подключение отменено',
     linked: 'Этот аккаунт уже подключён к другому пользователю',
+    linkTitle: (provider: string) => `Подключить ${provider}?`,
+    linkQuestion: (provider: string, account: string) =>
+      `Ваш аккаунт ${provider} будет открывать аккаунт Tandeo ${account}. Подключайте, только если он ваш.`,
+    link: 'Подключить',
   },
   en: {
     title: (provider: string) => `Sign in with ${provider}`,
@@ -63,6 +68,10 @@ const copy = {
     taken: 'this email already has an account, sign in with its password',
     linkDenied: 'The connection was cancelled',
     linked: 'This account is already linked to another user',
+    linkTitle: (provider: string) => `Connect ${provider}?`,
+    linkQuestion: (provider: string, account: string) =>
+      `Your ${provider} account will sign in to the Tandeo account ${account}. Connect it only if that account is yours.`,
+    link: 'Connect',
   },
   es: {
     title: (provider: string) => `Iniciar sesión con ${provider}`,
@@ -77,6 +86,10 @@ const copy = {
     taken: 'ya hay una cuenta con este correo, inicia sesión con su contraseña',
     linkDenied: 'Se canceló la conexión',
     linked: 'Esta cuenta ya está vinculada a otro usuario',
+    linkTitle: (provider: string) => `¿Conectar ${provider}?`,
+    linkQuestion: (provider: string, account: string) =>
+      `Tu cuenta de ${provider} abrirá la cuenta de Tandeo ${account}. Conéctala solo si esa cuenta es tuya.`,
+    link: 'Conectar',
   },
 } satisfies Record<ServiceLocale, unknown>
 
@@ -152,10 +165,10 @@ function parseOAuthState(state: string): OAuthState {
   }
 }
 
-/** What was kept when the service itself started the sign-in. */
-export function consumeOAuthState({db, now}: RequestContext, state: string): OAuthState {
+/** Returns what was stored when the service itself started the sign-in. */
+export function findOAuthState({db, now}: RequestContext, state: string): OAuthState {
   const row = db
-    .prepare('DELETE FROM provider_starts WHERE digest = ? AND expiresAt > ? RETURNING *')
+    .prepare('SELECT * FROM provider_starts WHERE digest = ? AND expiresAt > ?')
     .get(tokenDigest(state), now())
   if (!row) throw serviceError(400, 'The sign-in has expired')
   return {
@@ -164,6 +177,13 @@ export function consumeOAuthState({db, now}: RequestContext, state: string): OAu
     locale: localeOf(row.locale),
     linkTo: (row.linkTo as string | null) ?? undefined,
   }
+}
+
+/** The same, for the one time that it can be used. */
+export function consumeOAuthState(context: RequestContext, state: string): OAuthState {
+  const found = findOAuthState(context, state)
+  context.db.prepare('DELETE FROM provider_starts WHERE digest = ?').run(tokenDigest(state))
+  return found
 }
 
 /** Remembers who begins, and where the answer is to go; the provider only gets the name of it. */
@@ -277,9 +297,14 @@ const accountWith = (db: DatabaseSync, provider: Provider, providerUserId: strin
 const link = (db: DatabaseSync, provider: Provider, providerUserId: string, userId: string) =>
   db.prepare('INSERT INTO user_providers VALUES (?, ?, ?)').run(provider, providerUserId, userId)
 
-/** The provider's answer arrives: signs in or links, and sends the browser back into the app. */
-function completeProviderSignIn(context: RequestContext, provider: Provider, start: OAuthState) {
-  const {db, now, newId, options, request} = context
+/** Signs in or links, and sends the browser back into the app. Without a valid code the app gets an error. */
+function completeProviderSignIn(
+  context: RequestContext,
+  provider: Provider,
+  start: OAuthState,
+  code = context.request.query.get('code') ?? '',
+) {
+  const {db, now, newId, options} = context
   const {fingerprint, linkTo, locale, redirectUri} = start
   if (!isAppAddress(redirectUri, options))
     throw serviceError(400, 'The return address is not allowed')
@@ -291,7 +316,7 @@ function completeProviderSignIn(context: RequestContext, provider: Provider, sta
     .prepare(
       'DELETE FROM provider_answers WHERE digest = ? AND provider = ? AND expiresAt > ? RETURNING *',
     )
-    .get(tokenDigest(request.query.get('code') ?? ''), provider, now())
+    .get(tokenDigest(code), provider, now())
   if (!answer) return back('error', linkTo === undefined ? texts.denied : texts.linkDenied)
 
   const account = answer.account as string
@@ -317,6 +342,35 @@ function completeProviderSignIn(context: RequestContext, provider: Provider, sta
   return back('code', issueSignInCode(context, userId, fingerprint))
 }
 
+/**
+ * The provider's answer to a sign-in or a link that the service has started. Somebody else may have started the link
+ * and passed its address on, so the person in front of the browser confirms the account first. The form is sent to
+ * the same address.
+ */
+function handleProviderCallback(context: RequestContext, provider: Provider) {
+  const {db, request} = context
+  const {linkTo} = findOAuthState(context, stateOf(context))
+  const {choice} = objectOrEmpty(request.body)
+  if (linkTo !== undefined && choice === undefined && request.query.has('code')) {
+    const locale = localeOfBrowser(request)
+    const {linkTitle, linkQuestion, link: connect, deny} = copy[locale]
+    const title = linkTitle(providers[provider])
+    const question = linkQuestion(providers[provider], accountLabelOf(db, linkTo))
+    return renderHtmlPage(
+      locale,
+      title,
+      `<h1>${title}</h1>
+<p>${escapeHtml(question)}</p>
+<form method="post">
+  <button name="choice" value="allow">${connect}</button>
+  <button name="choice" value="deny">${deny}</button>
+</form>`,
+    )
+  }
+  const state = consumeOAuthState(context, stateOf(context))
+  return completeProviderSignIn(context, provider, state, choice === 'deny' ? '' : undefined)
+}
+
 const stateOf = ({request}: RequestContext) => request.query.get('state') ?? ''
 
 export const providerSignIn: ServiceModule = {
@@ -333,8 +387,13 @@ export const providerSignIn: ServiceModule = {
       method: 'GET',
       path: '/auth/login/telegram/oidc/callback',
       isPublic: true,
-      handle: context =>
-        completeProviderSignIn(context, 'telegram', consumeOAuthState(context, stateOf(context))),
+      handle: context => handleProviderCallback(context, 'telegram'),
+    },
+    {
+      method: 'POST',
+      path: '/auth/login/telegram/oidc/callback',
+      isPublic: true,
+      handle: context => handleProviderCallback(context, 'telegram'),
     },
     {
       method: 'GET',
@@ -348,8 +407,13 @@ export const providerSignIn: ServiceModule = {
       method: 'GET',
       path: '/auth/link/google',
       isPublic: true,
-      handle: context =>
-        completeProviderSignIn(context, 'google', consumeOAuthState(context, stateOf(context))),
+      handle: context => handleProviderCallback(context, 'google'),
+    },
+    {
+      method: 'POST',
+      path: '/auth/link/google',
+      isPublic: true,
+      handle: context => handleProviderCallback(context, 'google'),
     },
     {method: 'GET', path: '/provider-sign-in', isPublic: true, handle: showProviderStubPage},
     {method: 'POST', path: '/provider-sign-in', isPublic: true, handle: submitProviderStubPage},

@@ -127,7 +127,12 @@ test('the AI choice is absent until it is made; settings merge one by one', () =
   request('PATCH', '/user-settings', {pwaSettings: {mobile: {enabled: true}}})
   expect(
     request('PATCH', '/user-settings', {lang: 'en', pwaSettings: {tasks: null}}),
-  ).toMatchObject({lang: 'en', timeFormat: '24h', pwaSettings: {tasks: null}})
+  ).toMatchObject({
+    lang: 'en',
+    timeFormat: '24h',
+    notificationsEnabled: true,
+    pwaSettings: {tasks: null},
+  })
   expect(request('GET', '/user-settings').pwaSettings).toEqual({tasks: null})
 })
 

@@ -58,7 +58,7 @@ function remind(tools: ServiceContext, record: StoredRecord, occurrence: string 
   for (const userId of getReminderRecipients(tools, record)) {
     const settings = settingsOf(tools.db, userId)
     const isWanted =
-      settings.notificationsEnabled !== false &&
+      settings.notificationsEnabled &&
       settings[type === 'task' ? 'deadlineNotificationsEnabled' : 'calendarNotificationsEnabled']
     if (!isWanted) continue
     const theirs = contextForUser(tools, userId)

@@ -5,9 +5,11 @@
 import {
   persistOAuthState,
   consumeOAuthState,
+  findOAuthState,
   redirectToApp,
   withParameter,
 } from '../accounts/providers'
+import {accountLabelOf} from '../accounts/profile'
 import {serviceError} from '../serviceError'
 import {escapeHtml, renderHtmlPage} from '../renderHtmlPage'
 import {localeOfBrowser, originFor} from '../callerInfo'
@@ -21,6 +23,8 @@ const copy = {
   ru: {
     title: 'Доступ к Google Календарю',
     note: 'Это страница для проверки: она заменяет настоящий Google и не просит пароля.',
+    question: (account: string) =>
+      `Ваш календарь увидят в аккаунте Tandeo ${account}. Разрешайте, только если он ваш.`,
     email: 'Электронная почта',
     allow: 'Разрешить',
     deny: 'Отмена',
@@ -30,6 +34,8 @@ const copy = {
   en: {
     title: 'Access to Google Calendar',
     note: 'This page is for trying things out: it stands in for the real Google and asks for no password.',
+    question: (account: string) =>
+      `The Tandeo account ${account} will see your calendar. Allow it only if that account is yours.`,
     email: 'Email',
     allow: 'Allow',
     deny: 'Cancel',
@@ -39,6 +45,8 @@ const copy = {
   es: {
     title: 'Acceso a Google Calendar',
     note: 'Esta página es de prueba: sustituye al Google real y no pide contraseña.',
+    question: (account: string) =>
+      `La cuenta de Tandeo ${account} verá tu calendario. Permítelo solo si esa cuenta es tuya.`,
     email: 'Correo electrónico',
     allow: 'Permitir',
     deny: 'Cancelar',
@@ -111,17 +119,21 @@ export function connectCalendar({db, now}: ServiceContext, userId: string, googl
   )
 }
 
-function askForAccess({request}: RequestContext) {
+/** Names the Tandeo account, because somebody else may have started the connection and passed its address on. */
+function askForAccess(context: RequestContext) {
+  const {db, request} = context
   const locale = localeOfBrowser(request)
-  const {title, note, email, allow, deny} = copy[locale]
-  const state = escapeHtml(request.query.get('state') ?? '')
+  const {title, note, question, email, allow, deny} = copy[locale]
+  const state = request.query.get('state') ?? ''
+  const account = accountLabelOf(db, findOAuthState(context, state).linkTo ?? '')
   return renderHtmlPage(
     locale,
     title,
     `<h1>${title}</h1>
 <p>${note}</p>
+<p>${escapeHtml(question(account))}</p>
 <form method="post">
-  <input type="hidden" name="state" value="${state}">
+  <input type="hidden" name="state" value="${escapeHtml(state)}">
   <label>${email} <input name="email" type="email" required autofocus></label>
   <button name="choice" value="allow">${allow}</button>
   <button name="choice" value="deny" formnovalidate>${deny}</button>
