@@ -26,6 +26,11 @@ export const serializeBody = ({body, headers}: Pick<ServiceReply, 'body' | 'head
   return headers?.['content-type'] && typeof body === 'string' ? body : JSON.stringify(body)
 }
 
+/** Buffer is a hundred times as fast as atob and btoa, which hold up the service with a large note. */
+export const decodeBase64 = (text: string): Uint8Array => Buffer.from(text, 'base64')
+export const encodeBase64 = ({buffer, byteOffset, byteLength}: Uint8Array) =>
+  Buffer.from(buffer, byteOffset, byteLength).toString('base64')
+
 /** What the other side gets of a value. */
 export const jsonRoundTrip = (value: unknown): unknown =>
   value === undefined ? undefined : JSON.parse(JSON.stringify(value))

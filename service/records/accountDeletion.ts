@@ -5,10 +5,11 @@
 import {disconnectBot} from '../accounts/linking'
 import type {RequestContext, ServiceModule} from '../types'
 import {objectOrEmpty} from '../payload'
+import {guestIds} from './access'
 import {pushAccessChanges} from './changes'
 import {removeMember} from './members'
 import {localizedError} from './localizedErrors'
-import {listRecords, RECORD_KINDS} from './table'
+import {findRecord, listRecords, RECORD_KINDS} from './table'
 import {endRunsWithoutAgent} from './taskRuns'
 import {isoOf} from './time'
 
@@ -60,6 +61,23 @@ function leaveProjects(context: RequestContext) {
   }
 }
 
+/**
+ * Finds the guests of notes that are about to be deleted with their owner. The returned function notifies them; call
+ * it after the deletion.
+ */
+function createDeletionNotifier(context: RequestContext) {
+  const {db, userId, now} = context
+  const shared = listRecords(db, userId, 'note').flatMap(note =>
+    guestIds(db, note.id).map(guestId => ({note, guestId})),
+  )
+  return () => {
+    const deletedAt = isoOf(now())
+    for (const {note, guestId} of shared)
+      if (guestId !== userId && !findRecord(db, 'note', note.id))
+        pushAccessChanges(context, guestId, [{...note, deletedAt}])
+  }
+}
+
 /** What hangs on records and accounts without the database knowing it. */
 function deleteOrphanedRows(context: RequestContext) {
   const {db, userId} = context
@@ -68,6 +86,7 @@ function deleteOrphanedRows(context: RequestContext) {
   for (const [table, column, kind] of [
     ['note_documents', 'noteId', 'note'],
     ['note_guests', 'noteId', 'note'],
+    ['note_pages', 'noteId', 'note'],
     ['pm_assessments', 'workspaceId', 'workspace'],
     ['stranded_records', 'workspaceId', 'workspace'],
   ]) {
@@ -92,6 +111,7 @@ function requireConfirmation(context: RequestContext, confirmation: string) {
 function deleteAccount(context: RequestContext) {
   const {db, userId, endConnections} = context
   requireConfirmation(context, 'DELETE_ACCOUNT')
+  const notifyNoteGuests = createDeletionNotifier(context)
   leaveProjects(context)
   for (const {id} of db.prepare('SELECT id FROM device_sessions WHERE userId = ?').all(userId)) {
     endConnections(id as string)
@@ -101,6 +121,7 @@ function deleteAccount(context: RequestContext) {
   ).run(userId)
   db.prepare('DELETE FROM users WHERE id = ?').run(userId)
   deleteOrphanedRows(context)
+  notifyNoteGuests()
 }
 
 /** They make the account itself; the log of changes tells other devices what is gone. */
@@ -120,6 +141,7 @@ const LASTING_TABLES = [
 function deleteData(context: RequestContext) {
   const {db, userId} = context
   requireConfirmation(context, 'DELETE_DATA')
+  const notifyNoteGuests = createDeletionNotifier(context)
   const records = RECORD_KINDS.flatMap(kind => listRecords(db, userId, kind))
   leaveProjects(context)
   const tables = db
@@ -135,6 +157,7 @@ function deleteData(context: RequestContext) {
   }
   disconnectBot(context)
   deleteOrphanedRows(context)
+  notifyNoteGuests()
   const deletedAt = isoOf(context.now())
   pushAccessChanges(
     context,

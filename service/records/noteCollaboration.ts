@@ -3,7 +3,6 @@ import type {
   CollaborationEvents,
   CollaborationRequests,
 } from '../../src/note-editor/kit/collaboration'
-import {fromBase64, toBase64} from '../../src/note-editor/page/base64'
 import {
   contentOf,
   mergeNoteIntoDocument,
@@ -14,7 +13,7 @@ import {readText} from '../../src/note-editor/page/documentText'
 import type {NoteContent} from '../../src/data/types'
 import {ServiceError} from '../serviceError'
 import type {Connection, ServiceModule, ServiceContext} from '../types'
-import {isObject, isInvalidPayload, stringOrEmpty} from '../payload'
+import {decodeBase64, encodeBase64, isObject, isInvalidPayload, stringOrEmpty} from '../payload'
 import {
   getUserIdsWithAccess,
   hasPermission,
@@ -22,13 +21,16 @@ import {
   requirePermission,
 } from './access'
 import {publishChange} from './changes'
-import {sanitizePresence} from './presence'
+import {notePagesSchema, requireOwnEdits, sanitizePresence} from './presence'
 import {localizedError} from './localizedErrors'
 import {findRecord, type StoredRecord} from './table'
 import {requireStorageQuota, updateRecord} from './write'
 
 /** Every device of everybody in the note hears of its record: not with every letter. */
 const WRITE_BACK_MS = 1000
+
+/** In bytes, with all that the note doesn't show: every device loads the whole document. */
+const LARGEST_DOCUMENT = 8 * 1024 * 1024
 
 interface OpenDocument {
   document: Y.Doc
@@ -79,7 +81,7 @@ function mergeRecordIntoDocument(tools: ServiceContext, note: StoredRecord, open
     content: note.fields.content as NoteContent,
   })
   open.agreed = fingerprintOf(note)
-  const update = toBase64(Y.encodeStateAsUpdate(open.document, before))
+  const update = encodeBase64(Y.encodeStateAsUpdate(open.document, before))
   broadcastToNote(tools, note, 'note:updated', {noteId: note.id, update})
   saveDocument(tools, note.id, open, false)
 }
@@ -95,15 +97,22 @@ function readDocument(document: Y.Doc) {
   }
 }
 
-/** Whoever sends what can't be read must not spoil the note for the others. */
+/** Refuses an update that would make the note unreadable or too large for the others, or replace their edits. */
 function acceptUpdate(tools: ServiceContext, note: StoredRecord, document: Y.Doc, update: string) {
+  // Base64 takes four characters for three bytes. Decoding a larger update would block the service.
+  if (update.length > (LARGEST_DOCUMENT / 3) * 4) throw localizedError(tools, 413, 'tooLarge')
   try {
-    Y.applyUpdate(document, fromBase64(update))
-  } catch {
+    const bytes = decodeBase64(update)
+    requireOwnEdits(tools, note.id, document, bytes)
+    Y.applyUpdate(document, bytes)
+  } catch (error) {
+    if (error instanceof ServiceError) throw error
     throw localizedError(tools, 400, 'invalid', 'update')
   }
   const read = readDocument(document)
   if (!read) throw localizedError(tools, 400, 'invalid', 'update')
+  if (Y.encodeStateAsUpdate(document).length > LARGEST_DOCUMENT)
+    throw localizedError(tools, 413, 'tooLarge')
   requireStorageQuota(tools, {...note, fields: read})
 }
 
@@ -159,20 +168,20 @@ const handlers: Handlers = {
     return {
       canEdit: hasPermission(tools, 'edit', note),
       isEmpty: !open,
-      state: toBase64(Y.encodeStateAsUpdate(open?.document ?? new Y.Doc())),
+      state: encodeBase64(Y.encodeStateAsUpdate(open?.document ?? new Y.Doc())),
     }
   },
 
   'note:seed'(tools, {noteId, update}) {
     const note = requireEditor(tools, noteId)
     const standing = openDocument(tools, noteId)
-    if (standing) return {state: toBase64(Y.encodeStateAsUpdate(standing.document))}
+    if (standing) return {state: encodeBase64(Y.encodeStateAsUpdate(standing.document))}
     const document = new Y.Doc()
     acceptUpdate(tools, note, document, update)
     writeBack(tools, note, {document, agreed: fingerprintOf(note), writtenAt: 0})
     // It counts as shared from now on. Whoever has it open alone has to learn that before typing on.
     publishChange(tools, findRecord(tools.db, 'note', noteId)!, 'updated')
-    return {state: toBase64(Y.encodeStateAsUpdate(document))}
+    return {state: encodeBase64(Y.encodeStateAsUpdate(document))}
   },
 
   'note:update'(tools, {noteId, update}) {
@@ -189,7 +198,7 @@ const handlers: Handlers = {
 
   'note:awareness'(tools, {noteId, update}) {
     const note = requireReadableRecord(tools, 'note', noteId)
-    const presence = {noteId, update: sanitizePresence(tools, update)}
+    const presence = {noteId, update: sanitizePresence(tools, noteId, update)}
     broadcastToNote(tools, note, 'note:awareness-updated', presence, tools.connection)
     return {isSent: true}
   },
@@ -213,6 +222,7 @@ export const noteCollaboration: ServiceModule = {
       noteId TEXT PRIMARY KEY, state BLOB NOT NULL, agreed TEXT NOT NULL,
       writtenAt INTEGER NOT NULL, isAhead INTEGER NOT NULL
     );
+    ${notePagesSchema}
   `,
   routes: [],
   socket: Object.fromEntries(

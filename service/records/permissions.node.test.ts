@@ -117,6 +117,20 @@ test('what came back before its deleted project goes back into it, unless it has
   expect(['t1', 't1a', 't2'].map(placeOf)).toEqual([workspaceId, workspaceId, other])
 })
 
+test.each([
+  ['/account', 'DELETE_ACCOUNT'],
+  ['/account/data', 'DELETE_DATA'],
+])('the guests of a note learn that DELETE %s has deleted it', (path, confirmation) => {
+  const {anna, boris, invite, accept} = startShared()
+  anna.request('PUT', '/notes/n1', note)
+  accept(boris, 'note-sharing', invite('note-sharing', 'n1'))
+  const heard: unknown[] = []
+  anna.service.connect(boris, (_event, payload) => heard.push(payload))
+  anna.request('DELETE', path, {confirmation})
+  const change = expect.objectContaining({entityId: 'n1', eventType: 'note.deleted'})
+  expect(heard).toContainEqual(expect.objectContaining({changes: [change]}))
+})
+
 test('a deleted account leaves no question of its agents behind', () => {
   const {anna, boris, workspaceId, passTime} = startShared('editor')
   for (const person of [anna, boris])

@@ -1,4 +1,9 @@
-import {applyAwarenessUpdate, Awareness, encodeAwarenessUpdate} from 'y-protocols/awareness'
+import {
+  applyAwarenessUpdate,
+  Awareness,
+  encodeAwarenessUpdate,
+  modifyAwarenessUpdate,
+} from 'y-protocols/awareness'
 import * as Y from 'yjs'
 import type {Clock} from '@/platform/types'
 import {
@@ -13,6 +18,7 @@ import type {NoteCollaborationStatus, NoteCopy} from '../kit/messages'
 import {fromBase64, toBase64} from './base64'
 import {createSeedUpdate, titleOf} from './sharedDocument'
 import {createUnsentEditsSaver} from './unsentEditsSaver'
+import {validateCursor} from './validateCursor'
 
 /** Sending every letter by itself would make typing slower for everybody. */
 const BATCH_MS = 100
@@ -167,6 +173,14 @@ export function createSharedNote(options: SharedNoteOptions) {
 
   const applyRemoteUpdate = (update: string) => Y.applyUpdate(document, fromBase64(update), service)
 
+  function applyRemoteAwareness(update: string) {
+    const validated = modifyAwarenessUpdate(
+      fromBase64(update),
+      state => state && {...state, cursor: validateCursor(state.cursor)},
+    )
+    applyAwarenessUpdate(awareness, validated, service)
+  }
+
   async function join() {
     const joined = await socket.request('note:join', {noteId})
     if (isCollaborationRefusal(joined)) return refuseEdits(joined)
@@ -239,7 +253,7 @@ export function createSharedNote(options: SharedNoteOptions) {
         if (name === 'note:access-changed') void join().catch(() => {})
         else if (!('update' in payload)) return
         else if (name === 'note:updated') applyRemoteUpdate(payload.update)
-        else applyAwarenessUpdate(awareness, fromBase64(payload.update), service)
+        else applyRemoteAwareness(payload.update)
       },
     })
     setStatus('connecting')
