@@ -55,6 +55,23 @@ test('a light day takes what is pressing and, once it is applied, moves the rest
   ])
 })
 
+test('a day with nothing due gets no tasks of later days, and colleagues keep theirs', () => {
+  const anna = startAnna()
+  allowAi(anna)
+  anna.addTask('later', {scheduledAt: '2026-03-12T08:00:00.000Z'})
+  expect(anna.generate().body).toMatchObject({plans: [{primaryTasks: [], secondaryTasks: []}]})
+
+  const {id: workspaceId} = anna.request<{id: string}>('POST', '/workspaces', {name: 'Кухня'})
+  const path = `/workspace-sharing/access/${workspaceId}/invites`
+  const {inviteUrl} = anna.request<{inviteUrl: string}>('POST', path, {role: 'editor'})
+  const boris = anna.signIn('boris@example.com')
+  boris.request('POST', `/workspace-sharing/invites/${inviteUrl.split('/').at(-1)}/accept`)
+  const today = {scheduledAt: '2026-03-10T08:00:00.000Z', workspaceId}
+  for (const id of ['a', 'b', 'c', 'd']) anna.addTask(id, today)
+  anna.addTask('theirs', {...today, assigneeId: boris.userId})
+  expect(anna.generate({mode: 'light_day'}).body).toMatchObject({movedTasks: [{task: {id: 'd'}}]})
+})
+
 test('next steps come of what a project holds, fit the time and are not repeated', () => {
   const anna = startAnna()
   allowAi(anna)

@@ -7,11 +7,10 @@ import {dayFrom, todayOverview} from './overview'
 import {localizedError} from './localizedErrors'
 import {type Fields, findRecord} from './table'
 import {changeTask, listTasks} from './tasks'
-import {DAY, instantOf, isLocalDay, isoOf, localDay, MINUTE, wallTimeOf} from './time'
+import {addLocalDays, isLocalDay, isoOf, localDay, MINUTE} from './time'
 
 const USUAL_MINUTES = 30
 const UNDATED_TASKS = 2
-const TASKS_AHEAD = 3
 
 /** How many tasks go into a day, and how many of them come first. */
 const modes: Readonly<Record<string, {first: number; all: number}>> = {
@@ -34,7 +33,6 @@ const copy = {
     urgent: 'Важно сегодня',
     focus: 'Из выбранного проекта',
     today: 'Запланировано на сегодня',
-    ahead: 'Можно начать заранее',
     undated: 'Нет даты: решите, когда это сделать',
   },
   en: {
@@ -49,7 +47,6 @@ const copy = {
     urgent: 'Matters today',
     focus: 'From the chosen project',
     today: 'Planned for today',
-    ahead: 'A head start',
     undated: 'No date yet: decide when to do it',
   },
   es: {
@@ -64,12 +61,11 @@ const copy = {
     urgent: 'Importa hoy',
     focus: 'Del proyecto elegido',
     today: 'Planeada para hoy',
-    ahead: 'Se puede adelantar',
     undated: 'Sin fecha: decide cuándo hacerla',
   },
 } satisfies Record<ServiceLocale, unknown>
 
-type Reason = 'overdue' | 'urgent' | 'focus' | 'today' | 'ahead' | 'undated'
+type Reason = 'overdue' | 'urgent' | 'focus' | 'today' | 'undated'
 
 interface Candidate {
   task: Fields
@@ -118,12 +114,7 @@ function proposePlan(context: RequestContext) {
   }
 
   const due = tasksOfDay(overview.tasks, mode, stringOrEmpty(body.workspaceId))
-  const ahead = open
-    .filter(task => dateOf(task) > isoOf(now()))
-    .toSorted((left, right) => dateOf(left).localeCompare(dateOf(right)))
-    .slice(0, TASKS_AHEAD)
-    .map((task): Candidate => ({task, reason: 'ahead'}))
-  const planned = due.length > 0 ? due.slice(0, all) : ahead
+  const planned = due.slice(0, all)
   const undated = open
     .filter(task => !dateOf(task))
     .slice(0, UNDATED_TASKS)
@@ -142,7 +133,7 @@ function proposePlan(context: RequestContext) {
   const load = minutes + meetingMinutes
   const moved = due.slice(all).flatMap(({task, reason}) => {
     const isForToday = reason === 'today' && task.scheduledAt
-    // A colleague's day is theirs to plan.
+    // Tasks assigned to somebody else stay on their day.
     const isMine = !task.assigneeId || task.assigneeId === userId
     const record = isForToday && isMine ? findRecord(db, 'task', stringOrEmpty(task.id)) : undefined
     return record && hasPermission(context, 'edit', record) ? [record] : []
@@ -200,7 +191,7 @@ function moveTasks(context: RequestContext, {date, sourceHash}: Fields) {
     if (!task || task.deletedAt !== null || !hasPermission(context, 'edit', task)) continue
     const at = Date.parse(stringOrEmpty(task.fields.scheduledAt))
     if (task.fields.completedAt || Number.isNaN(at) || localDay(timeZone, at) !== date) continue
-    const scheduledAt = isoOf(instantOf(timeZone, wallTimeOf(timeZone, at) + DAY))
+    const scheduledAt = isoOf(addLocalDays(timeZone, at, 1))
     changeTask(context, task, {scheduledAt})
   }
 }

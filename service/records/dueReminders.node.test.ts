@@ -47,6 +47,25 @@ test('a reminder is told when it falls due, and once', async () => {
   expect(told()).toHaveLength(1)
 })
 
+test('an all-day event that repeats keeps the clock time of its reminder', async () => {
+  const {clock, request, told} = openAccount()
+  request('POST', '/events', {
+    title: 'Vitamins',
+    date: '2025-03-10',
+    allDay: true,
+    simpleRecurrence: {frequency: 'daily', timezone: 'Europe/Berlin'},
+    reminders: [{...before(15), remindAt: '2025-03-10T17:45:00.000Z'}],
+  })
+  const counts: number[] = []
+  for (let hours = 0; hours < 48; hours += 8) {
+    await clock.advance(8 * HOUR + (hours === 0 ? 45 * MINUTE : 0))
+    request('GET', '/events')
+    counts.push(told().length)
+  }
+  // At 18:45 in Berlin on both days.
+  expect(counts).toEqual([1, 1, 1, 2, 2, 2])
+})
+
 test.each(['America/New_York', 'Asia/Tokyo'])('a whole day has its date in %s, too', async zone => {
   const {clock, request, told} = openAccount(zone)
   const reminder = {kind: 'absolute', remindAt: '2025-03-10T09:30:00.000Z'}

@@ -25,7 +25,16 @@ import {
 import {nextSimpleDay, type SimpleRecurrence} from './recurrence'
 import {reminders, withReminders} from './reminders'
 import {type Fields, listRecords, type StoredRecord} from './table'
-import {beginningIn, clockTime, dayIn, isPlannable, localDay} from './time'
+import {
+  addLocalDays,
+  beginningIn,
+  clockTime,
+  DAY,
+  dayIn,
+  isoOf,
+  isPlannable,
+  localDay,
+} from './time'
 import {createRecordSerializers} from './recordSerializers'
 import {createRecord, handleDeleteRequest, updateRecord} from './write'
 
@@ -120,6 +129,9 @@ function moveRepeatingEvent(tools: ServiceContext, event: StoredRecord) {
   const nextDay = day < today ? nextSimpleDay(recurrence, day, today) : undefined
   if (!nextDay) return event
   const times = eventTimes({date: nextDay}, event.fields, recurrence.timezone, tools.now())
+  const daysLater = (Date.parse(nextDay) - Date.parse(day)) / DAY
+  const moveToNextDay = (remindAt: unknown) =>
+    isoOf(addLocalDays(recurrence.timezone, Date.parse(remindAt as string), daysLater))
   const {reminders: given, ...fields} = event.fields
   // Time did this, and nobody's activity should say otherwise.
   return updateRecord({...tools, userId: ''}, event, {
@@ -130,7 +142,12 @@ function moveRepeatingEvent(tools: ServiceContext, event: StoredRecord) {
         ...times,
         ...(Array.isArray(given) && {
           reminders: (given as Fields[]).map(({remindAt, date, ...reminder}) =>
-            reminder.kind === 'absolute' ? {...reminder, remindAt, date} : reminder,
+            reminder.kind === 'absolute'
+              ? {...reminder, remindAt, date}
+              : // The reminders of an all-day event can't be worked out from a start time.
+                event.fields.allDay && remindAt
+                ? {...reminder, remindAt: moveToNextDay(remindAt)}
+                : reminder,
           ),
         }),
       },

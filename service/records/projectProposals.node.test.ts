@@ -26,6 +26,14 @@ test('a sentence becomes a question first, then a plan for the time that there i
   })
 })
 
+test.each([
+  ['Хочу построить деревянную лодку и спустить её на воду летом', 'Построить деревянную лодку'],
+  ['I want to open a small bakery in the old town, with my sister', 'Open a small bakery'],
+  ['Ремонт кухни: плитка, мебель и свет', 'Ремонт кухни'],
+])('the project from "%s" has a short name', (text, name) => {
+  expect(start().propose(text, []).workspaceDraft).toMatchObject({name, goal: text})
+})
+
 test('a confirmed project is there once with all that was left in it', () => {
   const {propose, request} = start()
   const {workspaceDraft} = propose('Построить лодку', [])

@@ -80,14 +80,25 @@ const copy = {
 } satisfies Record<ServiceLocale, unknown>
 
 const HORIZON_DAYS = [14, 30, 90]
-const LONGEST_NAME = 60
+const LONGEST_NAME = 32
+/** "I want to" and the like. */
+const OPENING =
+  /^(я\s+)?(хочу|хотим|нужно|надо|планирую|мы\s+хотим)\s+|^(i|we)\s+(want|need|would like|plan)\s+to\s+|^(quiero|queremos|necesito|necesitamos)\s+/i
 
-/** The sentence as a name. */
+/** Shortens the sentence to its first clause, and that to whole words without a dangling preposition. */
 function nameOf(text: string) {
-  const [sentence = ''] = text.split(/[.!\n]/)
-  const name = sentence.trim()
+  const [clause = ''] = text
+    .trim()
+    .replace(OPENING, '')
+    .split(/[.!?,;:\n]|\s[-–—]\s/)
+  const name = clause.trim() || text
   const short =
-    name.length > LONGEST_NAME ? `${name.slice(0, LONGEST_NAME).replace(/\s+\S*$/, '')}…` : name
+    name.length > LONGEST_NAME
+      ? name
+          .slice(0, LONGEST_NAME + 1)
+          .replace(/(\s+\S{1,3})*\s+\S*$/, '')
+          .slice(0, LONGEST_NAME)
+      : name
   return short.charAt(0).toUpperCase() + short.slice(1)
 }
 
@@ -163,7 +174,14 @@ function propose(context: RequestContext) {
   return {status: 'ready_for_preview', workspaceDraft}
 }
 
-const itemsOf = (value: unknown) => (Array.isArray(value) ? value.filter(isObject) : [])
+/** In each list of a proposal. More would hold up everybody else while they are saved. */
+const MOST_ITEMS = 200
+
+const itemsOf = (tools: ServiceContext, value: unknown) => {
+  if (!Array.isArray(value)) return []
+  if (value.length > MOST_ITEMS) throw localizedError(tools, 413, 'tooLarge')
+  return value.filter(isObject)
+}
 
 /** Makes all of it, or nothing. */
 function confirm(context: RequestContext) {
@@ -180,11 +198,13 @@ function confirm(context: RequestContext) {
   })
   return {
     workspace: views.workspace(workspace),
-    initialTasks: itemsOf(initialTasks).map(task => views.task(addTask(context, inProject(task)))),
-    calendarEvents: itemsOf(calendarEvents).map(event =>
+    initialTasks: itemsOf(context, initialTasks).map(task =>
+      views.task(addTask(context, inProject(task))),
+    ),
+    calendarEvents: itemsOf(context, calendarEvents).map(event =>
       views.event(addEvent(context, inProject(event))),
     ),
-    notes: itemsOf(notes).map(note => views.note(addNote(context, inProject(note)))),
+    notes: itemsOf(context, notes).map(note => views.note(addNote(context, inProject(note)))),
   }
 }
 

@@ -253,6 +253,11 @@ describe('events', () => {
     expect(request('GET', '/events?from=2026-07-16T05:00:00Z', undefined, berlin)).toEqual([])
     expect(request('GET', '/events?from=2026-07-15T05:00:00Z', undefined, berlin)).toHaveLength(1)
 
+    // A timed event that becomes all-day, as the app sends it after a spoken correction.
+    const remindAt = '2026-07-14T08:45:00.000Z'
+    const reminders = [{kind: 'before', offsetMinutes: 15, remindAt}]
+    expect(request('PATCH', path, {allDay: true, reminders}, berlin)).toMatchObject({reminders})
+
     const recurrence = {rrule: 'FREQ=YEARLY', dtstart: '2026-03-12', timezone: 'Europe/Berlin'}
     request('POST', '/events/series', {title: 'День рождения', start: '--:--', recurrence})
     expect(request('GET', '/events/series/occurrences')).toMatchObject([

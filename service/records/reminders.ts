@@ -53,12 +53,12 @@ function beginningOf({timeZone}: Surroundings, {scheduledAt, deadline, start, da
 function normalizeReminder(tools: Surroundings, given: Fields, record: Fields): StoredReminder {
   const begins = beginningOf(tools, record)
   const shift = (given.kind === 'after' ? 1 : -1) * Number(given.offsetMinutes ?? 0) * MINUTE
-  // One that counts from the beginning moves along with it; a day without a time has none to count from.
+  // A relative reminder moves with the start time. All-day records have none, so theirs keep their own time.
   const hasTime = record.scheduledAt ? record.scheduledHasTime : record.deadlineHasTime
+  const isAllDay = hasTime === false || record.allDay === true
   // "In half an hour" counts from when it was said; in a series from each turn, whose date it then has.
   const countsFromBeginning = given.kind === 'before' || (given.kind === 'after' && given.date)
-  const isRelative =
-    countsFromBeginning && typeof given.offsetMinutes === 'number' && hasTime !== false
+  const isRelative = countsFromBeginning && typeof given.offsetMinutes === 'number' && !isAllDay
   const remindAt =
     begins !== undefined && (isRelative || given.remindAt === undefined)
       ? isoOf(begins + shift)

@@ -74,6 +74,10 @@ export function instantOf(timeZone: string, wallTime: number) {
   return wallTime - (fits(after) ? after : before)
 }
 
+/** The same clock time that many days later, also when the clocks change in between. */
+export const addLocalDays = (timeZone: string, instant: number, days: number) =>
+  instantOf(timeZone, wallTimeOf(timeZone, instant) + days * DAY)
+
 export const isoOf = (instant: number) => new Date(instant).toISOString()
 
 /** "YYYY-MM-DD" of a wall time. */
