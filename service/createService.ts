@@ -27,6 +27,8 @@ import type {
 import {isInvalidPayload, jsonRoundTrip} from './payload'
 
 const ACCESS_TOKEN_LIFETIME_MS = 15 * MINUTE
+/** Of one device session: a browser has one for each tab and one for each open note. Every event goes to all. */
+const MAX_CONNECTIONS = 30
 
 function uuid(randomBytes: ServiceOptions['randomBytes']) {
   const bytes = Buffer.from(randomBytes(16))
@@ -143,7 +145,9 @@ export function createService(
           deliver(({id, userId}) => id !== except?.id && userIds.includes(userId), event, payload),
         ),
       mail(content) {
-        const mail: Mail = {...content, sentAt: new Date(now()).toISOString()}
+        // Names of records can hold line breaks, which would add headers to the mail.
+        const subject = content.subject.replaceAll(/[\s\p{Cc}]+/gu, ' ').trim()
+        const mail: Mail = {...content, subject, sentAt: new Date(now()).toISOString()}
         afterwards(() => {
           control?.keepMail(mail)
           options.onMail?.(mail)
@@ -271,7 +275,13 @@ export function createService(
 
     connect({accessToken, fingerprint}, send, end = () => {}) {
       if (control?.refusesHandshake()) throw serviceError(503, 'The handshake was refused')
-      const connection = {id: newId(), ...sessionOf(accessToken), fingerprint, send, end}
+      const session = sessionOf(accessToken)
+      const open = [...connections.values()].filter(
+        ({sessionId}) => sessionId === session.sessionId,
+      )
+      if (open.length >= MAX_CONNECTIONS)
+        throw serviceError(429, 'The session has too many connections')
+      const connection = {id: newId(), ...session, fingerprint, send, end}
       connections.set(connection.id, connection)
       return {
         userId: connection.userId,

@@ -20,8 +20,10 @@ export function enforceRateLimit(
   whom: string,
 ) {
   const {db, now} = tools
-  // The address may be nobody's here.
-  const subject = tokenDigest(`${what} ${whom}`)
+  // Mail to "anna+any@example.com" reaches the mailbox of "anna@example.com".
+  const recipient = whom.replace(/\+[^@]*@/, '@')
+  // Stored as a digest, because the address may belong to somebody without an account.
+  const subject = tokenDigest(`${what} ${recipient}`)
   db.prepare('DELETE FROM recent_uses WHERE at < ?').run(now() - HOUR)
   const {count} = db
     .prepare('SELECT COUNT(*) AS count FROM recent_uses WHERE subject = ?')

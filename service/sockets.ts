@@ -17,6 +17,8 @@ const namespaces = {
 
 /** A long note comes whole when it is shared, and a larger message would end the connection. */
 const LARGEST_MESSAGE = 32 * 1024 * 1024
+/** In bytes, for everything that a client sends before it is signed in. */
+const LARGEST_HANDSHAKE = 64 * 1024
 
 export function attachSockets(
   service: Service,
@@ -30,8 +32,18 @@ export function attachSockets(
   })
   // Socket.IO listens to a stream only once it has taken it; one cut off before would end the process.
   server.on('upgrade', (_request, stream) => stream.on('error', () => stream.destroy()))
+  const signedIn = new WeakSet<object>()
+  io.engine.on('connection', (connection: Socket['conn']) => {
+    const stream = connection.request.socket
+    let received = 0
+    stream.on('data', ({length}: Buffer) => {
+      if (signedIn.has(connection)) return
+      received += length
+      if (received > LARGEST_HANDSHAKE) stream.destroy()
+    })
+  })
   for (const [name, carries] of Object.entries(namespaces))
-    attach(io, name, carries, service, shares)
+    attach(io, name, carries, service, shares, signedIn)
   return io
 }
 
@@ -41,6 +53,7 @@ function attach(
   carries: (event: string) => boolean,
   service: Service,
   shares: AccountThrottle,
+  signedIn: WeakSet<object>,
 ) {
   const sessions = new WeakMap<Socket, ReturnType<Service['connect']>>()
 
@@ -57,6 +70,7 @@ function attach(
       // It may break off before there is a socket that could tell.
       socket.conn.once('close', () => session.disconnect())
       sessions.set(socket, session)
+      signedIn.add(socket.conn)
       next()
     } catch (error) {
       next(error instanceof Error ? error : new Error('The handshake was refused'))

@@ -3,10 +3,11 @@ import type {Server} from 'node:http'
 import {type AddressInfo, connect} from 'node:net'
 import {createAdaptorServer} from '@hono/node-server'
 import {applyAwarenessUpdate, Awareness, encodeAwarenessUpdate} from 'y-protocols/awareness'
-import {fromBase64, toBase64} from '../src/note-editor/page/base64'
-import {createSeedUpdate, Y} from '../src/note-editor/page/sharedDocument'
+import {contentOf, createSeedUpdate, Y} from '../src/note-editor/page/sharedDocument'
+import {readText} from '../src/note-editor/page/documentText'
 import {createHttpApp} from './http'
 import {createAccountThrottle} from './accountThrottle'
+import {decodeBase64, encodeBase64} from './payload'
 import {createSpeechServer} from './speech/speechServer'
 import {attachSockets} from './sockets'
 import {createTestService} from './testing'
@@ -67,6 +68,40 @@ test('a mailbox is not flooded, whether or not anybody has an account with it', 
     expect(ask(address)).toBe(429)
   }
   expect(control.mails({to: email}).length).toBeLessThan(10)
+
+  const register = (address: string) =>
+    asStranger('POST', '/auth/register/email', {email: address, password: 'long enough'}).status
+  expect(register('nobody+news@example.com')).toBe(429)
+  for (const spelling of ['"nobody"@example.com', 'x,nobody@example.com', 'nobody@example.com.'])
+    expect(register(spelling)).toBe(400)
+})
+
+test('the name of a project adds no headers to its invitations', () => {
+  const {request, control} = startAnna()
+  const name = 'Ремонт\r\nBcc: all@example.com'
+  const {id} = request<{id: string}>('POST', '/workspaces', {name})
+  const email = 'boris@example.com'
+  request('POST', `/workspace-sharing/access/${id}/invites`, {email})
+  expect(control.mails({to: email})[0]!.subject).toContain('Ремонт Bcc: all@example.com')
+})
+
+test('a series stays small enough to be sent once for each of its dates', () => {
+  const {call} = startAnna()
+  const recurrence = {rrule: 'FREQ=DAILY', dtstart: '2026-03-10T09:00:00', timezone: 'UTC'}
+  const add = (length: number) =>
+    call('POST', '/tasks/series', {title: 'x', description: 'x'.repeat(length), recurrence}).status
+  expect(add(50_000)).toBe(413)
+  const statuses = Array.from({length: 20}, () => add(30_000))
+  expect(statuses.filter(status => status === 201)).toHaveLength(6)
+})
+
+test('one confirmation creates some hundred tasks at most', () => {
+  const {call, request} = startAnna()
+  request('PATCH', '/users/me', {aiProcessingEnabled: true})
+  const initialTasks = Array.from({length: 60_000}, () => ({title: 'x'}))
+  const body = {workspaceDraft: {name: 'x', initialTasks}}
+  expect(call('POST', '/ai/workspaces/create/confirm', body).status).toBe(413)
+  expect(request('GET', '/workspaces')).toEqual([])
 })
 
 const repeating = {simpleRecurrence: {frequency: 'yearly', timezone: 'UTC'}}
@@ -106,7 +141,7 @@ test('a shared note takes in nothing that would spoil it for the others', () => 
     const document = new Y.Doc()
     Y.applyUpdate(document, seed)
     change(document)
-    return emit(event, {noteId: 'n1', update: toBase64(Y.encodeStateAsUpdate(document))})
+    return emit(event, {noteId: 'n1', update: encodeBase64(Y.encodeStateAsUpdate(document))})
   }
   const giveOddTitle = (document: Y.Doc) => document.getMap('meta').set('title', {text: 'x'})
   const nest = (document: Y.Doc) => {
@@ -126,6 +161,84 @@ test('a shared note takes in nothing that would spoil it for the others', () => 
   expect(request('GET', '/notes/n1')).toMatchObject({title: 'Замеры', content: nested(1)})
 })
 
+/** Anna's shared note with one line of text, as an editor page sends and receives it. */
+function startSharedNote() {
+  const {request, service, signIn, ...anna} = startAnna()
+  request('PUT', '/notes/n1', {title: 'Замеры', text: '2 × 3', updatedAt: null})
+  const {inviteUrl} = request<{inviteUrl: string}>('POST', '/note-sharing/access/n1/invites', {
+    role: 'editor',
+  })
+  const guest = signIn('guest@example.com')
+  guest.request('POST', `/note-sharing/invites/${inviteUrl.split('/').at(-1)}/accept`)
+  const openPage = (device: Parameters<typeof service.connect>[0]) => {
+    const {emit} = service.connect(device, () => {})
+    return (event: string, update: Uint8Array) =>
+      emit(event, {noteId: 'n1', update: encodeBase64(update)})
+  }
+  const pages = {anna: openPage(anna), guest: openPage(guest)}
+  const seed = createSeedUpdate({title: 'Замеры', content: nested(1)})
+  pages.anna('note:seed', seed)
+  /** A copy of the note on a device. */
+  const createDocument = (clientId?: number) => {
+    const document = new Y.Doc()
+    Y.applyUpdate(document, seed)
+    if (clientId) document.clientID = clientId
+    return document
+  }
+  return {pages, createDocument}
+}
+
+const presenceOf = (document: Y.Doc) => {
+  const awareness = new Awareness(document)
+  const update = encodeAwarenessUpdate(awareness, [awareness.clientID])
+  awareness.destroy()
+  return update
+}
+
+test('nobody writes under the client ID of a page that is offline', () => {
+  const {pages, createDocument} = startSharedNote()
+  const write = (document: Y.Doc, text: string) => {
+    const before = Y.encodeStateVector(document)
+    const paragraph = new Y.XmlElement('paragraph')
+    paragraph.insert(0, [new Y.XmlText(text)])
+    document.getXmlFragment('default').insert(0, [paragraph])
+    return Y.encodeStateAsUpdate(document, before)
+  }
+  const offline = createDocument()
+  pages.anna('note:awareness', presenceOf(offline))
+  const offlineEdit = write(offline, 'Без сети')
+
+  const forged = createDocument(offline.clientID)
+  expect(pages.guest('note:awareness', presenceOf(forged))).toEqual({error: 403})
+  expect(pages.guest('note:update', write(forged, 'Подделка'))).toEqual({error: 403})
+  // The client of this page is unknown, as after a loss of data in the service.
+  expect(pages.guest('note:update', write(createDocument(), 'Чужое'))).toEqual({isStored: true})
+  expect(pages.anna('note:update', offlineEdit)).toEqual({isStored: true})
+  const {state} = pages.guest('note:join', new Uint8Array()) as {state: string}
+  const stored = new Y.Doc()
+  Y.applyUpdate(stored, decodeBase64(state))
+  const text = readText(contentOf(stored))
+  expect(text).toContain('Без сети')
+  expect(text).toContain('Чужое')
+  expect(text).not.toContain('Подделка')
+})
+
+test('a shared note has a limit for its invisible parts, and for the pages that one account opens', () => {
+  const {pages, createDocument} = startSharedNote()
+  const document = createDocument()
+  const hide = (megabytes: number) => {
+    const before = Y.encodeStateVector(document)
+    document.getArray('hidden').push(['x'.repeat(megabytes * 1024 ** 2)])
+    return pages.guest('note:update', Y.encodeStateAsUpdate(document, before))
+  }
+  expect([hide(5), hide(5), hide(20)]).toEqual([{isStored: true}, {error: 413}, {error: 413}])
+
+  const open = () => pages.guest('note:awareness', presenceOf(new Y.Doc()))
+  const answers = Array.from({length: 100}, open)
+  expect(answers.filter(answer => 'isSent' in (answer as object))).toHaveLength(20)
+  expect(pages.anna('note:awareness', presenceOf(new Y.Doc()))).toEqual({isSent: true})
+})
+
 test('a guest of a note appears under their own name, and sends the others nothing odd', () => {
   const {request, service, ...anna} = startAnna()
   request('PUT', '/notes/n1', {title: 'Замеры', text: '2 × 3', updatedAt: null})
@@ -140,14 +253,14 @@ test('a guest of a note appears under their own name, and sends the others nothi
   const send = (state: object) => {
     const awareness = new Awareness(new Y.Doc())
     awareness.setLocalState(state)
-    const update = toBase64(encodeAwarenessUpdate(awareness, [awareness.clientID]))
+    const update = encodeBase64(encodeAwarenessUpdate(awareness, [awareness.clientID]))
     awareness.destroy()
     return emit('note:awareness', {noteId: 'n1', update})
   }
   const stateIn = (update: string) => {
     const awareness = new Awareness(new Y.Doc())
     awareness.setLocalState(null)
-    applyAwarenessUpdate(awareness, fromBase64(update), null)
+    applyAwarenessUpdate(awareness, decodeBase64(update), null)
     const [state] = awareness.getStates().values()
     awareness.destroy()
     return state
@@ -156,9 +269,11 @@ test('a guest of a note appears under their own name, and sends the others nothi
   const cursor = {anchor: place, head: place}
   send({user: {id: anna.userId, name: 'Anna', color: '#aa0000'}, cursor})
   send({user: 'x', cursor: {anchor: {item: 7}, head: place}})
+  send({user: 'x', cursor: {anchor: {type: null, item: null, tname: null}, head: place}})
   expect(emit('note:awareness', {noteId: 'n1', update: '/w=='})).toEqual({error: 400})
   expect(heard.map(stateIn)).toEqual([
     {user: expect.objectContaining({id: guest.userId, name: 'guest', color: '#aa0000'}), cursor},
+    {user: expect.objectContaining({id: guest.userId, color: ''}), cursor: null},
     {user: expect.objectContaining({id: guest.userId, color: ''}), cursor: null},
   ])
 })
@@ -231,4 +346,36 @@ test('a connection that is cut off while it is upgraded ends nothing', async () 
   client.close()
   await sockets.close()
   speechServer.close()
+})
+
+test('a socket that isn’t signed in can send little, and a session has a limited number of them', async () => {
+  const {service, accessToken, fingerprint} = startAnna()
+  const server = createAdaptorServer({fetch: createHttpApp(service).fetch}) as Server
+  const sockets = attachSockets(service, server)
+  await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))
+  const {port} = server.address() as AddressInfo
+  const sendLargeMessage = (auth: object) =>
+    new Promise<string>(resolve => {
+      const client = io(`http://127.0.0.1:${port}/ws`, {
+        transports: ['websocket'],
+        reconnection: false,
+        forceNew: true,
+        auth,
+      })
+      client.on('connect', () => {
+        client.emit('app:join', {cursor: 'x'.repeat(1024 ** 2)}, () => {})
+        client.once('app:snapshot', () => resolve('answered'))
+      })
+      client.io.on('close', () => resolve('ended'))
+    })
+  const auth = {accessToken, fingerprint}
+  expect(await sendLargeMessage(auth)).toBe('answered')
+  expect(await sendLargeMessage({...auth, padding: 'x'.repeat(1024 ** 2)})).toBe('ended')
+  await sockets.close()
+
+  const connect = () => service.connect({accessToken, fingerprint}, () => {})
+  const open = Array.from({length: 30}, connect)
+  expect(connect).toThrow('too many')
+  open[0]!.disconnect()
+  expect(connect).not.toThrow()
 })

@@ -7,7 +7,7 @@ import {fingerprintOf} from '../callerInfo'
 import type {RequestContext, ServiceModule, ServiceLocale} from '../types'
 import {requireBodyFields, stringOrEmpty} from '../payload'
 import {LONGEST_NAME} from './profile'
-import {normalizeEmail, isKnownDevice, isoNow, startSession} from './sessions'
+import {normalizeEmail, isKnownDevice, isoNow, requireValidEmail, startSession} from './sessions'
 import {randomToken, tokenDigest} from './tokens'
 
 const CONFIRMATION_LIFETIME_MS = 7 * DAY
@@ -77,16 +77,13 @@ function linkEmail(context: RequestContext) {
   )
 }
 
-const LONGEST_ADDRESS = 254
-
 export function requirePassword(context: RequestContext, password: string) {
   if (password.length < 8 || password.length > 200)
     throw localizedError(context, 400, 'passwordLength')
 }
 
 function requireSignInFields(context: RequestContext, email: string, password: string) {
-  if (email.length > LONGEST_ADDRESS || !/^[^\s@]+@[^\s@]+$/.test(email))
-    throw localizedError(context, 400, 'addressInvalid')
+  requireValidEmail(context, email)
   requirePassword(context, password)
 }
 

@@ -1,6 +1,7 @@
 /** Accounts, and their sessions on devices. */
 import type {DatabaseSync} from 'node:sqlite'
 import {serviceError, toErrorReply} from '../serviceError'
+import {localizedError} from '../records/localizedErrors'
 import {MINUTE} from '../records/time'
 import {deviceNameOf, fingerprintOf} from '../callerInfo'
 import type {RequestContext, ServiceModule} from '../types'
@@ -37,6 +38,15 @@ const schema = `
 export const isoNow = ({now}: Pick<RequestContext, 'now'>) => new Date(now()).toISOString()
 
 export const normalizeEmail = (value: unknown) => stringOrEmpty(value).trim().toLowerCase()
+
+const LONGEST_EMAIL = 254
+/** Without quotes, commas, comments and brackets, which allow many spellings of one mailbox. */
+const EMAIL = /^[\p{L}\p{N}.!#$%&'*+/=?^_`{|}~-]+@[\p{L}\p{N}-]+(\.[\p{L}\p{N}-]+)*$/u
+
+export function requireValidEmail(context: RequestContext, email: string) {
+  if (email.length > LONGEST_EMAIL || !EMAIL.test(email))
+    throw localizedError(context, 400, 'addressInvalid')
+}
 
 /**
  * Whether the session still stands. The first use of a new pair proves that it arrived, and only then

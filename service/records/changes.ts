@@ -1,7 +1,7 @@
 /** What changed for whom, in order, so that a device that was away gets exactly what it missed. */
 import type {ServiceContext} from '../types'
 import {getUserIdsWithAccess, hasPermission} from './access'
-import {findRecord, type StoredRecord} from './table'
+import {findRecord, isSeries, type StoredRecord} from './table'
 import {createRecordSerializers} from './recordSerializers'
 
 export const changesSchema = `
@@ -19,8 +19,6 @@ export const changesSchema = `
 const CHANGES_SENT_AT_MOST = 500
 
 export type ChangeVerb = 'created' | 'updated' | 'deleted' | 'restored'
-
-const isSeries = (kind: StoredRecord['kind']) => kind === 'taskSeries' || kind === 'eventSeries'
 
 /** Names this log, so that a cursor from a database that no longer exists isn't taken for one of ours. */
 function logId({db, newId}: Pick<ServiceContext, 'db' | 'newId'>) {

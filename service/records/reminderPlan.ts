@@ -1,7 +1,7 @@
 /** When each record next reminds somebody, so that time only has to look at what is due. */
 import type {ServiceContext} from '../types'
 import {occurrencesBetween} from './recurrence'
-import type {Fields, StoredRecord} from './table'
+import {type Fields, isSeries, type StoredRecord} from './table'
 import {DAY, MINUTE} from './time'
 import {ruleOf} from './recordSerializers'
 
@@ -42,7 +42,7 @@ export function planReminders({db, now}: Pick<ServiceContext, 'db' | 'now'>, rec
     after,
   )
   if (deletedAt !== null || fields.completedAt) return
-  const planned = kind.endsWith('Series')
+  const planned = isSeries(kind)
     ? nextTurns(record, after)
     : remindersOf(record).map(({remindAt}) => ({
         dueAt: Date.parse(String(remindAt)),

@@ -1,5 +1,6 @@
 /** Who may use a project or a shared note: its people, their roles, and invitations by link or mail. */
 import {accountLocale} from '../accounts/profile'
+import {normalizeEmail, requireValidEmail} from '../accounts/sessions'
 import {randomToken, tokenDigest} from '../accounts/tokens'
 import {enforceRateLimit} from '../rateLimits'
 import {localeOf} from '../callerInfo'
@@ -96,7 +97,8 @@ export function createSharing(resource: SharedResource): ServiceModule {
     const {db, newId, randomBytes, now, options} = context
     const record = requireManager(context)
     const body = objectOrEmpty(context.request.body)
-    const email = typeof body.email === 'string' ? body.email.trim().toLowerCase() : ''
+    const email = normalizeEmail(body.email)
+    if (email) requireValidEmail(context, email)
     const token = randomToken(randomBytes)
     const row = {
       id: newId(),

@@ -86,16 +86,22 @@ export const occurrencesOf = (db: DatabaseSync, seriesId: string) =>
 export const childrenOf = (db: DatabaseSync, taskId: string) =>
   db.prepare(`SELECT * FROM records WHERE parentId = ? AND kind = 'task'`).all(taskId).map(fromRow)
 
-/** How much text stands in a project, or among an account's own records. */
-export function getStorageUsed(
-  db: DatabaseSync,
-  {ownerId, workspaceId}: Pick<StoredRecord, 'ownerId' | 'workspaceId'>,
-) {
-  const sum = 'SELECT coalesce(sum(octet_length(fields)), 0) AS size FROM records WHERE'
+export const isSeries = (kind: StoredRecord['kind']) =>
+  kind === 'taskSeries' || kind === 'eventSeries'
+
+/**
+ * Returns the total size of the records in this record's workspace, or of its owner's records outside of workspaces.
+ * Series and other records are counted separately.
+ */
+export function getStorageUsed(db: DatabaseSync, record: StoredRecord) {
+  const {kind, ownerId, workspaceId} = record
+  const sum = `SELECT coalesce(sum(octet_length(fields)), 0) AS size FROM records
+    WHERE deletedAt IS NULL AND (kind IN ('taskSeries', 'eventSeries')) = ? AND`
+  const ofSeries = Number(isSeries(kind))
   const row =
     workspaceId === null
-      ? db.prepare(`${sum} ownerId = ? AND workspaceId IS NULL`).get(ownerId)
-      : db.prepare(`${sum} workspaceId = ?`).get(workspaceId)
+      ? db.prepare(`${sum} ownerId = ? AND workspaceId IS NULL`).get(ofSeries, ownerId)
+      : db.prepare(`${sum} workspaceId = ?`).get(ofSeries, workspaceId)
   return Number(row!.size)
 }
 

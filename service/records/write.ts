@@ -11,6 +11,7 @@ import {
   findCascadeDeleted,
   findRecord,
   isIdOfOtherKind,
+  isSeries,
   putRecord,
   getStorageUsed,
   type StoredRecord,
@@ -23,15 +24,28 @@ const LONGEST_ID = 200
 const timeAfter = ({now}: Pick<ServiceContext, 'now'>, previous?: string) =>
   isoOf(previous ? Math.max(now(), Date.parse(previous) + 1) : now())
 
-/** A device gets all that stands in a place at once, and would choke on more. */
-const STORAGE_QUOTA = 100_000_000
-const SMALL_RECORD = 2000
+interface StorageLimits {
+  record: number
+  /** For all of a workspace's records together, or an account's own outside of workspaces. */
+  total: number
+  /** Records up to this size are accepted even when the total is reached. */
+  alwaysAccepted: number
+}
+
+/** A device loads all of a workspace at once, and would run out of memory with more. */
+const recordLimits: StorageLimits = {
+  record: 2 * RECORD_SIZE_LIMIT,
+  total: 100_000_000,
+  alwaysAccepted: 2000,
+}
+/** A series is sent once for each of its dates, so it takes several hundred times its size. */
+const seriesLimits: StorageLimits = {record: 32_000, total: 200_000, alwaysAccepted: 0}
 
 export function requireStorageQuota(tools: ServiceContext, record: StoredRecord) {
+  const limits = isSeries(record.kind) ? seriesLimits : recordLimits
   const size = JSON.stringify(record.fields).length
-  // Some of its fields may have been there before.
-  if (size > 2 * RECORD_SIZE_LIMIT) throw localizedError(tools, 413, 'tooLarge')
-  if (size > SMALL_RECORD && getStorageUsed(tools.db, record) + size > STORAGE_QUOTA)
+  if (size > limits.record) throw localizedError(tools, 413, 'tooLarge')
+  if (size > limits.alwaysAccepted && getStorageUsed(tools.db, record) + size > limits.total)
     throw localizedError(tools, 413, 'placeFull')
 }
 
