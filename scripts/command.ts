@@ -8,7 +8,7 @@ export interface Result {
   output: string
 }
 
-/** Runs a command in the project's folder and keeps what it prints. */
+/** Runs a command in the project's folder and captures its output. */
 export function run(
   command: string,
   args: string[],

@@ -1,6 +1,6 @@
 import type {Server} from 'node:http'
 
-/** Ends the process with one line that says what to do when the port can't be had. */
+/** Starts listening. If the port can't be used, prints how to fix that and ends the process. */
 export function listen(server: Server, port: number, host: string, setting: string) {
   if (!(Number.isInteger(port) && port > 0 && port < 65_536)) {
     console.error(`${setting} has to be a number between 1 and 65535.`)

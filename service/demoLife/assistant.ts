@@ -22,7 +22,7 @@ export const agents = {
   },
 } as const
 
-/** Given to the analyst yesterday, and finished. */
+/** The task that was assigned to the analyst agent yesterday, with the agent's result. */
 export const finishedByAgent = {
   task: titles.carOrTransfer,
   blocks: [
@@ -70,7 +70,7 @@ export const finishedByAgent = {
   ],
 }
 
-/** Given to the analyst this morning; it says so little that the agent asks. */
+/** Assigned to the analyst agent this morning. Its title is too vague, so the agent asks questions. */
 export const questionedByAgent = titles.hotel
 
 export const dayPlan = {

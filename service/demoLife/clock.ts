@@ -1,9 +1,9 @@
 import {addDays, clockTime, instantOf, isoOf, localDay} from '../records/time'
 
-/** "-2 11:00" is the day before yesterday at eleven; a day alone means its midnight. */
+/** Days from today: "-2 11:00" is the day before yesterday at 11:00, and -2 its midnight. */
 type DemoTime = number | string
 
-/** The clock on which the account's last weeks pass. It never goes beyond the present. */
+/** Returns a clock that can be set to any moment up to `startedAt`, the present. */
 export function createDemoClock(timeZone: string, startedAt: number) {
   const today = localDay(timeZone, startedAt)
   let now = startedAt
@@ -13,7 +13,7 @@ export function createDemoClock(timeZone: string, startedAt: number) {
     return instantOf(timeZone, Date.parse(dayAfter(Number(days))) + clockTime(time)!)
   }
   const hasTime = (at: DemoTime | undefined) => typeof at === 'string' && at.includes(' ')
-  /** A day alone is kept as the app keeps it: by an hour that lies on the same day nearly everywhere. */
+  /** The app stores a date without a time as 10:00 UTC, which is the same date in nearly every time zone. */
   const sharedMomentOf = (at: DemoTime) => {
     const day = dayAfter(Number(at))
     const shared = Date.parse(`${day}T10:00:00.000Z`)

@@ -14,7 +14,7 @@ interface DemoEvent {
   description?: LocalizedText
   attendees?: readonly FriendKey[]
   remindBefore?: number
-  /** Came from the connected Google Calendar. */
+  /** Imported from the connected Google Calendar. */
   isImported?: boolean
 }
 

@@ -2,7 +2,7 @@ import type {ServiceLocale} from '../types'
 
 export type LocalizedText = Readonly<Record<ServiceLocale, string>>
 
-/** The same in one language. */
+/** `Value` with each localized text replaced by a plain string. */
 export type Localized<Value> = Value extends LocalizedText
   ? string
   : Value extends object

@@ -1,6 +1,6 @@
 import type {Localized, LocalizedText} from './localize'
 
-/** Where the words of a note begin to differ from plain lines. */
+/** A block of a demo note. `documentOf` converts it to the format of the note editor. */
 export interface Block {
   type: 'paragraph' | 'heading' | 'bulletList' | 'orderedList' | 'taskList'
   lines: readonly LocalizedText[]
@@ -14,7 +14,7 @@ export const paragraph = blockOf('paragraph')
 export const heading = blockOf('heading')
 export const bullets = blockOf('bulletList')
 export const steps = blockOf('orderedList')
-/** A leading "+" ticks the entry. */
+/** An item that starts with "+" is checked. */
 export const checklist = blockOf('taskList')
 
 /** "Plain, **strong** and plain again" */

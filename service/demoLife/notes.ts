@@ -4,7 +4,7 @@ import type {LocalizedText} from './localize'
 
 interface DemoNote {
   title: LocalizedText
-  /** When it was last written to. */
+  /** When the note was last edited. */
   at: string
   project?: ProjectKey
   pinned?: boolean

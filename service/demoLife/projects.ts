@@ -1,7 +1,4 @@
-/**
- * The life of the demo account: a course that is about to start, a kitchen, a first half marathon and a
- * journey. Days count from today, so that it's always in the middle of things.
- */
+/** The demo account's projects. Days count from today, so that every project is always under way. */
 
 import type {LocalizedText} from './localize'
 
@@ -40,7 +37,7 @@ interface DemoPhase {
   result: LocalizedText
   weeks: number
   status: 'done' | 'current' | 'planned'
-  /** The day on which it is to end. */
+  /** The day of the planned end. */
   ends: number
 }
 

@@ -45,7 +45,7 @@ interface DemoSeedContext {
   clock: DemoClock
   people: Record<FriendKey, DemoUser>
   projectIds: Record<ProjectKey, string>
-  /** By title. */
+  /** Task IDs by title. */
   taskIds: Map<string, string>
   newId: () => string
 }
@@ -58,7 +58,7 @@ const mapValues = <Key extends string, Value, Result>(
     Object.entries<Value>(record).map(([key, value]) => [key, change(value)]),
   ) as Record<Key, Result>
 
-/** Does what the account's devices would have sent, each thing at its own time. */
+/** Sends the requests that the account's devices would have sent, each with the clock set to its time. */
 export function seedDemoAccount(
   {email, locale, request, clock}: Pick<DemoSeedContext, 'email' | 'locale' | 'request' | 'clock'>,
   signUp: (friend: {name: string; email: string}) => DemoUser,
@@ -71,7 +71,7 @@ export function seedDemoAccount(
   )
   let idCount = 0
   const start = clock.startedAt.toString(16).padStart(12, '0').slice(-8)
-  // Two lives that are written at the same moment have records of their own.
+  // All locales are seeded at the same moment, so the ID also contains the locale.
   const variant = ['ru', 'en', 'es'].indexOf(locale)
   const newId = () =>
     `${start}-0000-4000-800${variant}-${(idCount += 1).toString(16).padStart(12, '0')}`
@@ -197,7 +197,7 @@ function addTasks(life: DemoSeedContext) {
   }
 }
 
-/** The rule of a series that begins on that day, counted from today. */
+/** The recurrence of a series that starts on this day, counted from today. */
 const repeatFrom = ({clock}: DemoSeedContext, rrule: string, day: string, time: string) => ({
   rrule,
   dtstart: `${clock.dayAfter(Number(day))}T${time}:00`,
@@ -291,7 +291,7 @@ function addNotes(life: DemoSeedContext) {
   }
 }
 
-/** One has finished a task yesterday, and asks about another one now. */
+/** An agent finished one task yesterday and asks questions about another one now. */
 function letAgentsWork({request, clock, story, taskIds, projectIds}: DemoSeedContext) {
   const [analyst] = Object.values(story.agents).map(agent => {
     clock.goTo(clock.momentOf('-9 12:00'))

@@ -1,7 +1,7 @@
 import type {FriendKey, ProjectKey} from './projects'
 import type {LocalizedText} from './localize'
 
-/** Of tasks that come up elsewhere in this life, too. */
+/** Titles of tasks that other demo records refer to. */
 export const titles = {
   introduction: {
     ru: 'Записать вступление к четвёртому уроку',
@@ -54,12 +54,12 @@ interface DemoTask {
   deadline?: number | string
   priority?: 'low' | 'medium' | 'high' | 'urgent'
   minutes?: number
-  /** When it was ticked. */
+  /** When the task was completed. */
   done?: number | string
   assignee?: FriendKey
   remindBefore?: number
   repeats?: 'daily' | 'monthly' | 'yearly'
-  /** A leading "+" ticks the subtask. */
+  /** A subtask that starts with "+" is completed. */
   subtasks?: readonly LocalizedText[]
 }
 
@@ -152,7 +152,7 @@ export const tasks: readonly DemoTask[] = [
     done: '0 09:40',
   },
 
-  // Left over
+  // Overdue
   {
     title: titles.estimate,
     description: {
@@ -190,7 +190,7 @@ export const tasks: readonly DemoTask[] = [
     ],
   },
 
-  // Ahead
+  // Upcoming
   {
     title: {
       ru: 'Смонтировать третий урок',
@@ -442,7 +442,7 @@ export const tasks: readonly DemoTask[] = [
     priority: 'low',
   },
 
-  // Without a day
+  // Without a date
   {
     title: {
       ru: 'Книга о том, как рассказывать истории',
@@ -471,7 +471,7 @@ export const tasks: readonly DemoTask[] = [
     },
   },
 
-  // Done
+  // Completed
   {
     title: {ru: 'Оплатить интернет', en: 'Pay for the internet', es: 'Pagar internet'},
     at: -1,
@@ -533,13 +533,13 @@ interface DemoTaskSeries {
   title: LocalizedText
   project?: ProjectKey
   rrule: string
-  /** The first day and its time. */
+  /** Day and time of the first occurrence. */
   starts: string
   minutes?: number
   priority?: DemoTask['priority']
 }
 
-/** All turns before today have been ticked. */
+/** All occurrences before today are completed. */
 export const taskSeries: readonly DemoTaskSeries[] = [
   {
     title: {ru: 'Растяжка', en: 'Stretching', es: 'Estiramientos'},
