@@ -152,7 +152,7 @@ function createModules(core: StoreCore) {
   })
 
   const snapshots = createSnapshotApplier(core, {sender, runs, conflict, refreshAll})
-  const refresh = createRefresh(core, {flush, sender, snapshots})
+  const refresh = createRefresh(core, {flush, snapshots})
   const realtime = createRealtime(core, {snapshots, refresh, runs, flush})
 
   const tasks = createTaskOperations(core, {outbox, flush, undo, deletes, refresh})

@@ -9,8 +9,10 @@ const VERIFY_TIMEOUT_MS = 10_000
 /** A service that knows these headers applies the writes of one key only once. */
 export const idempotencyHeaders = (key: string) => ({'Idempotency-Key': key, 'x-mutation-id': key})
 
-export const createIdempotencyKey = (prefix: string, createUuid = deviceCrypto.randomUUID) =>
-  `${prefix}-${createUuid()}`
+export const createIdempotencyKey = (
+  prefix: string,
+  createUuid = () => deviceCrypto.randomUUID(),
+) => `${prefix}-${createUuid()}`
 
 /** By write, the idempotency keys of those that got no reply. */
 export type UnansweredKeys = Map<string, string>

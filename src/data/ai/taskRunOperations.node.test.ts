@@ -297,6 +297,19 @@ test('an agent that got its task begins once, though the answer got lost', async
   expect(world.control.requests({method: 'PATCH', path: '/tasks/*'})).toHaveLength(1)
 })
 
+test('an agent that got a new task begins once, though the answer got lost and the queue repeats it', async () => {
+  const {world, device} = await start()
+  const agent = await device.data.createAiAgent(input)
+  // Neither the look after the loss nor the second try gets through.
+  world.control.intercept({method: 'PATCH', path: '/tasks/*', loses: 'reply'})
+  world.control.intercept({method: 'GET', path: '/tasks/*', loses: 'request'})
+  await device.data.createTask({title: 'Report', assigneeAgentId: agent.id} as Partial<Task>)
+  await world.clock.advance(30_000)
+  expect(device.outbox).toEqual([])
+  expect(device.data.tasks).toMatchObject([{assigneeAgentId: agent.id}])
+  expect(world.control.requests({method: 'PATCH', path: '/tasks/*'})).toHaveLength(1)
+})
+
 test('agents are listed once, copied under one name in every language, changed and removed', async () => {
   const {world, device} = await start()
   const names = () => device.data.aiAgents.map(({name}: AiAgent) => name)

@@ -56,6 +56,17 @@ test('a change made while another is on its way goes right after it', async () =
   expect(device.outbox).toEqual([])
 })
 
+test('a repeated create that the service rejects with 409 is confirmed by the stored task', async () => {
+  const {world, device} = await startDevice()
+  world.control.intercept({method: 'PUT', path: '/tasks/*', loses: 'reply'})
+  await device.data.createTask({title: 'Milk'})
+  await flushPromises()
+  world.control.intercept({method: 'PUT', path: '/tasks/*', status: 409})
+  await world.clock.advance(15_000)
+  expect(device.outbox).toEqual([])
+  expect(device.data.tasks).toMatchObject([{title: 'Milk', sync: {status: 'synced'}}])
+})
+
 test('a change that waited for an undo is not overtaken by a newer one', async () => {
   const {world, device} = await startDevice()
   await haveNote(world, device, 'Buy a boat')

@@ -197,14 +197,14 @@ export function createOutboxFlush(
     try {
       if (isNotFoundError(error)) {
         for (const place of getParentReferences(core.get(), item)) {
-          if (!(await sender.isDeletedOnService(place.kind, place.id))) continue
+          if ((await sender.fetchRecord(place.kind, place.id)) !== null) continue
           if (!isCurrent()) return false
           refusals.detachFromParent(item, place)
           return sendOne(find(item.id)!, isCurrent)
         }
         const {kind, localId, operation} = item
         const isUpdate = operation === 'update' && !isSeriesKind(kind)
-        if (isUpdate && (await sender.isDeletedOnService(kind, localId))) {
+        if (isUpdate && (await sender.fetchRecord(kind, localId)) === null) {
           if (isCurrent()) refusals.forgetRecord(item)
           return false
         }

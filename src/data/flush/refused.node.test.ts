@@ -130,6 +130,29 @@ test.each([403, 404, 422])(
   },
 )
 
+test.each(['flat', 'nested'])(
+  'a task comes back with its subtasks when its delete is refused and tasks are listed %s',
+  async form => {
+    const {world, device, id} = await startWithTask()
+    const below = await device.data.createSubtask(id, {title: 'Brand'})
+    await device.data.createSubtask(below.id, {title: 'Price'})
+    await world.clock.advance(1000)
+    const tasks = world.request<Task[]>('GET', '/tasks')
+    const nest = (parentId: string | null): object[] =>
+      tasks
+        .filter(task => (task.parentId ?? null) === parentId)
+        .map(({parentId: _, ...task}) => ({...task, subtasks: nest(task.id)}))
+    if (form === 'nested')
+      world.control.intercept({path: '/tasks', status: 200, body: nest(null), times: 9})
+    world.control.intercept({method: 'DELETE', path: '/tasks/*', status: 403})
+    await device.data.deleteTask(id)
+    await world.clock.advance(10_000)
+    expect(device.data.tasks).toMatchObject([
+      {id, subtasks: [{title: 'Brand', subtasks: [{title: 'Price'}]}]},
+    ])
+  },
+)
+
 test('nothing stays of a refused change of a field that was empty before', async () => {
   const {world, device, id} = await startWithTask()
   world.control.intercept({method: 'PATCH', path: '/tasks/*', status: 403})

@@ -2,7 +2,7 @@ import {isRecord} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {findRecordInLists, getRecordName, removeRecord} from '../store/records'
 import {moveSubtasks} from '../model/recordWorkspace'
-import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
+import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import type {StoreCore, StoreState} from '../store/core'
 import {fetchList} from '../lists/fetchLists'
 import type {ApplyRemoteRecord} from '../store/moduleInterfaces'
@@ -85,14 +85,12 @@ export function createRefusedChangeHandler(
     })
   }
 
-  /** All that stands below a task, each after the one that it belongs to. */
-  async function readSubtasks(taskId: string): Promise<Task[]> {
-    const tasks = await fetchList<Task>(core, '/tasks')
-    const below = (id: string): Task[] =>
-      tasks
-        .filter(({parentId}) => parentId === id)
-        .flatMap(subtask => [subtask, ...below(subtask.id)])
-    return below(taskId)
+  /** Subtasks at every depth, each after its parent. The service may list tasks flat or nested. */
+  async function fetchSubtasks(taskId: string): Promise<Task[]> {
+    const tasks = canonicalizeTaskHierarchy(await fetchList<Task>(core, '/tasks'))
+    const flatten = (subtasks: readonly Task[] = []): Task[] =>
+      subtasks.flatMap(task => [{...task, subtasks: []}, ...flatten(task.subtasks)])
+    return flatten(findTaskInTree(tasks, taskId)?.subtasks)
   }
 
   /**
@@ -111,7 +109,7 @@ export function createRefusedChangeHandler(
     // They were deleted or moved here together with their task.
     const wentAlong = item.operation === 'delete' || item.payload?.workspaceId !== undefined
     const subtasks =
-      record !== null && kind === 'task' && wentAlong ? await readSubtasks(item.localId) : []
+      record !== null && kind === 'task' && wentAlong ? await fetchSubtasks(item.localId) : []
     if (!isCurrent()) return
     outbox.removeOutboxItem(item.id)
     // A field that was empty there may be missing from the record, and would keep what was refused.

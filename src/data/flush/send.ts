@@ -74,8 +74,6 @@ export interface OutboxSender {
   fetchNote: (id: string) => Promise<Note>
   /** As the service has it now; null where the user can't see it. */
   fetchRecord: (kind: RecordKind, id: string) => Promise<unknown>
-  /** Asks for the record itself: a 404 to a write may come from something that knows no such writes. */
-  isDeletedOnService: (kind: RecordKind, id: string) => Promise<boolean>
 }
 
 export const isTaskSeriesSyncResult = (value: unknown): value is TaskSeriesSyncResult =>
@@ -162,30 +160,16 @@ export function createOutboxSender(
   const fetchNote = async (id: string) =>
     (await core.request(`/notes/${encodeURIComponent(id)}`)) as Note
 
-  /** The service reads out tasks, notes and events one by one, but projects only as a list. */
-  async function request(kind: OutboxItem['kind'], id: string): Promise<unknown> {
-    if (kind !== 'workspace') return core.request(`${PATHS[kind]}/${encodeURIComponent(id)}`)
-    const projects = await fetchList<Workspace>(core, PATHS.workspace)
-    const project = projects.find(one => one.id === id)
-    if (!project) throw new ApiError(404, 'No such project')
-    return project
-  }
-
-  async function fetchRecord(kind: RecordKind, id: string) {
+  async function fetchRecord(kind: RecordKind, id: string): Promise<unknown> {
+    // The service has no request for a single workspace.
+    if (kind === 'workspace') {
+      const workspaces = await fetchList<Workspace>(core, PATHS.workspace)
+      return workspaces.find(workspace => workspace.id === id) ?? null
+    }
     try {
-      return await request(kind, id)
+      return await core.request(`${PATHS[kind]}/${encodeURIComponent(id)}`)
     } catch (error) {
       if (isNotFoundError(error) || isForbidden(error)) return null
-      throw error
-    }
-  }
-
-  async function isDeletedOnService(kind: RecordKind, id: string) {
-    try {
-      await request(kind, id)
-      return false
-    } catch (error) {
-      if (isNotFoundError(error)) return true
       throw error
     }
   }
@@ -198,7 +182,15 @@ export function createOutboxSender(
     // What the held record has gained since is no part of making it.
     const body = buildOrdinaryTaskUpsertPayload(payload, null)
     if (!body.title) throw new UserFacingError(dataCopy.errors.taskSyncNoTitle)
-    const reply = await send(item, 'PUT', path, {...body, updatedAt: null})
+    const reply = await send(item, 'PUT', path, {...body, updatedAt: null}).catch(
+      async (error: unknown) => {
+        // A service that ignores idempotency keys may reject the repeated create.
+        const created =
+          item.wasSent && isConflictError(error) && (await fetchRecord('task', localId))
+        if (created) return created
+        throw error
+      },
+    )
 
     const agentId = item.agentIdAfterCreate?.trim()
     if (!agentId || !core.session().hasAiConsent || !hasValidRemoteEntityId(reply)) return reply
@@ -319,17 +311,17 @@ export function createOutboxSender(
   return {
     fetchNote,
     fetchRecord,
-    isDeletedOnService,
     async sendOutboxItem(item) {
       const path = `${PATHS[item.kind]}/${encodeURIComponent(item.localId)}`
       if (item.operation === 'delete') {
         try {
           return await send(item, 'DELETE', path)
         } catch (error) {
-          // Already gone is what was asked for.
+          // A proxy may answer 404 to every DELETE, so only the record itself tells whether it is gone.
+          const {kind, localId} = item
           const isGone =
             isNotFoundError(error) &&
-            (isSeriesKind(item.kind) || (await isDeletedOnService(item.kind, item.localId)))
+            (isSeriesKind(kind) || (await fetchRecord(kind, localId)) === null)
           if (isGone) return undefined
           throw error
         }

@@ -9,12 +9,12 @@ import type {CalendarEvent} from '../types'
 /** Lists may be long. */
 const LIST_TIMEOUT_MS = 180_000
 
-/** Asks the service for a list. An answer that is none is a failure, and not an empty account. */
+/** Fetches a list. An empty or `null` reply is an empty list; any other reply that is no list is a failure. */
 export async function fetchList<Item extends {id: string}>(
   core: StoreCore,
   path: string,
 ): Promise<Item[]> {
-  const reply = await core.request(path, {timeoutMs: LIST_TIMEOUT_MS})
+  const reply = (await core.request(path, {timeoutMs: LIST_TIMEOUT_MS})) ?? []
   if (!Array.isArray(reply)) throw new UserFacingError(dataCopy.errors.wrongObject)
   return filterRecordsWithId<Item>(reply)
 }

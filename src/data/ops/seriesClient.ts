@@ -83,7 +83,7 @@ export function createSeriesClient<Item extends Task | CalendarEvent>(
      */
     async read(seriesId: string, moments: readonly number[]): Promise<RemoteSeries<Item>> {
       for (const moment of moments) {
-        const reply = await askNow(kind.getOccurrencesPath(moment))
+        const reply = (await askNow(kind.getOccurrencesPath(moment))) ?? []
         if (!Array.isArray(reply)) throw new UserFacingError(dataCopy.errors.wrongObject)
         const occurrences = filterRecordsWithId<Item>(reply).filter(item =>
           isOfSeries(item, seriesId),

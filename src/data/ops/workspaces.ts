@@ -63,9 +63,9 @@ export function getWorkspaceCreateErrorMessage(reply: WorkspaceCreateReply | und
 
 interface CreatedProject {
   workspace?: Workspace
-  initialTasks?: Task[]
-  calendarEvents?: CalendarEvent[]
-  notes?: Note[]
+  initialTasks?: Task[] | null
+  calendarEvents?: CalendarEvent[] | null
+  notes?: Note[] | null
 }
 
 /** The list with the service's new records in place of older ones of the same ids. */
@@ -83,8 +83,10 @@ export function createWorkspaceOperations(
 ): WorkspaceOperations {
   const find = (id: string) => core.get().workspaces.find(workspace => workspace.id === id)
 
-  function storeCreatedWorkspace(workspace: Workspace, {...created}: CreatedProject) {
-    const {initialTasks = [], calendarEvents = [], notes = []} = created
+  function storeCreatedWorkspace(workspace: Workspace, created: CreatedProject) {
+    const initialTasks = created.initialTasks ?? []
+    const calendarEvents = created.calendarEvents ?? []
+    const notes = created.notes ?? []
     for (const {id, updatedAt} of initialTasks)
       core.writeTracker.confirmWrite('task', id, updatedAt)
     for (const {id, updatedAt} of calendarEvents)

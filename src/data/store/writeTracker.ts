@@ -39,8 +39,8 @@ export interface WriteTracker {
 interface Knowledge {
   changedAt: number
   isGone: boolean
-  /** The newest time that the service has given for it. */
-  newest: number
+  /** The newest `updatedAt` that the service has sent. */
+  newest: string | null
   ownVersion: string | null
   /** Zero unless this device's newest write was a delete. */
   deletedHereAt: number
@@ -49,12 +49,20 @@ interface Knowledge {
 const NOTHING: Knowledge = {
   changedAt: 0,
   isGone: false,
-  newest: -Infinity,
+  newest: null,
   ownVersion: null,
   deletedHereAt: 0,
 }
 
-const timeOf = (value: unknown) => (typeof value === 'string' ? Date.parse(value) : Number.NaN)
+/**
+ * Compares two `updatedAt`. The service may send whole seconds in one place and milliseconds in another, and
+ * then only the seconds are comparable. False when one of them is missing.
+ */
+function isOlder(one: unknown, other: unknown): boolean {
+  if (typeof one !== 'string' || typeof other !== 'string') return false
+  const unit = [one, other].every(text => /\.\d/.test(text)) ? 1 : 1000
+  return Math.floor(Date.parse(one) / unit) < Math.floor(Date.parse(other) / unit)
+}
 
 export function createWriteTracker(): WriteTracker {
   let count = 0
@@ -72,14 +80,14 @@ export function createWriteTracker(): WriteTracker {
   }
   const newestWith = (kind: RecordKind, id: string, serverUpdatedAt: unknown) => {
     const {newest} = get(kind, id)
-    const time = timeOf(serverUpdatedAt)
-    return time > newest ? time : newest
+    if (typeof serverUpdatedAt !== 'string') return newest
+    return newest === null || isOlder(newest, serverUpdatedAt) ? serverUpdatedAt : newest
   }
 
   return {
     getPosition: () => count,
     versionOf: (kind, id) => get(kind, id).ownVersion,
-    isOutdated: (kind, id, serverUpdatedAt) => timeOf(serverUpdatedAt) < get(kind, id).newest,
+    isOutdated: (kind, id, serverUpdatedAt) => isOlder(serverUpdatedAt, get(kind, id).newest),
     isDeletedHereSince: (kind, id, mark) => get(kind, id).deletedHereAt > mark,
     isDeletedSince(kind, id, mark) {
       const {isGone, changedAt} = get(kind, id)
@@ -117,8 +125,7 @@ export function createWriteTracker(): WriteTracker {
         }
         // Somebody may have changed it again before the service read the list.
         const theirs = find(read, id) as {updatedAt?: string | null} | undefined
-        const {newest} = get(kind, id)
-        if (theirs && newest > -Infinity && timeOf(theirs.updatedAt) > newest) changed.delete(id)
+        if (isOlder(get(kind, id).newest, theirs?.updatedAt)) changed.delete(id)
         // Subtasks stay as read: they have entries of their own, here or in the list.
         else
           kept.push(

@@ -230,6 +230,14 @@ test('a plan that is applied during a slow refresh stays', async () => {
   expect(device.data.todayPlan).toMatchObject({headline: 'Calm day'})
 })
 
+test('a plan belongs to the day that it was requested for, however the service dates it', async () => {
+  const {world, device} = await start()
+  const plan = {headline: 'Calm day', date: '2025-03-08T23:00:00.000Z'}
+  world.control.intercept({path: '/ai-plan', status: 200, body: {id: 'p1', plan}})
+  await device.data.refreshAll()
+  expect(device.data.todayPlan).toEqual({id: 'p1', headline: 'Calm day', date: '2025-03-10'})
+})
+
 test('a refresh waits for the changes that are on their way', async () => {
   const {world, device} = await start()
   world.control.forgetRequests()
@@ -378,6 +386,21 @@ test('an older list does not make a note that was just shared look unshared', as
   expect(device.data.notes).toMatchObject([{title: 'Plan', isCollaboration: true}])
 })
 
+test.each([
+  ['an empty reply', undefined],
+  ['null', null],
+])('%s is an empty list, and no plan is no failure', async (_what, body) => {
+  const {world, device, put} = await start()
+  put(1, 'Milk')
+  await device.data.refreshAll()
+  world.control.intercept({path: '/tasks', status: 200, body})
+  world.control.intercept({path: '/ai-plan', status: 404, times: 2})
+  device.store.core.update({todayPlan: {headline: 'Old'}})
+  await device.data.refreshAll()
+  const {tasks, todayPlan, error} = device.data
+  expect({tasks, todayPlan, error}).toEqual({tasks: [], todayPlan: null, error: null})
+})
+
 test('a shared note that the list lacks goes only when the service says that it is lost', async () => {
   const {world, device} = await start()
   const seen = world.request<Note>('PUT', `/notes/${uuid(3)}`, {title: 'Shared', text: 'Boat'})
@@ -385,6 +408,8 @@ test('a shared note that the list lacks goes only when the service says that it 
   const {core, modules} = device.store
   core.update({notes: [seen, lost].map(note => ({...note, isCollaboration: true}))})
   world.control.intercept({method: 'GET', path: '/notes', status: 200, body: [], times: 2})
+  // A guest may use a note that only its editor can open.
+  world.control.intercept({method: 'GET', path: '/notes/*', status: 403, times: 9})
   device.setOnline(false)
   await modules.refresh.refreshNoteSharing()
   expect(device.data.notes).toHaveLength(2)

@@ -3,9 +3,9 @@ import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {DAY_MS} from '@/i18n/units'
 import {dataCopy} from '../copy'
 import {applyNoteSharingMetadata} from '../model/noteProtection'
-import {emptyTodayOverview, extractTodayPlan} from '../store/overview'
+import {datePlan, emptyTodayOverview, extractTodayPlan} from '../store/overview'
 import {removeRecord} from '../store/records'
-import type {OutboxSender} from '../flush/send'
+import {isForbidden, isNotFoundError} from '../flush/send'
 import {type CalendarWindow, calendarWindow} from '../recurrence/payloads'
 import {getTaskOccurrencesRangePath} from '../recurrence/tasks'
 import type {StoreCore, StoreState} from '../store/core'
@@ -36,11 +36,10 @@ const valueOf = <Value>(reply: PromiseSettledResult<Value>) =>
 
 interface RefreshNeeds {
   flush: OutboxFlush
-  sender: OutboxSender
   snapshots: SnapshotApplier
 }
 
-export function createRefresh(core: StoreCore, {flush, sender, snapshots}: RefreshNeeds): Refresh {
+export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds): Refresh {
   let cancelRetry = () => {}
   let sharingRequests = 0
   let hasSnapshot = false
@@ -100,8 +99,8 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
 
   async function readEverything(isCurrent: () => boolean): Promise<void> {
     const reading = beginReading()
-    const moment = encodeURIComponent(toLocalDateTimeSeconds(today()))
-    const day = encodeURIComponent(toLocalDateInput(today()))
+    const day = today()
+    const moment = encodeURIComponent(toLocalDateTimeSeconds(day))
     const replies = await Promise.allSettled([
       fetchList<Task>(core, '/tasks'),
       fetchList<Task>(core, getTaskOccurrencesRangePath(reading.startedAt)),
@@ -110,7 +109,11 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
       fetchEventOccurrences(core, reading.windows),
       fetchList<Workspace>(core, '/workspaces'),
       core.request(`/workspaces/overview/today?date=${moment}`),
-      core.request(`/ai-plan?date=${day}`),
+      // A service without a plan for the day may answer 404.
+      core.request(`/ai-plan?date=${toLocalDateInput(day)}`).catch((error: unknown) => {
+        if (isNotFoundError(error)) return null
+        throw error
+      }),
     ] as const)
     if (!isCurrent()) return
     const [tasks, taskOccurrences, notes, events, eventOccurrences, workspaces, overview, plan] =
@@ -137,7 +140,9 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
       return {
         ...lists,
         ...(plan.status === 'fulfilled' &&
-          reading.claimIfNewest('plan') && {todayPlan: extractTodayPlan(plan.value)}),
+          reading.claimIfNewest('plan') && {
+            todayPlan: datePlan(extractTodayPlan(plan.value), day),
+          }),
         error: failed ? reasonOf(failed.reason, dataCopy.errors.partialLoad) : null,
       }
     })
@@ -146,21 +151,25 @@ export function createRefresh(core: StoreCore, {flush, sender, snapshots}: Refre
   }
 
   /**
-   * A list may leave out a note that somebody shares with the user, so those stay. Whether it has been
-   * taken away while this device was out of reach only the service can say.
+   * The service's list may omit notes that others share with the user, so the store keeps them. Removes those
+   * whose access was revoked while this device was offline.
    */
   async function removeInaccessibleNotes(listed: readonly Note[], isCurrent: () => boolean) {
     const ids = new Set(listed.map(({id}) => id))
     const isQueued = (noteId: string) =>
       core.get().outbox.some(({kind, localId}) => kind === 'note' && localId === noteId)
-    for (const {id} of core.get().notes) {
-      if (ids.has(id) || isQueued(id)) continue
-      const mark = core.writeTracker.getPosition()
-      const record = await sender.fetchRecord('note', id).catch(() => undefined)
-      if (!isCurrent()) return
-      const isNews = core.writeTracker.getPosition() !== mark || isQueued(id)
-      if (record === null && !isNews) core.update(state => removeRecord(state, 'note', id))
+    const mark = core.writeTracker.getPosition()
+    const removeIfRevoked = async (id: string) => {
+      const isRevoked = await core.request(`/note-sharing/access/${encodeURIComponent(id)}`).then(
+        () => false,
+        (error: unknown) => isNotFoundError(error) || isForbidden(error),
+      )
+      const isUnchanged = core.writeTracker.getPosition() === mark && !isQueued(id)
+      if (isRevoked && isUnchanged && isCurrent())
+        core.update(state => removeRecord(state, 'note', id))
     }
+    const omitted = core.get().notes.filter(({id}) => !ids.has(id) && !isQueued(id))
+    await Promise.all(omitted.map(({id}) => removeIfRevoked(id)))
   }
 
   async function readAllEvents(isCurrent: () => boolean): Promise<void> {
