@@ -50,7 +50,7 @@ export function openNote({noteId, store, clock, updateNote}: OpenNoteOptions) {
   return {
     getText: () => textOf(content),
     getTitle: () => writer.get().title,
-    rename: writer.rename,
+    rename: (title: string) => writer.rename(title),
     type(text: string) {
       content = textToContent(text)
       clock.clearTimeout(reportTimer)

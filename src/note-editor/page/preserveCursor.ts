@@ -30,22 +30,29 @@ interface Place {
   cursor: number
 }
 
-/** The cursor's line is now two. What was typed at its end meanwhile stayed behind, at the end of the first. */
+/**
+ * Somebody else has split the cursor's line. Letters before the cursor that they didn't know yet stayed at the end of
+ * the first half.
+ */
 function followSplit(tr: Transaction, {own, cursor}: Place, first: Line, second: Line) {
   const [before, head, tail] = [textOf(own), textOf(first), textOf(second)]
   if (tail === '' || before.length !== head.length + tail.length) return null
-  let split = head.length
-  while (split >= 0 && before !== head.slice(0, split) + tail + head.slice(split)) split -= 1
-  if (split < 0 || cursor <= split) return null
-  const late = first.node.content.cut(split)
-  // From the back, so that the places before stay.
-  if (late.size > 0)
-    tr.insert(second.start + tail.length, late).delete(
-      first.start + split,
-      first.start + head.length,
-    )
-  const selected = second.start - late.size + cursor - split
-  return tr.setSelection(TextSelection.create(tr.doc, selected))
+  for (let late = 0; late <= Math.min(cursor, head.length); late += 1) {
+    const [from, split] = [cursor - late, head.length - late]
+    const rest = before.slice(0, from) + before.slice(cursor)
+    if (head !== rest.slice(0, split) + before.slice(from, cursor) || tail !== rest.slice(split))
+      continue
+    if (from <= split) return null
+    const place = second.start + from - split
+    // The second line changes first, so that positions in the first line stay valid.
+    if (late > 0)
+      tr.insert(place, first.node.content.cut(split)).delete(
+        first.start + split,
+        first.start + head.length,
+      )
+    return tr.setSelection(TextSelection.create(tr.doc, place))
+  }
+  return null
 }
 
 /** The cursor's words are now elsewhere, behind the `head`. What was typed meanwhile went away with the old line. */
@@ -85,7 +92,11 @@ export function restoreCursorAfterRemoteEdit(
   const [previous, previousNow] = [lines[index - 1], linesNow[index - 1]]
   const [now, next] = [linesNow[index], linesNow[index + 1]]
   const added = linesNow.length - lines.length
-  if (added === 1 && now && next) return followSplit(tr, place, now, next)
+  // A split at the very start replaces the old line, as a move does.
+  if (added === 1 && now && next)
+    return (
+      followSplit(tr, place, now, next) ?? (textOf(now) ? null : followMove(tr, place, next, ''))
+    )
   if (added === -1 && previous && previousNow)
     return followMove(tr, place, previousNow, textOf(previous))
   if (added !== 0 || !now) return null

@@ -300,7 +300,7 @@ test('lines that one device deletes stay deleted, whatever the other device type
   const settled = await Promise.all(seeds.map(editOnTwoDevices))
   // The other runs end in a conflict, which the user resolves.
   expect(settled.filter(Boolean).length).toBeGreaterThan(60)
-}, 30_000)
+})
 
 test('a pin set elsewhere is not taken back by typing', async () => {
   const {world, writer, page, id, device, inCloud} = await openNote()
