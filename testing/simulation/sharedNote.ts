@@ -50,6 +50,7 @@ export function createSharedNoteSimulation(world: World, ledger: ConsistencyChec
           name.startsWith('note:') && events.onEvent(name as never, payload as never)
         current = network.faultyService.connect(world, tell, () => {
           if (!current) return
+          current.disconnect()
           current = undefined
           events.onDisconnect()
           retry()
