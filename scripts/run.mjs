@@ -81,10 +81,10 @@ const env = {...process.env, PATH, EXPO_NO_TELEMETRY: '1', EXPO_OFFLINE: '1'}
 // Each tool sets its own; with "production", the tests would run React's production build.
 delete env.NODE_ENV
 
-// The installed Node is missing after `npm ci --ignore-scripts` and can't run on Alpine.
-const {stdout} = spawnSync('node', ['-p', 'process.versions.node'], {env, encoding: 'utf8'})
-if (!(parseInt(stdout) >= 24))
-  stop('The Node that the packages bring can’t run here. Install Node 24 and try again.')
+// The installed Node is missing after `npm ci --ignore-scripts` and can't run on Alpine. `node` is then
+// the system's Node, which may be too old for the service's database.
+if (spawnSync('node', ['-e', 'require("node:sqlite")'], {env}).status !== 0)
+  stop('The Node that the packages install can’t run here. Install Node 24 and try again.')
 
 const [script, ...args] = process.argv.slice(2)
 const child = runInGroup(
