@@ -120,6 +120,7 @@ function NoteSheet({model, ai, workspace, onShare}: NoteSheetProps) {
               noteId={model.note.id}
               canEdit={model.canWrite}
               onInserted={model.keepWritten}
+              onFinishRecording={model.setRecordingInsertion}
               onObstructionHeightChange={setObstruction}
               onUnfinishedChange={model.setUnfinished}
               onRequestImage={model.media.requestImage}

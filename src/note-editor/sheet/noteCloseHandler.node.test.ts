@@ -69,6 +69,7 @@ function open(
     mustKeepCopy: () => false,
     keepCopy: async ({text}) => void log.push(`copy: ${text}`),
     rescueCopy: async () => {},
+    waitForRecording: async () => {},
     getUnfinished: () => null,
     async ask({title}) {
       log.push(title)
@@ -134,6 +135,19 @@ test.each([
   const {log, closing} = open({answer}, {getUnfinished: () => unfinished})
   await closing.close()
   expect(log).toEqual(expected)
+})
+
+test('closing waits until a finished recording is in the note', async () => {
+  let unfinished: 'recording' | null = 'recording'
+  const {log, closing} = open(
+    {},
+    {
+      getUnfinished: () => unfinished,
+      waitForRecording: async () => void (unfinished = null),
+    },
+  )
+  await closing.close()
+  expect(log).toEqual(['gone', 'closed'])
 })
 
 test("somebody else's emptied note stays", async () => {

@@ -23,6 +23,8 @@ export interface ClosingNeeds {
   keepCopy: (written: WrittenNote) => Promise<void>
   /** The user has lost the note, but not what they wrote in it. */
   rescueCopy: () => Promise<void>
+  /** Settles when a recording that the user has just finished is in the note, or after a few seconds. */
+  waitForRecording: () => Promise<void>
   /** What isn't in the note yet, and goes with the sheet. */
   getUnfinished: () => PendingInsertion | null
   ask: (question: ConfirmationPrompt) => Promise<boolean>
@@ -58,6 +60,7 @@ export function createNoteCloseHandler(needs: ClosingNeeds) {
 
   /** False when the user would rather wait for it. */
   async function confirmDiscardPendingInsertion(): Promise<boolean> {
+    await needs.waitForRecording()
     const unfinished = needs.getUnfinished()
     if (!unfinished) return true
     return needs.ask({...pendingInsertionCopy[unfinished], cancel: noteEditorCopy.stay})

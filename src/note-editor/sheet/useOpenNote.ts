@@ -41,6 +41,10 @@ const ask = ({title, body, cancel, confirm}: ConfirmationPrompt) =>
     ),
   )
 
+/** Uploading a short recording takes about this long on a phone's connection. */
+const RECORDING_WAIT_MS = 5000
+const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms))
+
 export type OpenNoteModel = ReturnType<typeof useOpenNote>
 
 /** Everything that happens to one note between the opening of its sheet and its end. */
@@ -110,6 +114,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
   }
 
   const [unfinished, setUnfinished] = useState<PendingInsertion | null>(null)
+  const recordingInsertion = useRef<Promise<void> | null>(null)
   const closingNeeds = useLatestFunctions({
     canEdit: () => canEdit,
     canDelete: () => !isDraft && isOwner,
@@ -120,6 +125,12 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
       await handOver
         .createNoteFromCopy(store.get().createNote)
         .catch((error: unknown) => console.warn('A copy got no note of its own', error))
+    },
+    async waitForRecording() {
+      if (!recordingInsertion.current) return
+      await Promise.race([recordingInsertion.current, wait(RECORDING_WAIT_MS)])
+      // The toolbar updates `unfinished` in an effect.
+      await wait(0)
     },
     getUnfinished: () => unfinished,
     ask,
@@ -190,6 +201,12 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     close,
     unfinished,
     setUnfinished,
+    setRecordingInsertion: (insertion: Promise<void>) => {
+      recordingInsertion.current = insertion
+      void insertion.then(() => {
+        if (recordingInsertion.current === insertion) recordingInsertion.current = null
+      })
+    },
     /** True once the sheet has gone; false when the user stays. */
     closeFirst: () => closing.close(),
     create: () => void closing.createFromDraft(),

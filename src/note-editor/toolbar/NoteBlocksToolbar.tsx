@@ -30,6 +30,8 @@ interface NoteBlocksToolbarProps {
   canEdit: boolean
   /** The page has a recording; settles once the note would keep it without the page. */
   onInserted: () => Promise<void>
+  /** The user has finished a recording; settles when the note has it or the upload has failed. */
+  onFinishRecording: (insertion: Promise<void>) => void
   /** How much of the text the progress of images and files covers. */
   onObstructionHeightChange?: (height: number) => void
   /** Something is on its way into the note, or no longer. */
@@ -59,6 +61,7 @@ export function NoteBlocksToolbar({
   noteId,
   canEdit,
   onInserted,
+  onFinishRecording,
   onObstructionHeightChange,
   onUnfinishedChange,
   onOpenAI,
@@ -79,7 +82,13 @@ export function NoteBlocksToolbar({
 
   const image = useImageInsertion(onRequestImage)
   const file = useFileInsertion(editor)
-  const note = useVoiceNote({editor, noteId, canEdit: canEdit && state.isEditable, onInserted})
+  const note = useVoiceNote({
+    editor,
+    noteId,
+    canEdit: canEdit && state.isEditable,
+    onInserted,
+    onFinish: onFinishRecording,
+  })
   useKeepAwakeWhileBusy(note.isBusy || file.step !== null)
   const tellObstruction = useLatestCallback((height: number) =>
     onObstructionHeightChange?.(Math.max(0, Math.ceil(height))),

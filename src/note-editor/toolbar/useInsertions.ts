@@ -16,6 +16,7 @@ import {insertWhenEditable} from '../kit/insertWhenEditable'
 import type {EditorHandle} from '../kit/types'
 import {insertAudioFile, insertVideoFile} from './insertFile'
 import {noteRecordingKey} from './noteRecordingKey'
+import {recordingTranscripts} from './recordingTranscripts'
 import {createVoiceNote} from './voiceNote'
 
 /** An image, which the page itself uploads. */
@@ -71,12 +72,15 @@ interface VoiceNoteOptions {
   canEdit: boolean
   /** The page has the recording; settles once it would outlive the page. */
   onInserted: () => Promise<void>
+  /** The user has finished a recording; settles when the note has it or the upload has failed. */
+  onFinish: (insertion: Promise<void>) => void
 }
 
 /** What is said becomes a recording in the note, with its text. */
-export function useVoiceNote({editor, noteId, canEdit, onInserted}: VoiceNoteOptions) {
+export function useVoiceNote({editor, noteId, canEdit, onInserted, onFinish}: VoiceNoteOptions) {
   const {apiFetch, user} = useAuth()
-  const audioOwner = noteRecordingKey(user?.id ?? '', noteId)
+  const userId = user?.id ?? ''
+  const audioOwner = noteRecordingKey(userId, noteId)
   const voice = useSmartCaptureVoice({
     apiFetch,
     captureAudio: true,
@@ -99,6 +103,10 @@ export function useVoiceNote({editor, noteId, canEdit, onInserted}: VoiceNoteOpt
         await onInserted()
     },
     isDraft: () => isDraftNoteId(noteId),
+    persistTranscript: (recording: {transcript: string; durationSeconds: number} | null) =>
+      void recordingTranscripts
+        .set(userId, audioOwner, recording)
+        .catch((error: unknown) => console.warn('A transcript could not be stored', error)),
     removeFile: (uri: string) => void files.remove(uri).catch(() => {}),
     releaseFile: (uri: string) => void files.release(uri).catch(() => {}),
     wait,
@@ -115,12 +123,14 @@ export function useVoiceNote({editor, noteId, canEdit, onInserted}: VoiceNoteOpt
     async function restore() {
       const found = await recoverWavRecording(files, audioOwner)
       if (!found) return
-      if (isCurrent) await note.restore(found)
+      const {durationSeconds} = found
+      const transcript = await recordingTranscripts.find(userId, audioOwner, durationSeconds)
+      if (isCurrent) await note.restore({...found, transcript})
       else await files.release(found.uri)
     }
     restore().catch((error: unknown) => console.warn('A recording could not be restored', error))
     return () => void (isCurrent = false)
-  }, [note, audioOwner, canRestore])
+  }, [note, userId, audioOwner, canRestore])
   return {
     ...state,
     voice,
@@ -130,7 +140,7 @@ export function useVoiceNote({editor, noteId, canEdit, onInserted}: VoiceNoteOpt
       note.begin()
       voice.startRecording().catch(note.fail)
     },
-    finish: () => void note.finish(),
+    finish: () => onFinish(note.finish()),
     cancel: () => void note.cancel(),
   }
 }

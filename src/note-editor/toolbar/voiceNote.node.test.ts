@@ -17,12 +17,13 @@ interface Surroundings {
 function record(replies: unknown[], {isDraft = false, isPageAway = false}: Surroundings = {}) {
   const inserted: NoteAudioBlockAttributes[] = []
   const log: string[] = []
+  const stored = {transcript: null as string | null}
   const note = createVoiceNote({
     apiFetch: (async () => {
       log.push('upload')
-      const reply = await replies.shift()
-      if (reply instanceof Error) throw reply
-      return reply
+      const answer = await replies.shift()
+      if (answer instanceof Error) throw answer
+      return answer
     }) as ApiFetch,
     stopRecording: async () => ({
       uri: 'data:audio/wav;base64,AAAA',
@@ -37,17 +38,18 @@ function record(replies: unknown[], {isDraft = false, isPageAway = false}: Surro
       inserted.push(block)
     },
     isDraft: () => isDraft,
+    persistTranscript: found => void (stored.transcript = found && found.transcript),
     removeFile: () => void log.push('removed'),
     releaseFile: () => void log.push('released'),
     wait: async () => {},
   })
-  return {note, inserted, log}
+  return {note, inserted, log, stored}
 }
 
-const stored = {id: 'a1', audioUrl: ' https://a.b/c.wav ', duration: 7200}
+const reply = {id: 'a1', audioUrl: ' https://a.b/c.wav ', duration: 7200}
 
 test('a recording becomes a block with what was said', async () => {
-  const {note, inserted, log} = record([stored])
+  const {note, inserted, log} = record([reply])
   note.dictate(' Buy two sails ')
   await note.finish()
   expect(inserted).toEqual([
@@ -63,7 +65,7 @@ test('a recording becomes a block with what was said', async () => {
 })
 
 test('one that could not be sent is kept, sent again, or discarded', async () => {
-  const {note, inserted, log} = record([new Error('offline'), {}, stored])
+  const {note, inserted, log} = record([new Error('offline'), {}, reply])
   await note.finish()
   expect(note.get()).toMatchObject({canRetry: true, error: 'Could not create the audio block'})
   await note.finish()
@@ -79,7 +81,7 @@ test('one that could not be sent is kept, sent again, or discarded', async () =>
 test('an answer that comes after the limit still counts, unless the recording was discarded', async () => {
   jest.useFakeTimers({doNotFake: ['setImmediate']})
   for (const isDiscarded of [false, true]) {
-    let answer: (reply: unknown) => void = () => {}
+    let answer: (value: unknown) => void = () => {}
     const {note, inserted} = record([new Promise(resolve => (answer = resolve))])
     const finishing = note.finish()
     await flushPromises()
@@ -87,7 +89,7 @@ test('an answer that comes after the limit still counts, unless the recording wa
     await finishing
     expect(note.get().error).toBe('Saving the audio took too long')
     if (isDiscarded) await note.cancel()
-    answer(stored)
+    answer(reply)
     await flushPromises()
     expect(inserted).toHaveLength(isDiscarded ? 0 : 1)
   }
@@ -95,19 +97,30 @@ test('an answer that comes after the limit still counts, unless the recording wa
 })
 
 test.each([
-  ['stays on the device until the note is opened again', false, 'released'],
-  ['goes with a new note', true, 'removed'],
-])('a finished recording that the note doesn’t have yet %s', async (_what, isDraft, outcome) => {
-  const {note, log} = record([stored], {isDraft, isPageAway: true})
-  void note.finish()
-  await flushPromises()
-  expect(note.get()).toMatchObject({isFinishing: true, canCloseNote: !isDraft})
-  await note.leave()
-  expect(log).toEqual(['upload', outcome, 'cancel'])
-})
+  ['stays on the device with its transcript', false, 'released', 'Buy sails'],
+  ['goes with a new note', true, 'removed', null],
+])(
+  'a finished recording that the note doesn’t have yet %s',
+  async (_what, isDraft, outcome, kept) => {
+    const {note, log, stored} = record([reply], {isDraft, isPageAway: true})
+    void note.finish()
+    await flushPromises()
+    expect(note.get()).toMatchObject({isFinishing: true, canCloseNote: !isDraft})
+    await note.leave()
+    expect(log).toEqual(['upload', outcome, 'cancel'])
+    expect(stored.transcript).toBe(kept)
+  },
+)
 
 describe('a recording from before the app was killed', () => {
-  const cutOff = {uri: 'data:audio/wav;base64,AAAA', durationSeconds: 42}
+  const cutOff = {uri: 'data:audio/wav;base64,AAAA', durationSeconds: 42, transcript: ''}
+
+  test('is put into the note with the transcript from before', async () => {
+    const {note, inserted, stored} = record([reply])
+    await note.restore({...cutOff, transcript: 'Three sails'})
+    expect(inserted).toEqual([expect.objectContaining({transcript: 'Three sails'})])
+    expect(stored.transcript).toBeNull()
+  })
 
   test('is put into the note by itself', async () => {
     const {note, inserted, log} = record([{id: 'a1', url: '/c.wav', transcript: 'Two sails'}])

@@ -19,6 +19,8 @@ interface VoiceNoteNeeds {
   lastTranscript: () => string
   /** Settles when the note has it, or when nobody wants it any more. */
   insert: (block: NoteAudioBlockAttributes, isWanted: () => boolean) => Promise<unknown>
+  /** Stores the transcript beside the sound; null once neither is needed. */
+  persistTranscript: (recording: {transcript: string; durationSeconds: number} | null) => void
   removeFile: (uri: string) => void
   /** It stays on the device until the note is opened again. */
   releaseFile: (uri: string) => void
@@ -27,7 +29,7 @@ interface VoiceNoteNeeds {
   wait: (ms: number) => Promise<void>
 }
 
-type InterruptedRecording = Pick<VoiceRecordingResult, 'uri' | 'durationSeconds'>
+type InterruptedRecording = Pick<VoiceRecordingResult, 'uri' | 'durationSeconds' | 'transcript'>
 
 interface Recording {
   uri: string
@@ -73,7 +75,14 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
     const {dictation} = state.get()
     const heard = [dictation, result.transcript, needs.lastTranscript()]
     const transcript = heard.map(text => text?.trim()).find(Boolean) ?? ''
-    return {uri: result.uri, seconds: result.durationSeconds || seconds, transcript}
+    const durationSeconds = result.durationSeconds || seconds
+    if (transcript !== '') needs.persistTranscript({transcript, durationSeconds})
+    return {uri: result.uri, seconds: durationSeconds, transcript}
+  }
+
+  function deleteRecording({uri}: Recording) {
+    needs.removeFile(uri)
+    needs.persistTranscript(null)
   }
 
   /** The sound stays on the device until the note has it. */
@@ -85,7 +94,7 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
     await sent.insertion
     if (recording !== sent) return
     recording = null
-    needs.removeFile(sent.uri)
+    deleteRecording(sent)
     state.set(IDLE_STATE)
   }
 
@@ -137,7 +146,7 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
   }
 
   async function cancel() {
-    if (recording) needs.removeFile(recording.uri)
+    if (recording) deleteRecording(recording)
     recording = null
     state.set(IDLE_STATE)
     await needs.cancelRecording()
@@ -152,8 +161,8 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
     dictate: (text: string) => state.change({dictation: text.trim()}),
     finish,
     /** What was being recorded when the app was killed goes into the note as if it had been ended there. */
-    async restore({uri, durationSeconds}: InterruptedRecording) {
-      recording = {uri, seconds: durationSeconds, transcript: ''}
+    async restore({uri, durationSeconds, transcript}: InterruptedRecording) {
+      recording = {uri, seconds: durationSeconds, transcript}
       state.change({restoredSeconds: durationSeconds})
       await finish()
     },
