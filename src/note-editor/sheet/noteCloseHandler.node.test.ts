@@ -75,6 +75,7 @@ function open(
       log.push(title)
       return answer
     },
+    focusText: () => void log.push('cursor in the text'),
     showMessage: title => void log.push(title),
     dismiss: async () => void log.push('gone'),
     async createNote(input) {
@@ -109,13 +110,21 @@ test.each<[string, Situation, string[]]>([
     {note: createDraftNote(), page: 'A'},
     ['Delete the draft?', 'gone', 'closed'],
   ],
-  ['a draft, kept', {note: createDraftNote(), page: 'A', answer: false}, ['Delete the draft?']],
+  [
+    'a draft, kept',
+    {note: createDraftNote(), page: 'A', answer: false},
+    ['Delete the draft?', 'cursor in the text'],
+  ],
   [
     'an emptied note',
     {note: emptyNote, page: ''},
     ['Delete the empty note?', 'delete', 'gone', 'deleted'],
   ],
-  ['an emptied note, kept', {note: emptyNote, page: '', answer: false}, ['Delete the empty note?']],
+  [
+    'an emptied note, kept',
+    {note: emptyNote, page: '', answer: false},
+    ['Delete the empty note?', 'cursor in the text'],
+  ],
   [
     'an emptied note that is refused',
     {note: emptyNote, page: '', refuses: true},

@@ -28,6 +28,8 @@ export interface ClosingNeeds {
   /** What isn't in the note yet, and goes with the sheet. */
   getUnfinished: () => PendingInsertion | null
   ask: (question: ConfirmationPrompt) => Promise<boolean>
+  /** Puts the cursor back into the text. */
+  focusText: () => void
   showMessage: (title: string, body: string) => void
   /** Resolves when the sheet has gone. */
   dismiss: () => Promise<void>
@@ -94,6 +96,11 @@ export function createNoteCloseHandler(needs: ClosingNeeds) {
     return false
   }
 
+  function stayInText(): false {
+    needs.focusText()
+    return false
+  }
+
   async function closeDraft(written: WrittenNote) {
     const isDiscarded =
       !hasPayload(written) ||
@@ -103,7 +110,7 @@ export function createNoteCloseHandler(needs: ClosingNeeds) {
         cancel: noteEditorCopy.continueEditing,
         confirm: noteEditorCopy.deleteDraft,
       }))
-    if (!isDiscarded) return false
+    if (!isDiscarded) return stayInText()
     writer.discard()
     return leave()
   }
@@ -115,7 +122,7 @@ export function createNoteCloseHandler(needs: ClosingNeeds) {
       cancel: noteEditorCopy.stay,
       confirm: noteEditorCopy.delete,
     })
-    if (!isWanted) return false
+    if (!isWanted) return stayInText()
     try {
       await needs.deleteNote(writer.noteId)
     } catch (error) {

@@ -15,7 +15,7 @@ import {useCollaborationJoin} from '../access/useCollaborationJoin'
 import {useNoteAccessSession} from '../access/useNoteAccessSession'
 import {isDraftNoteId} from '../draftNote'
 import type {NoteCopy, NoteEditorMessage} from '../kit/messages'
-import type {EditorPage} from '../kit/types'
+import type {EditorHandle, EditorPage} from '../kit/types'
 import {useEditorPage} from '../kit/useEditorPage'
 import type {NoteEditorSheetProps} from '../sheetProps'
 import type {PendingInsertion} from '../toolbar/copy'
@@ -114,6 +114,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
   }
 
   const [unfinished, setUnfinished] = useState<PendingInsertion | null>(null)
+  const connectedEditor = useRef<EditorHandle>(undefined)
   const recordingInsertion = useRef<Promise<void> | null>(null)
   const closingNeeds = useLatestFunctions({
     canEdit: () => canEdit,
@@ -134,6 +135,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     },
     getUnfinished: () => unfinished,
     ask,
+    focusText: () => connectedEditor.current?.focus(),
     showMessage: (title: string, body: string) => showAlert(title, body),
     dismiss: sheet.dismiss,
     workspaceId: () => workspaceIdOf(note),
@@ -169,7 +171,10 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
   useEffect(() => {
     mediaMessage.current = media.onMessage
   })
-  useEffect(() => writer.connect(editor), [writer, editor])
+  useEffect(() => {
+    writer.connect(editor)
+    connectedEditor.current = editor
+  }, [writer, editor])
   const {getUnreportedContent} = page
   useEffect(() => {
     if (content && text !== undefined) return writer.handlePageReport(content, text)
