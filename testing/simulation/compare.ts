@@ -33,6 +33,7 @@ const SHOWN: Record<RecordKind, readonly string[]> = {
     'end',
     'allDay',
     'reminders',
+    'attendees',
   ],
   workspace: ['id', 'name', 'icon', 'phases'],
 }

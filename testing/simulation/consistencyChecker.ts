@@ -2,7 +2,7 @@
  * What people did, what the service made of it and what the devices showed: the books that a simulated
  * run is checked against. Every value is written only once, so a value tells who wrote it, where and when.
  */
-import type {RecordKind, WorkspacePhase} from '@/data/types'
+import type {RecordKind, Reminder, WorkspacePhase} from '@/data/types'
 import {DAY_MS} from '@/i18n/units'
 
 export type Values = Record<string, unknown>
@@ -19,10 +19,26 @@ const WRITTEN_FIELDS: Record<RecordKind, readonly string[]> = {
 export const phaseFields = (phases: readonly WorkspacePhase[] = []): Values =>
   Object.fromEntries(phases.map(({id, title}) => [`phase ${id}`, title]))
 
+/** So do reminders, of which there is one of each kind, and guests. */
+const listFields = ({reminders, attendees}: Values): Values => ({
+  ...Object.fromEntries(
+    ((reminders ?? []) as Reminder[])
+      .filter(({kind}) => kind !== 'after')
+      .map(({kind, offsetMinutes, remindAt}) => [
+        `reminder ${kind}`,
+        kind === 'before' ? offsetMinutes : remindAt,
+      ]),
+  ),
+  ...Object.fromEntries(((attendees ?? []) as string[]).map(id => [`guest ${id}`, id])),
+})
+
+const isListField = (field: string) => /^(phase|reminder|guest) /.test(field)
+
 /** What people wrote into a record. */
 export const writtenIn = (kind: RecordKind, record: Values): Values => ({
   ...Object.fromEntries(WRITTEN_FIELDS[kind].map(field => [field, record[field]])),
   ...phaseFields(record.phases as WorkspacePhase[] | undefined),
+  ...listFields(record),
 })
 
 /**
@@ -99,6 +115,8 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
   const values = new Set<string>()
   /** By record and field, in the order in which the service took them. */
   const accepted = new Map<string, {value: unknown; device: string; at: number}[]>()
+  /** When the guests of an event were first invited. Nobody takes them off again. */
+  const guests = new Map<string, Map<string, number>>()
   const highestAccepted = new Map<string, number>()
   const highestShown = new Map<string, number>()
   /** What a device had sent, perhaps, but not kept when it was killed: it goes on with what was before. */
@@ -211,7 +229,9 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
       const body = (request.body ?? {}) as Values & {phases?: WorkspacePhase[]}
       const sent = request.isDelete
         ? null
-        : new Set(Object.values({...body, ...phaseFields(body.phases)}).map(String))
+        : new Set(
+            Object.values({...body, ...phaseFields(body.phases), ...listFields(body)}).map(String),
+          )
       for (const change of changes) {
         const isMeant =
           change.device === device && names.has(change.name) && (sent?.has(change.value) ?? true)
@@ -297,6 +317,14 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
     accept(device: string, name: string, written: Values, {isNote = false, knownAt = now()} = {}) {
       // Who hadn't heard of a delete brings the record back with a change of it.
       if (deletedThere.has(name)) allow([name], one => one.device !== device)
+      for (const [guest, at] of guests.get(name) ?? []) {
+        if (!(guest in written) && at <= knownAt) report(`R1: ${device} took ${guest} off ${name}`)
+      }
+      for (const field of Object.keys(written)) {
+        if (!field.startsWith('guest ')) continue
+        const known = guests.get(name) ?? new Map<string, number>()
+        if (!known.has(field)) guests.set(name, known.set(field, now()))
+      }
       const takenAt = (field: string) => accepted.get(placeOf({name, field})) ?? []
       // A note travels whole, so its older words may come along with new ones.
       const mayCarryOldWords =
@@ -317,7 +345,7 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
         // Whoever changes a deleted record brings it back as they know it.
         if (!change || chosen.has(key) || deletedThere.has(name)) continue
         // A list of phases is read before it is sent, and can't know what came in between.
-        if (field.startsWith('phase ') && taken.some(({at}) => at > knownAt)) continue
+        if (isListField(field) && taken.some(({at}) => at > knownAt)) continue
         if (change.refusedAt !== undefined && !mayCarryOldWords)
           report(`R1: ${device} sent “${String(value)}” again, which had been refused`)
         const own = `${device}: ${place}`
@@ -360,7 +388,7 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
       if (deletedThere.has(name)) return
       for (const [field, value] of Object.entries(writtenIn(kind, record))) {
         // Another device's list of phases may just have been on its way with older ones.
-        const change = field.startsWith('phase ') ? undefined : findChange(name, field, value)
+        const change = isListField(field) ? undefined : findChange(name, field, value)
         if (change?.device !== device || chosen.has(`${field} ${change.value}`)) continue
         const place = `${device}: ${name} / ${field}`
         const highest = highestShown.get(place) ?? 0

@@ -41,6 +41,8 @@ const LONGEST_WRITE_MS = 40
 const LONGEST_GLIMPSE_MS = 35_000
 /** The label of the one record that somebody else has made. */
 export const SHARED_PROJECT = 'shared'
+/** The label of the user's own project that has other members. */
+export const GUESTS_PROJECT = 'guests'
 /** The one note in which both devices write at once. */
 export const SHARED_NOTE = '00000000-0000-4000-8000-000000000001'
 /** In most runs the account counts as a large one from its first record on. */

@@ -29,6 +29,7 @@ const FAULTS = {
   journey: 'the user travels from zone to zone',
   together: 'both devices write in one shared note',
   along: 'repeating tasks have subtasks, and what repeats moves into other projects',
+  lists: 'both devices change the reminders and guests of one record, and move it',
 } as const
 
 export type Fault = keyof typeof FAULTS
@@ -50,6 +51,7 @@ const OWN_SHARES: Partial<Record<Fault, number>> = {
   journey: 0.15,
   together: 0.2,
   along: 0.25,
+  lists: 0.3,
 }
 const names = (Object.keys(FAULTS) as Fault[]).filter(name => !(name in OWN_SHARES))
 

@@ -1,8 +1,9 @@
 /** What goes along with something else: subtasks and reminders with their task, occurrences into a project. */
-import {MINUTE_MS} from '@/i18n/units'
 import type {Task} from '@/data/types'
 import {SHARED_PROJECT} from './device'
+import {moveTask} from './planning'
 import {someOccurrence} from './repeating'
+import {remind} from './sharedLists'
 import {
   addSubtask,
   pickWeighted,
@@ -46,20 +47,11 @@ const moveRepeating: Operation = async scene => {
 }
 
 const remindBefore: Operation = async scene => {
-  const {device, ledger, random} = scene
+  const {device, random} = scene
   const task = pickRandom<Task>(ordinaryTasks(device), random)
   if (!task) return 'finds nothing to be reminded of'
-  const scheduledAt = createUniqueFutureTime(scene)
-  ledger.change(device.name, task.id, {scheduledAt})
-  const offsetMinutes = pickRandom([0, 15, 60], random)!
-  const remindAt = new Date(Date.parse(scheduledAt) - offsetMinutes * MINUTE_MS).toISOString()
-  await device.data.updateTask({
-    id: task.id,
-    scheduledAt,
-    scheduledHasTime: true,
-    ...(random() < 0.5 && {reminders: [{kind: 'before', offsetMinutes, remindAt}]}),
-  })
-  return `moves ${task.title} with its reminders to ${scheduledAt}`
+  const done = await moveTask(scene, task)
+  return random() < 0.5 ? done : `${done}, ${await remind({...scene, kind: 'task', record: task})}`
 }
 
 /** Once it is ticked, the service makes its next turn. */

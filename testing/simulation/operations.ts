@@ -1,6 +1,6 @@
 /** What people do with the app. */
 import type {CalendarEvent, Note, RecordKind, Task, Workspace} from '@/data/types'
-import {type Device, flatten, SHARED_PROJECT} from './device'
+import {type Device, flatten, GUESTS_PROJECT, SHARED_PROJECT} from './device'
 import {type ConsistencyChecker, nameOf, type Values} from './consistencyChecker'
 import {changeSeries, createSeries} from './repeating'
 import {
@@ -119,9 +119,12 @@ const editTask: Operation = async scene => {
     return `gives ${task.title} the priority ${priority}`
   }
   if (what < 0.25) {
-    const reminders = task.reminders?.length
-      ? []
-      : [{kind: 'after' as const, remindAt: createUniqueFutureTime(scene)}]
+    const known = task.reminders ?? []
+    const others = known.filter(({kind}) => kind !== 'after')
+    const reminders =
+      others.length < known.length
+        ? others
+        : [...others, {kind: 'after' as const, remindAt: createUniqueFutureTime(scene)}]
     await device.data.updateTask({id, reminders})
     return `sets ${reminders.length} reminders of ${task.title}`
   }
@@ -209,7 +212,9 @@ const deleteSomething: Operation = async scene => {
   > = {
     note: ownNotes(device),
     event: ordinaryEvents(device),
-    workspace: ownWorkspaces(device).filter(({goal}) => goal !== SHARED_PROJECT),
+    workspace: ownWorkspaces(device).filter(
+      ({goal}) => goal !== SHARED_PROJECT && goal !== GUESTS_PROJECT,
+    ),
   }
   const record = pickRandom(records[kind], random)
   if (!record) return 'finds nothing to delete'

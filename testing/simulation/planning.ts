@@ -1,5 +1,5 @@
 /** When things shall happen: deadlines, the hours of events and the phases of projects. */
-import type {Workspace, WorkspacePhase} from '@/data/types'
+import type {CalendarEvent, Task, Workspace, WorkspacePhase} from '@/data/types'
 import {toLocalDateInput} from '@/i18n/dates'
 import type {Device} from './device'
 import {type ConsistencyChecker, nameOf, phaseFields, type Values} from './consistencyChecker'
@@ -25,10 +25,21 @@ const setDeadline: Operation = async scene => {
   return `sets the deadline of ${task.title} to ${deadline}`
 }
 
-const moveEvent: Operation = async scene => {
-  const {device, ledger, random} = scene
-  const event = pickRandom(ordinaryEvents(device), random)
-  if (!event) return 'finds nothing to plan'
+export async function moveTask(scene: Scene, {id, title}: Task) {
+  const {device, ledger} = scene
+  const scheduledAt = createUniqueFutureTime(scene)
+  ledger.change(device.name, id, {scheduledAt})
+  await device.data.updateTask({id, scheduledAt, scheduledHasTime: true})
+  return `moves ${title} to ${scheduledAt}`
+}
+
+const moveSomeEvent: Operation = async scene => {
+  const event = pickRandom(ordinaryEvents(scene.device), scene.random)
+  return event ? moveEvent(scene, event) : 'finds nothing to plan'
+}
+
+export async function moveEvent(scene: Scene, event: CalendarEvent) {
+  const {device, ledger} = scene
   const start = new Date(
     Date.parse(createUniqueFutureTime(scene)) + 60_000 * Number(ledger.newValue('')),
   )
@@ -86,7 +97,7 @@ export async function changeSameProject(
 
 const PLANS = [
   [4, setDeadline],
-  [3, moveEvent],
+  [3, moveSomeEvent],
   [3, changePhases],
 ] as const
 

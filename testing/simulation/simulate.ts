@@ -26,6 +26,7 @@ import {
 import {changeSameProject, runPlanningOperation as planSomething} from './planning'
 import {changeRepeating, changeSameSeries} from './repeating'
 import {type Operation, type Random, SECOND_MS} from './scene'
+import {changeSameLists, createGuestsProject} from './sharedLists'
 import {createSharedNoteSimulation} from './sharedNote'
 import {shareProject} from './sharedProject'
 import {restoreSomething} from './trash'
@@ -114,6 +115,7 @@ export async function simulate(
   const together = faults.has('together') ? createSharedNoteSimulation(world, ledger) : null
 
   const shared = faults.has('viewer') ? shareProject(world, log) : null
+  if (faults.has('lists')) createGuestsProject(world)
   const homeZone = process.env.TZ
 
   const check = () => devices.forEach(device => device.check())
@@ -161,6 +163,8 @@ export async function simulate(
         done = await incidents.whileApart(random, () => changeSameNote(devices, random, ledger))
       } else if (happens('plans', 0.02)) {
         done = await incidents.whileApart(random, () => changeSameProject(devices, random, ledger))
+      } else if (happens('lists', 0.05)) {
+        done = await incidents.whileApart(random, () => changeSameLists(devices, random, ledger))
       } else if (happens('undoneDelete', 0.015)) {
         done = await changeAndDelete(device, random, ledger)
         await pass(random() * 4 * SECOND_MS)
