@@ -75,6 +75,61 @@ test.each([
   expect(events[0]?.draft).toMatchObject({start: '15:00', ...expected})
 })
 
+const daily = {rrule: 'FREQ=DAILY', dtstart: '2026-03-12T09:00', timezone: 'UTC'}
+test.each<[string, DraftsAction[], object]>([
+  [
+    'an hour that only the repeat names',
+    [call('editTask', {draftId: 't', recurring: daily})],
+    {scheduledAt: '2026-03-12T09:00', scheduledHasTime: true},
+  ],
+  [
+    'the hour of the repeat on another day',
+    [
+      call('editTask', {draftId: 't', recurring: daily}),
+      call('editTask', {draftId: 't', scheduledAt: '2026-03-14'}),
+    ],
+    {scheduledAt: '2026-03-14T09:00', scheduledHasTime: true},
+  ],
+  [
+    'its day and hour without the repeat',
+    [
+      call('editTask', {draftId: 't', recurring: daily}),
+      call('editTask', {draftId: 't', recurring: null}),
+    ],
+    {scheduledAt: '2026-03-12T09:00', scheduledHasTime: true, recurring: null},
+  ],
+  [
+    'midnight, chosen by hand',
+    [
+      call('editTask', {draftId: 't', scheduledAt: '2026-03-12T10:00'}),
+      {type: 'editTask', key: 'task:t', values: {scheduledAt: '2026-03-12T00:00:00.000'}},
+    ],
+    {scheduledAt: '2026-03-12T00:00:00.000', scheduledHasTime: true},
+  ],
+])('a task keeps %s', (_what, actions, expected) => {
+  expect(after(milk, ...actions).tasks[0]?.draft).toMatchObject(expected)
+})
+
+test.each<[string, object, object, object]>([
+  [
+    'at the hour that only the repeat names',
+    {allDay: true},
+    {recurring: daily},
+    {start: '09:00', allDay: false},
+  ],
+  [
+    'on its first day when the repeat goes',
+    {recurring: {...daily, rrule: 'FREQ=WEEKLY;BYDAY=MO'}},
+    {recurring: null},
+    {date: '2026-03-16'},
+  ],
+])('an event is %s', (_when, fields, said, expected) => {
+  const {title, date, type} = lunch
+  const create = call('createEvent', {title, date, type, ...fields}, 'e')
+  const {events} = after(create, call('editEvent', {draftId: 'e', ...said}))
+  expect(events[0]?.draft).toMatchObject(expected)
+})
+
 test('a draft that is not there is asked for, until something else is said', () => {
   const asked = after(milk, call('editEvent', {draftId: 't', title: 'Cream'}))
   expect(asked.clarification).toBe('Clarify which event to change or cancel.')

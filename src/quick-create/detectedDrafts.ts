@@ -7,10 +7,12 @@ import {timeToMinutes} from '@/i18n/clockTimes'
 import {
   type DraftKind,
   getCreationKey,
+  getRuleTime,
   getSmartCaptureDraftId,
   normalizeDraftText,
   normalizeNoteDraft,
   normalizeTaskDraft,
+  withRuleTime,
   withSmartCaptureDraftId,
 } from '@/voice/capture/drafts'
 import type {
@@ -161,6 +163,18 @@ const dayLeftBy = (event: SmartCaptureEventDraft, said: object) =>
 const endsRepeat = ({recurring}: {recurring?: unknown}, said: {recurring?: unknown}) =>
   Boolean(recurring) && 'recurring' in said && !said.recurring
 
+/** "Every day at nine" can name the hour of an all-day event only in the rule. */
+function startInRule(
+  {start}: SmartCaptureEventDraft,
+  said: ToolArguments,
+): Partial<SmartCaptureEventDraft> {
+  const time = getRuleTime(said.recurring)
+  const isAllDay = timeToMinutes(start) === null
+  return time && isAllDay && !('start' in said) && !said.allDay
+    ? {start: time.slice('T'.length, 'T00:00'.length), end: null, allDay: false}
+    : {}
+}
+
 function createDraft(
   drafts: DetectedDrafts,
   {name, args, callId}: Call,
@@ -196,13 +210,19 @@ function changeDraft(
       return updateOrRemoveDraft(drafts, 'task', key, task => {
         // By itself: whether the old date had a time says nothing about the new one.
         const said = normalizeTaskDraft(args)
-        const merged = {...task, ...startLeftBy(task, said), ...said, ...clearOtherAssignee(args)}
+        const merged = withRuleTime({
+          ...task,
+          ...startLeftBy(task, said),
+          ...said,
+          ...clearOtherAssignee(args),
+        })
         return {...task, ...withKnownSmartCaptureTaskAssignment(merged, workspaces, agents)}
       })
     case 'editEvent':
       return updateOrRemoveDraft(drafts, 'event', key, event => ({
         ...event,
         ...dayLeftBy(event, args),
+        ...startInRule(event, args),
         ...shiftEndWithStart(event, args),
         ...args,
       }))
@@ -295,7 +315,7 @@ export function draftsReducer(drafts: DetectedDrafts, action: DraftsAction): Det
       return updateOrRemoveDraft(drafts, 'task', action.key, task => ({
         ...task,
         ...startLeftBy(task, action.values),
-        ...normalizeTaskDraft(action.values),
+        ...action.values,
         id: task.id,
       }))
     case 'editEvent':

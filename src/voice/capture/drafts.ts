@@ -19,24 +19,29 @@ function normalizePair(fields: ToolArguments, dateKey: string, hasTimeKey: strin
   return {[hasTimeKey]: isDateOnly(date) ? hasTime === true : (hasTime ?? true)}
 }
 
-/** "From Monday on, every week at nine" may name the day here and the hour only in the repeat. */
-function findHour({scheduledAt, recurring}: ToolArguments) {
-  const start = isRecord(recurring) && recurring.dtstart
-  if (typeof scheduledAt !== 'string' || typeof start !== 'string') return {}
-  const isHour =
-    isDateOnly(scheduledAt) && !isDateOnly(start) && start.startsWith(dayOf(scheduledAt))
-  return isHour ? {scheduledAt: start, scheduledHasTime: true} : {}
+/** The clock part of a rule's start, such as "T09:00"; null for a rule of whole days. */
+export const getRuleTime = (rule: unknown): string | null =>
+  isRecord(rule) && typeof rule.dtstart === 'string' && !isDateOnly(rule.dtstart)
+    ? rule.dtstart.slice(dayOf(rule.dtstart).length)
+    : null
+
+/** "From Monday on, every week at nine" can name the day in the task and the hour only in the rule. */
+export function withRuleTime<Fields extends object>(draft: Fields): Fields {
+  const {scheduledAt, scheduledHasTime, recurring} = draft as ToolArguments
+  const time = getRuleTime(recurring)
+  return time && typeof scheduledAt === 'string' && isDateOnly(scheduledAt) && !scheduledHasTime
+    ? {...draft, scheduledAt: dayOf(scheduledAt) + time, scheduledHasTime: true}
+    : draft
 }
 
 /** A day without a time comes as a date alone or as its midnight; neither means twelve at night. */
 export const normalizeTaskDraft = <Fields extends object>(draft: Fields): Fields => {
   const fields = draft as ToolArguments
-  return {
+  return withRuleTime({
     ...draft,
     ...normalizePair(fields, 'scheduledAt', 'scheduledHasTime'),
-    ...findHour(fields),
     ...normalizePair(fields, 'deadline', 'deadlineHasTime'),
-  }
+  })
 }
 
 /** Times without a zone are meant for the clock at hand. */
