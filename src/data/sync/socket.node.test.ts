@@ -225,3 +225,62 @@ test('the time of a connection is that of its beginning', () => {
   expect(getRealtimeDiagnostics().notifications.connectedAt).toBe(first.connectedAt)
   jest.restoreAllMocks()
 })
+
+describe('after a snapshot', () => {
+  const paths = ['/tasks/series/occurrences', '/workspaces', '/notes']
+
+  async function startConnected() {
+    const started = await startWithFake()
+    const {world, current} = started
+    const send = (snapshot: object) => current().tell('app:snapshot', snapshot)
+    const countReads = () => paths.map(path => world.control.requests({path}).length)
+    await world.clock.advance(60_000)
+    world.control.forgetRequests()
+    current().tell('connect')
+    send({cursor: 'c1'})
+    await flushPromises()
+    return {...started, send, countReads}
+  }
+
+  test('of a new connection, occurrences, members and sharing are read at once', async () => {
+    const {countReads} = await startConnected()
+    expect(countReads()).toEqual([1, 1, 1])
+  })
+
+  test('others within ten seconds share one more read of members and sharing', async () => {
+    const {world, send, countReads} = await startConnected()
+    for (const cursor of ['c2', 'c3', 'c4']) send({cursor, notes: []})
+    await world.clock.advance(9000)
+    expect(countReads()).toEqual([4, 1, 1])
+    await world.clock.advance(60_000)
+    expect(countReads()).toEqual([4, 2, 2])
+  })
+
+  test('that only says that a series has changed, no notes are read', async () => {
+    const {world, send, countReads} = await startConnected()
+    await world.clock.advance(60_000)
+    send({cursor: 'c2'})
+    await world.clock.advance(60_000)
+    expect(countReads()).toEqual([2, 1, 1])
+  })
+})
+
+test('a deleted date disappears from the other device, which reads no notes for it', async () => {
+  const world = createStoreWorld()
+  const [phone, tablet] = [world.addDevice(), world.addDevice()]
+  await phone.start()
+  await tablet.start()
+  const recurring = {
+    rrule: 'FREQ=DAILY;COUNT=3',
+    dtstart: '2025-03-10T18:00:00',
+    timezone: 'Europe/Berlin',
+  }
+  await phone.data.createTask({title: 'Stretch', recurring})
+  await world.clock.advance(60_000)
+  expect(tablet.data.tasks).toHaveLength(3)
+  world.control.forgetRequests()
+  await phone.data.deleteTask(phone.data.tasks[1]!.id, {scope: 'occurrence'})
+  await world.clock.advance(60_000)
+  expect([phone.data.tasks.length, tablet.data.tasks.length]).toEqual([2, 2])
+  expect(world.control.requests({path: '/notes'})).toEqual([])
+})

@@ -23,6 +23,29 @@ const RETRY_MS = 10_000
 /** A list that always fails must not have the whole account loaded every few seconds. */
 const LONGEST_RETRY_MS = 5 * 60_000
 
+/** Snapshots within this time share one read of all members and note sharing. */
+const SHARING_READ_INTERVAL_MS = 10_000
+
+/** Says only that something has changed that has no records of its own, such as a series. */
+const isEmptySnapshot = ({cursor: _, changes, ...lists}: AppSnapshot) =>
+  Object.keys(lists).length === 0 && !(Array.isArray(changes) && changes.length > 0)
+
+/** Reads at once, and once more at the end of the interval if it was called again meanwhile. */
+function throttleRead(core: StoreCore, intervalMs: number, read: () => Promise<unknown>) {
+  let isThrottled = false
+  let isRequested = false
+  return async function request(): Promise<void> {
+    isRequested = isThrottled
+    if (isThrottled) return
+    isThrottled = true
+    core.scheduleTimeout(intervalMs, () => {
+      isThrottled = false
+      if (isRequested) void request()
+    })
+    await read()
+  }
+}
+
 interface RealtimeNeeds {
   snapshots: SnapshotApplier
   refresh: Refresh
@@ -84,6 +107,12 @@ export function createRealtime(
         }),
       )
 
+    const readSharing = throttleRead(core, SHARING_READ_INTERVAL_MS, async () => {
+      if (socket === own && isCurrent())
+        await Promise.all([refresh.refreshWorkspaceMembers(), refresh.refreshNoteSharing()])
+    })
+    let isFirstSnapshot = true
+
     // The client tries again by itself after a lost line, but not when the service has refused it.
     let stopRetry = () => {}
     const retryLater = () => {
@@ -99,6 +128,7 @@ export function createRealtime(
         updateRealtimeDiagnostic('sync', {status: 'connected', url})
         recordRealtimeDiagnosticEvent('sync', 'connect')
         snapshots.markConnection()
+        isFirstSnapshot = true
         own.emit('app:join', fromCursor())
         if (hasAiConsent) own.emit('ai:subscribe', {})
         void runs.refreshActiveTaskRuns()
@@ -127,11 +157,10 @@ export function createRealtime(
       const snapshot = payload as AppSnapshot
       refresh.markSnapshotReceived()
       snapshots.applyAppSnapshot(snapshot)
-      const followUps = [
-        refresh.refreshRecurringOccurrences(),
-        refresh.refreshWorkspaceMembers(),
-        refresh.refreshNoteSharing(),
-      ]
+      const followUps = [refresh.refreshRecurringOccurrences()]
+      // All notes are read for their sharing, which a changed series says nothing about.
+      if (isFirstSnapshot || !isEmptySnapshot(snapshot)) followUps.push(readSharing())
+      isFirstSnapshot = false
       void Promise.allSettled(followUps).then(
         guarded(() => core.updateWithoutPersisting({isLoading: false})) as () => void,
       )
