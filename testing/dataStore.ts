@@ -11,6 +11,7 @@ import {createDataStore} from '@/data/createDataStore'
 import type {StoreSession, StoreDependencies} from '@/data/store/dependencies'
 import type {AppStateValue, KeyValueStore} from '@/platform/types'
 import {uuidFromBytes} from '@/platform/uuid'
+import {createOtherService} from './otherService'
 import {createVirtualClock, flushPromises} from './virtualClock'
 
 const ORIGIN = 'http://service.test'
@@ -41,15 +42,24 @@ export function createSeededRandom(seed = 1) {
   }
 }
 
-export function createStoreWorld(options: TestServiceOptions = {}, start?: string) {
+interface StoreWorldOptions extends TestServiceOptions {
+  /** The service replies in the other forms that the API allows. */
+  hasOtherReplies?: boolean
+}
+
+export function createStoreWorld(
+  {hasOtherReplies = false, ...options}: StoreWorldOptions = {},
+  start?: string,
+) {
   const clock = createVirtualClock(start)
   const service = createTestService({now: () => clock.now(), ...options})
+  const usualService = hasOtherReplies ? createOtherService(service.service) : service.service
 
   /**
    * A device with its own storage and network. `start` opens the app on it, `kill` ends it at once.
    * `reached` is the service as the device's network leads to it.
    */
-  function addDevice(account: TestDevice = service, seed = 1, reached: Service = service.service) {
+  function addDevice(account: TestDevice = service, seed = 1, reached: Service = usualService) {
     const network = createInProcessNetwork(reached, clock)
     const storage = createMemoryStorage()
     const random = createSeededRandom(seed)

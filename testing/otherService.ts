@@ -1,0 +1,232 @@
+/**
+ * The local service with its replies in the other forms that the API allows: envelopes, unknown fields, missing
+ * optional ones, empty bodies, refusals without a message. Shows where the app relies on the local service's
+ * habits. Addresses that aren't listed keep their form apart from that.
+ */
+import {isObject} from '../service/payload'
+import {instantOf, wallTimeOf, DAY} from '../service/records/time'
+import type {Service, ServiceReply, ServiceRequest} from '../service/types'
+
+type Fields = Record<string, unknown>
+type Rewrite = (body: unknown, request: ServiceRequest) => unknown
+
+/** For replies that no client reads. Sent as 204. */
+const nothing: Rewrite = () => undefined
+
+/** `within('data', 'items')` returns `{data: {items: body}}`. */
+const within =
+  (...names: string[]): Rewrite =>
+  body =>
+    names.reduceRight((inner: unknown, name) => ({[name]: inner}), body)
+
+const pick = (body: unknown, names: string[]) =>
+  Object.fromEntries(Object.entries(body as Fields).filter(([name]) => names.includes(name)))
+
+const bareUrl: Rewrite = body => (isObject(body) ? (body.url ?? body.authorizationUrl) : body)
+
+const planBesideId: Rewrite = body => {
+  if (!isObject(body)) return undefined
+  return {id: body.id, todayPlan: {...body, id: undefined, date: `${String(body.date)}T00:00:00Z`}}
+}
+
+const forms: [Rewrite, string][] = [
+  [
+    nothing,
+    `POST /auth/logout
+    POST /auth/resend-email-verification
+    POST /auth/link/email
+    DELETE /auth/link/:provider
+    DELETE /auth/sessions/:id
+    POST /auth/password-reset/request
+    DELETE /tasks/:id
+    DELETE /events/:id
+    DELETE /notes/:id
+    DELETE /workspaces/:id
+    PATCH /workspaces/:id
+    POST /tasks/series
+    PATCH /tasks/series/:id
+    DELETE /tasks/series/:id
+    POST /events/series
+    PATCH /events/series/:id
+    DELETE /events/series/:id
+    DELETE /tasks-reminders/:id
+    DELETE /events-reminders/:id
+    DELETE /note-sharing/access/:id/invites/:invite
+    PATCH /note-sharing/access/:id/collaborators/:member
+    DELETE /note-sharing/access/:id/collaborators/:member
+    POST /note-sharing/invites/:token/accept
+    DELETE /workspace-sharing/access/:id/invites/:invite
+    PATCH /workspace-sharing/access/:id/members/:member
+    DELETE /workspace-sharing/access/:id/members/:member
+    POST /workspace-sharing/invites/:token/accept
+    DELETE /ai-agents/:id
+    POST /ai-agents/:id/workspaces/:workspace
+    POST /task-runs/:id/input
+    POST /task-runs/:id/cancel
+    DELETE /ai-plan/:id
+    POST /ai/workspaces/create/confirm
+    POST /ai-usage/realtime
+    POST /notifications/read/:id
+    POST /notifications/read-all
+    POST /tasks/:id/restore
+    POST /events/:id/restore
+    POST /notes/:id/restore
+    POST /workspaces/:id/restore
+    PATCH /booking-links/:id
+    POST /google-calendar/sync
+    DELETE /google-calendar/disconnect
+    DELETE /account
+    DELETE /account/data`,
+  ],
+  [() => 'OK', 'POST /auth/register/email'],
+  [body => pick(body, ['accessToken', 'deviceSessionToken']), 'POST /auth/session/refresh'],
+  [
+    bareUrl,
+    `POST /auth/link/google/start
+    GET /auth/link/telegram/oidc/start`,
+  ],
+  [body => (isObject(body) ? body.value : body), 'GET /audio/realtime-token'],
+  [(body, {body: change}) => pick(body, Object.keys(change as Fields)), 'PATCH /user-settings'],
+  [
+    planBesideId,
+    `GET /ai-plan
+    POST /ai-plan`,
+  ],
+  [
+    within('result'),
+    `POST /ai-plan/generate
+    GET /workspaces/:id/pm/state
+    POST /workspaces/:id/pm/assessment
+    GET /pm/portfolio/state
+    POST /pm/portfolio/summary
+    POST /notes/organize`,
+  ],
+  [
+    within('data'),
+    `POST /ai/next-step/generate
+    POST /ai/next-step/regenerate
+    POST /ai/next-step/:id/regenerate
+    POST /tasks/:id/help-execute
+    GET /task-help-runs/:id`,
+  ],
+  [
+    within('items'),
+    `GET /ai-agents
+    GET /booking-links`,
+  ],
+  [within('agents'), 'GET /ai-agents/workspaces/:id'],
+  [
+    within('agent'),
+    `GET /ai-agents/:id
+    POST /ai-agents
+    PATCH /ai-agents/:id`,
+  ],
+  [within('taskRun'), 'GET /task-runs/:id'],
+  [within('link'), 'POST /booking-links'],
+  [within('availability'), 'GET /booking-links/:slug/availability'],
+  [
+    within('data', 'access'),
+    `GET /note-sharing/access/:id
+    GET /workspace-sharing/access/:id`,
+  ],
+  [
+    within('data', 'invite'),
+    `GET /note-sharing/invites/:token
+    GET /workspace-sharing/invites/:token`,
+  ],
+]
+
+const rewrites = forms.map(([rewrite, addresses]) => {
+  const patterns = addresses.trim().split(/\s*\n\s*/)
+  const address = new RegExp(`^(${patterns.join('|').replaceAll(/:\w+/g, '[^/]+')})$`)
+  return {rewrite, address}
+})
+
+/** Only these are promised to be applied once when they are repeated. */
+const IDEMPOTENT = /^POST (\/events|\/workspaces|\/ai\/workspaces\/create\/confirm)$/
+
+/** By these the app tells refusals apart. */
+const KNOWN_CODES: unknown[] = [
+  'AI_CONSENT_REQUIRED',
+  'EMPTY_TRANSCRIPTION',
+  'VIDEO_HAS_NO_AUDIO',
+  'NO_INPUT',
+]
+const KNOWN_MESSAGES = /verified|already/i
+
+const SIGN_IN = /^\/auth\/(login\/email|confirm\/email|exchange)$/
+
+/** Missing fields of these keep the value that the app has, so null means something else. */
+const KEPT_WHEN_MISSING = ['summary', 'members', 'collaborators']
+
+/** Other clients send a day without a time as its midnight in the user's time zone. */
+function atLocalMidnight(moment: unknown, timeZone: string) {
+  if (typeof moment !== 'string') return moment
+  const wallTime = wallTimeOf(timeZone, Date.parse(moment))
+  return new Date(instantOf(timeZone, Math.floor(wallTime / DAY) * DAY)).toISOString()
+}
+
+function rewriteRecord(record: unknown, timeZone: string): unknown {
+  if (Array.isArray(record)) return record.map(item => rewriteRecord(item, timeZone))
+  if (!isObject(record)) return record
+  const present = Object.entries(record).filter(
+    ([name, value]) => value !== null || !record.id || KEPT_WHEN_MISSING.includes(name),
+  )
+  const fields: Fields = {...Object.fromEntries(present), unknownField: {version: 1}}
+  if (record.scheduledHasTime === false && record.scheduledAt)
+    fields.scheduledAt = atLocalMidnight(record.scheduledAt, timeZone)
+  if (record.deadlineHasTime === false && record.deadline)
+    fields.deadline = atLocalMidnight(record.deadline, timeZone)
+  return fields
+}
+
+export function createOtherService<Local extends Service>(service: Local): Local {
+  let refusals = 0
+
+  function rewriteRefusal(body: unknown, status: number) {
+    const {code, message} = isObject(body) ? body : {}
+    if (KNOWN_MESSAGES.test(String(message))) return body
+    if (KNOWN_CODES.includes(code) || status >= 500) return {code}
+    const bodies = [undefined, {code}, {message: ['Refused']}, {error: 'Refused'}, 'Refused']
+    return bodies[refusals++ % bodies.length]
+  }
+
+  function rewriteReply(request: ServiceRequest, reply: ServiceReply): ServiceReply {
+    const {body, status, headers} = reply
+    // Pages and files.
+    if (headers?.['content-type']) return reply
+    const labelled = {...reply, headers: {'content-type': 'text/html', ...headers}}
+    if (status >= 400) return {...labelled, body: rewriteRefusal(body, status)}
+    if (SIGN_IN.test(request.path)) {
+      const {accessToken, deviceSessionToken} = body as Record<string, string>
+      const headers = {...labelled.headers, 'x-access-token': ` ${accessToken} `}
+      return {...labelled, headers, body: {deviceSessionToken}}
+    }
+    const address = `${request.method} ${request.path}`
+    const form = rewrites.find(row => row.address.test(address))
+    const record = rewriteRecord(body, request.headers['x-timezone'] ?? 'UTC')
+    const content = form ? form.rewrite(record, request) : record
+    if (content === undefined) return {...labelled, status: 204, body: undefined}
+    return {...labelled, body: Array.isArray(content) && content.length === 0 ? null : content}
+  }
+
+  /** Returns a reply to addresses that the API doesn't have. */
+  const refuseUnknownAddress = ({method, path}: ServiceRequest): ServiceReply | undefined =>
+    method === 'GET' && /^\/workspaces\/(?!trash$)[^/]+$/.test(path) ? {status: 404} : undefined
+
+  function withoutIdempotencyKey(request: ServiceRequest): ServiceRequest {
+    if (IDEMPOTENT.test(`${request.method} ${request.path}`)) return request
+    const {'idempotency-key': _key, 'x-mutation-id': _id, ...headers} = request.headers
+    return {...request, headers}
+  }
+
+  return {
+    ...service,
+    handle: request =>
+      refuseUnknownAddress(request) ??
+      rewriteReply(request, service.handle(withoutIdempotencyKey(request))),
+    handleAsync: async request =>
+      refuseUnknownAddress(request) ??
+      rewriteReply(request, await service.handleAsync(withoutIdempotencyKey(request))),
+  }
+}
