@@ -23,7 +23,6 @@ const rules = {
   fill: (day: Date): Form => ({title: 'Milk', day}),
   reduce: (form: Form, {typed}: {typed: string}) => ({...form, title: typed}),
   isChanged: (form: Form, filled: Form) => form.title !== filled.title,
-  isSaved: () => true,
 }
 
 async function open(userId: string, day = DAY) {

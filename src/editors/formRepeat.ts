@@ -1,6 +1,7 @@
 import {findFirstRuleDay} from '@/data/recurrence/moves'
 import {getSimpleTaskRecurrenceFromRecurring, isValidRecurring} from '@/data/recurrence/rules'
 import {dayOf, shiftRuleDays} from '@/data/recurrence/zones'
+import {safeDate, toLocalDateInput} from '@/i18n/dates'
 import type {RecurringRule, SimpleRecurrence} from '@/data/types'
 import {chooseSimpleRecurrence, withDeviceTimeZone} from './pickers/repeatRules'
 
@@ -66,6 +67,10 @@ export function moveToFirstRuleDay(date: string, {rrule}: RecurringRule): string
   const isKnown = LOCAL_DATE.test(date) && !/BYSETPOS|BYDAY=[^;]*\d/i.test(rrule)
   return isKnown ? findFirstRuleDay(rrule, date) + date.slice(dayOf(date).length) : date
 }
+
+/** The day on which a repeat that would begin in the past begins: the first one of its rule from `day` on. */
+export const getFirstRuleDay = (day: Date, rule: RecurringRule): Date =>
+  safeDate(moveToFirstRuleDay(toLocalDateInput(day), rule)) ?? day
 
 export const parseDictatedRule = (spoken: unknown): RecurringRule | null =>
   isValidRecurring(spoken)

@@ -12,7 +12,6 @@ const rules = {
   fill: () => ({day: new Date(2027, 2, 11), at: new Date(2027, 2, 11, 15)}),
   reduce: (form: {day: Date; at: Date}) => form,
   isChanged: () => false,
-  isSaved: () => false,
 }
 const wrapper = ({children}: {children: ReactNode}) => (
   <AuthContext value={{user: null} as AuthContextValue}>{children}</AuthContext>

@@ -1,12 +1,6 @@
-import {type Dispatch, useState} from 'react'
-import {useAuth} from '@/auth/AuthProvider'
+import type {Dispatch} from 'react'
 import {askToDiscard} from '@/editors/askToDiscard'
-import {
-  readPersistedDraft,
-  type FormDraft,
-  mergeDraftIntoForm,
-  useDraftPersistence,
-} from '@/editors/draftPersistence'
+import {usePersistedForm} from '@/editors/usePersistedForm'
 import {Field} from '@/ui/kit/Field'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {Sheet} from '@/ui/Sheet'
@@ -25,31 +19,23 @@ type NoteForm = Pick<SmartCaptureNoteDraft, 'title' | 'text'>
 
 /** Title and text of a note that isn't created yet. */
 export function NoteDraftEditor({edited, change, onClose}: NoteDraftEditorProps) {
-  const userId = useAuth().user?.id ?? null
-  const [last, setLast] = useState(edited)
-  const [form, setForm] = useState<NoteForm>({title: '', text: ''})
-  const place = edited && `note-draft:${edited.key}`
-  if (edited !== last) {
-    setLast(edited)
-    // The text stays while the sheet leaves.
-    if (edited) {
-      const {title, text} = edited.draft
-      const kept = readPersistedDraft<FormDraft<NoteForm>>(userId, place!)
-      setForm(kept ? mergeDraftIntoForm(kept, {title, text}) : {title, text})
-    }
-  }
+  const {
+    form,
+    filled,
+    change: type,
+    ...persisted
+  } = usePersistedForm<NoteForm>(edited && `note-draft:${edited.key}`, () => ({
+    title: edited?.draft.title ?? '',
+    text: edited?.draft.text ?? '',
+  }))
   const {title, text} = form
-  const hasChanges = edited && (title !== edited.draft.title || text !== edited.draft.text)
-  useDraftPersistence(place, () =>
-    hasChanges ? {form, filled: {title: edited.draft.title, text: edited.draft.text}} : null,
-  )
+  const hasChanges = persisted.hasChanges()
   const leave = () => (hasChanges ? askToDiscard(onClose) : onClose())
   const save = () => {
     if (edited) {
-      const {key, draft} = edited
       // More may have been dictated since.
-      const isText = text !== draft.text
-      change({type: 'editNote', key, title, ...(isText && {text})})
+      const isText = text !== filled.text
+      change({type: 'editNote', key: edited.key, title, ...(isText && {text})})
     }
     onClose()
   }
@@ -66,14 +52,14 @@ export function NoteDraftEditor({edited, change, onClose}: NoteDraftEditorProps)
         label={nameField}
         placeholder={notePlaceholder}
         value={title}
-        onChangeText={typed => setForm(now => ({...now, title: typed}))}
+        onChangeText={typed => type({title: typed})}
       />
       <Field
         multiline
         label={textField}
         placeholder={noteTextPlaceholder}
         value={text}
-        onChangeText={typed => setForm(now => ({...now, text: typed}))}
+        onChangeText={typed => type({text: typed})}
       />
     </Sheet>
   )

@@ -155,4 +155,14 @@ export const INJECTED_BUGS: [string, InjectBug, RegExp, number?][] = [
     },
     /^R1: .* phase/,
   ],
+  [
+    'takes reminders and guests for its own',
+    ({modules: {outbox}}) => {
+      const {enqueueChange} = outbox
+      outbox.enqueueChange = (kind, operation, id, change) =>
+        enqueueChange(kind, operation, id, {...change, listsBefore: undefined})
+    },
+    /^R1: .* took guest/,
+    6,
+  ],
 ]

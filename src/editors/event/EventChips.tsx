@@ -12,16 +12,17 @@ import {useRef} from 'react'
 import {View} from 'react-native'
 import {getEventRepeatControl} from '@/data/recurrence/events'
 import {formatDate, formatRelativeDay} from '@/i18n/dates'
+import {useToday} from '@/i18n/useToday'
 import {useProjectColors} from '@/ui/theme/projectColors'
+import {ChipButton} from '../ChipButton'
 import {type ChipRowHandle, ChipRow} from '../ChipRow'
 import {eventEditorCopy, taskEditorCopy} from '../copy'
 import type {PickerControl} from '../FieldChip'
 import {formatReminderDetail} from '../pickers/reminderRules'
+import {showCannotRepeatAlert} from '../showCannotRepeatAlert'
 import {formatRecurring, formatSimpleRecurrence} from '../pickers/repeatRules'
-import {ChipButton} from './ChipButton'
 import {EventAttendeeAvatarStack} from './EventAttendees'
 import type {EventPickerName} from './EventPicker'
-import {showEventCannotRepeatAlert} from './showEventCannotRepeatAlert'
 import type {TextPanelName} from './TextPanel'
 import type {EventEditor} from './useEventEditor'
 
@@ -42,22 +43,25 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
   const row = useRef<ChipRowHandle>(null)
   const project = useProjectColors(workspace)
 
+  const today = useToday()
+
   const isCall = form.type === 'call'
   const type = isCall ? copy.call : copy.event
   const day =
-    formatRelativeDay(form.day, {keys: ['today', 'tomorrow']}) ??
+    formatRelativeDay(form.day, {now: today, keys: ['today', 'tomorrow']}) ??
     formatDate(form.day, {day: 'numeric', month: 'short'})
   const reminder = formatReminderDetail(form.reminders)
   const repeatLabel = formatSimpleRecurrence(form.simpleRecurrence) ?? formatRecurring(editor.rule)
   const repeat = getEventRepeatControl(saved, repeatLabel)
   const openRepeat = (chip: PickerControl) => {
-    if (!editor.canRepeat) return showEventCannotRepeatAlert()
+    if (!editor.canRepeat) return showCannotRepeatAlert(copy)
     if (isOccurrence) change({type: 'change', fields: {isWholeSeries: true}})
     onOpenPicker('repeat', chip)
   }
   return (
     <ChipRow visible={editor.visible} opening={editor.opening} gap={7} handle={row}>
       <ChipButton
+        editor="event"
         icon={isCall ? <Phone size={ICON} /> : <Calendar size={ICON} />}
         label={type}
         accessibilityRole="switch"
@@ -67,6 +71,7 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
         onPress={() => change({type: 'change', fields: {type: isCall ? 'event' : 'call'}})}
       />
       <ChipButton
+        editor="event"
         icon={<Calendar size={ICON} />}
         label={day}
         accessibilityLabel={dateWith(day)}
@@ -75,6 +80,7 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
         onPress={chip => onOpenPicker('date', chip)}
       />
       <ChipButton
+        editor="event"
         icon={<BriefcaseBusiness size={ICON} />}
         label={workspace?.name ?? copy.project}
         accessibilityLabel={workspace ? projectWith(workspace.name) : copy.project}
@@ -89,6 +95,7 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
       {members.length > 0 && (
         <View onLayout={({nativeEvent}) => row.current?.showFrom(nativeEvent.layout.x)}>
           <ChipButton
+            editor="event"
             icon={
               attendeeIds.length > 0 ? (
                 <EventAttendeeAvatarStack members={members} selectedAttendeeIds={attendeeIds} />
@@ -107,6 +114,7 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
         </View>
       )}
       <ChipButton
+        editor="event"
         icon={<Clock size={ICON} />}
         label={form.allDay ? copy.allDay : `${form.start} – ${form.end}`}
         filled={!form.allDay}
@@ -114,6 +122,7 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
         onPress={chip => onOpenPicker('time', chip)}
       />
       <ChipButton
+        editor="event"
         icon={<Bell size={ICON} />}
         label={reminder || copy.remind}
         accessibilityLabel={reminder ? remindWith(reminder) : copy.remind}
@@ -122,6 +131,7 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
         onPress={chip => onOpenPicker('reminder', chip)}
       />
       <ChipButton
+        editor="event"
         icon={<Repeat size={ICON} />}
         label={repeat.label}
         accessibilityLabel={repeatLabel ? repeatWith(repeatLabel) : repeat.label}
@@ -132,6 +142,7 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
         onPress={openRepeat}
       />
       <ChipButton
+        editor="event"
         icon={<MapPin size={ICON} />}
         label={form.location || copy.place}
         filled={form.location !== ''}
@@ -139,12 +150,14 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
         onPress={() => onTogglePanel('location')}
       />
       <ChipButton
+        editor="event"
         icon={<FileText size={ICON} />}
         label={copy.description}
         filled={form.description !== ''}
         onPress={() => onTogglePanel('description')}
       />
       <ChipButton
+        editor="event"
         icon={<Link size={ICON} />}
         label={form.url || copy.link}
         filled={form.url !== ''}

@@ -239,6 +239,26 @@ describe('a repeat', () => {
     })
   })
 
+  test('that would begin in the past begins on the next of its days', () => {
+    const weekly: EventFormAction = {
+      type: 'rule',
+      rule: {...daily, rrule: 'FREQ=WEEKLY;BYDAY=MO', dtstart: '2026-03-02T09:00:00'},
+    }
+    const draft = {title: 'Yoga', date: at(2), start: '09:00', end: '09:30'}
+    expect(payloadOf({draft}, weekly)).toMatchObject({
+      date: '2026-03-16',
+      recurring: {dtstart: '2026-03-16T09:00:00'},
+    })
+  })
+
+  const one: EventFormAction = {type: 'change', fields: {isWholeSeries: false}}
+  test.each<[string, EventFormAction[], Date]>([
+    ['its own day again', [whole, one], at(5)],
+    ['the day that was chosen meanwhile', [whole, {type: 'day', day: at(14)}, one], at(14)],
+  ])('leaves an occurrence, after a look at the whole series, %s', (_what, actions, day) => {
+    expect(edit({event: occurrence(5)}, ...actions).day).toEqual(day)
+  })
+
   test('of a new event keeps its hour by the clock of where it is saved', () => {
     const zone = jest.spyOn(deviceLocales, 'getCalendarTimeZone').mockReturnValue('Asia/Tokyo')
     expect(payloadOf({}, rule).recurring).toMatchObject({timezone: 'Asia/Tokyo'})

@@ -18,7 +18,7 @@ import {
   toLocalDateTimeSeconds,
 } from '@/i18n/dates'
 import {toRelativeReminders, type FormReminders} from '../formReminders'
-import {type FormRepeat, shiftFormRuleDays} from '../formRepeat'
+import {type FormRepeat, getFirstRuleDay, shiftFormRuleDays} from '../formRepeat'
 import {fitSimpleRecurrence, withDeviceTimeZone} from '../pickers/repeatRules'
 import type {EventEditorDraft} from '../types'
 import {
@@ -131,7 +131,12 @@ export const getEarliestDay = (form: EventForm, today: Date): Date | null =>
 export function normalizeEventForm(form: EventForm, now: Date): EventForm {
   const settled = {...form, day: form.ownDay ?? form.day, ownDay: null as Date | null}
   if (startsRepeat(form)) {
-    const day = startOfDay(normalizeEventRecurrenceStartDate(getFormStart(settled), now))
+    const soonest = startOfDay(normalizeEventRecurrenceStartDate(getFormStart(settled), now))
+    const isPast = soonest > settled.day
+    const day =
+      isPast && form.recurring && form.isRuleChosen
+        ? getFirstRuleDay(soonest, form.recurring)
+        : soonest
     if (form.isOccurrence && day > settled.day) settled.ownDay = settled.day
     settled.day = day
   }

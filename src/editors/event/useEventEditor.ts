@@ -32,7 +32,6 @@ const rules = {
   reduce: eventFormReducer,
   isChanged,
   convertFormTimeZone,
-  isSaved: ({event}: EventFormSource) => getSavedEvent(event) !== null,
   groups: [
     ['day', 'start', 'end', 'allDay', 'dayCount'],
     ['workspaceId', 'attendeeIds'],

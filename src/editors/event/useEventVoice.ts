@@ -1,9 +1,10 @@
 import {isValidRecurring} from '@/data/recurrence/rules'
 import {toInstantReminders} from '@/voice/capture/drafts'
 import {buildEventDraftSessionUpdate} from '@/voice/realtime/formSessions'
+import {eventEditorCopy} from '../copy'
 import {readReminders} from '../formReminders'
 import {useFormVoice} from '../useFormVoice'
-import {showEventCannotRepeatAlert} from './showEventCannotRepeatAlert'
+import {showCannotRepeatAlert} from '../showCannotRepeatAlert'
 import type {DictatedEventFields, EventFormAction} from './eventFormReducer'
 
 interface SpokenForm {
@@ -27,7 +28,7 @@ export function useEventVoice(visible: boolean, {change, canRepeat, selectedDate
       const isRefused = isValidRecurring(recurring) && !canRepeat
       const hasRepeat = 'recurring' in values && !isRefused
       change({type: 'dictate', fields: hasRepeat ? {...fields, recurring} : fields})
-      if (isRefused) showEventCannotRepeatAlert()
+      if (isRefused) showCannotRepeatAlert(eventEditorCopy)
     },
   })
 }

@@ -7,19 +7,20 @@ import Target from 'lucide-react-native/icons/target'
 import Timer from 'lucide-react-native/icons/timer'
 import {StyleSheet, View} from 'react-native'
 import {formatDate, formatRelativeDay, formatTime} from '@/i18n/dates'
+import {useToday} from '@/i18n/useToday'
 import {AgentAssigneeAvatar} from '@/people/AgentAvatar'
 import {getPersonName} from '@/people/taskAssignee'
 import {TaskAssigneeAddIcon, TaskAssigneeAvatar} from '@/people/TaskAssigneeAvatar'
 import {showAlert} from '@/platform/alerts'
 import {useProjectColors} from '@/ui/theme/projectColors'
+import {ChipButton} from '../ChipButton'
 import {ChipRow} from '../ChipRow'
 import {taskEditorCopy} from '../copy'
 import type {PickerControl} from '../FieldChip'
 import {formatReminderDetail} from '../pickers/reminderRules'
+import {showCannotRepeatAlert} from '../showCannotRepeatAlert'
 import {formatRecurring, formatSimpleRecurrence} from '../pickers/repeatRules'
 import {formatTaskDuration} from '../pickers/taskDuration'
-import {ChipButton} from './ChipButton'
-import {showTaskCannotRepeatAlert} from './taskSeriesAlerts'
 import {getEditorPriority} from './priorities'
 import type {TaskPickerName} from './TaskPicker'
 import type {TaskEditor} from './useTaskEditor'
@@ -32,9 +33,9 @@ interface TaskChipsProps {
 
 const ICON = 15
 
-function dateText(date: Date | null, hasTime: boolean): string | null {
+function dateText(date: Date | null, hasTime: boolean, today: Date): string | null {
   if (!date) return null
-  const day = formatRelativeDay(date, {keys: ['today', 'tomorrow']}) ?? formatDate(date)
+  const day = formatRelativeDay(date, {now: today, keys: ['today', 'tomorrow']}) ?? formatDate(date)
   return hasTime ? `${day}, ${formatTime(date)}` : day
 }
 
@@ -44,8 +45,9 @@ export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
   const {fields, ...copy} = taskEditorCopy
 
   const project = useProjectColors(workspace)
-  const date = dateText(form.scheduledAt, form.scheduledHasTime)
-  const deadline = dateText(form.deadline, form.deadlineHasTime)
+  const today = useToday()
+  const date = dateText(form.scheduledAt, form.scheduledHasTime, today)
+  const deadline = dateText(form.deadline, form.deadlineHasTime, today)
   const priority = getEditorPriority(form.priority)
   const priorityLabel = priority.value === 'none' ? null : copy.priorities[priority.value]
   const reminder = formatReminderDetail(form.reminders)
@@ -59,7 +61,7 @@ export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
     } else onOpenPicker('reminder', control)
   }
   const openRepeat = (control: PickerControl) => {
-    if (!editor.canRepeat) return showTaskCannotRepeatAlert()
+    if (!editor.canRepeat) return showCannotRepeatAlert(copy.alerts)
     if (isOccurrence) change({type: 'change', fields: {isWholeSeries: true}})
     onOpenPicker('recurring', control)
   }
@@ -67,6 +69,7 @@ export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
   return (
     <ChipRow visible={visible} opening={opening}>
       <ChipButton
+        editor="task"
         icon={<Calendar size={ICON} />}
         label={date ?? copy.date}
         accessibilityLabel={date ? fields.dateWith(date) : copy.date}
@@ -74,6 +77,7 @@ export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
         onPress={control => onOpenPicker('scheduled', control)}
       />
       <ChipButton
+        editor="task"
         icon={<BriefcaseBusiness size={ICON} />}
         label={workspace?.name ?? fields.project}
         accessibilityLabel={
@@ -94,6 +98,7 @@ export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
       />
       {editor.canAssign && <AssigneeButton editor={editor} onOpenPicker={onOpenPicker} />}
       <ChipButton
+        editor="task"
         icon={<Flag size={ICON} />}
         iconColor={priorityLabel ? priority.color : undefined}
         label={priorityLabel ?? fields.priority}
@@ -103,6 +108,7 @@ export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
         onPress={control => onOpenPicker('priority', control)}
       />
       <ChipButton
+        editor="task"
         icon={<Bell size={ICON} />}
         label={reminder || fields.remind}
         accessibilityLabel={
@@ -114,6 +120,7 @@ export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
       />
       {!isSubtask && (
         <ChipButton
+          editor="task"
           icon={<Repeat size={ICON} />}
           label={repeat ?? fields.repeat}
           accessibilityLabel={repeat ? fields.repeatWith(repeat) : fields.repeat}
@@ -125,6 +132,7 @@ export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
         />
       )}
       <ChipButton
+        editor="task"
         icon={<Timer size={ICON} />}
         label={duration}
         accessibilityLabel={hasDuration ? fields.durationWith(duration) : copy.duration}
@@ -133,6 +141,7 @@ export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
         onPress={control => onOpenPicker('duration', control)}
       />
       <ChipButton
+        editor="task"
         icon={<Target size={ICON} />}
         label={deadline ?? fields.deadline}
         accessibilityLabel={deadline ? fields.deadlineWith(deadline) : fields.deadline}
@@ -155,6 +164,7 @@ function AssigneeButton({editor, onOpenPicker}: TaskChipsProps) {
       : title
   return (
     <ChipButton
+      editor="task"
       icon={
         form.assigneeAgentId ? (
           <AgentAssigneeAvatar agent={assigneeAgent ?? {id: form.assigneeAgentId}} size={22} />

@@ -296,6 +296,15 @@ test('a dictation changes what it names and nothing else', () => {
   expect(edit({task}, {type: 'dictate', fields: {priority: null}}).priority).toBe('none')
 })
 
+test.each<[string, string, object]>([
+  ['the hour of a rule', '2026-03-12T09:00', {scheduledAt: at(14, 9), scheduledHasTime: true}],
+  ['none from a rule of whole days', '2026-03-12', {scheduledAt: at(14), scheduledHasTime: false}],
+])('a task that has only a day gets, by dictation, %s', (_what, dtstart, expected) => {
+  const recurring = {rrule: 'FREQ=DAILY', dtstart, timezone: 'UTC'}
+  const form = edit({}, schedule(at(14), false), {type: 'dictate', fields: {recurring}})
+  expect(form).toMatchObject(expected)
+})
+
 describe('what closing would lose', () => {
   const retitle = (title: string): TaskFormAction => ({type: 'change', fields: {title}})
   const repeat: TaskFormAction = {type: 'rule', rule: rule('FREQ=DAILY')}

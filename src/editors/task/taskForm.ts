@@ -9,7 +9,7 @@ import {dayOf, convertRuleToDeviceZone, wallTimeIn} from '@/data/recurrence/zone
 import {type RecurringRule, type Task, TaskPriority} from '@/data/types'
 import {safeDate, startOfDay, toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {toRelativeReminders, type FormReminders} from '../formReminders'
-import {type FormRepeat, shiftFormRuleDays} from '../formRepeat'
+import {type FormRepeat, getFirstRuleDay, shiftFormRuleDays} from '../formRepeat'
 import {fitSimpleRecurrence, withDeviceTimeZone} from '../pickers/repeatRules'
 import {isBeforeLocalCalendarDay, moveDateToLocalCalendarDay} from '../recurrenceUi'
 import type {TaskEditorDraft} from '../types'
@@ -112,6 +112,11 @@ export function normalizeTaskForm(form: TaskForm, now: Date): TaskForm {
   const {simpleRecurrence, recurring} = form
   if (!simpleRecurrence && !recurring) return form
   const dates = normalizeTaskRecurrenceStartDates(form, now)
+  const name = form.scheduledAt ? 'scheduledAt' : 'deadline'
+  const soonest = dates[name]
+  if (recurring && form.isRuleChosen && soonest && soonest !== form[name]) {
+    dates[name] = moveDateToLocalCalendarDay(soonest, getFirstRuleDay(soonest, recurring))
+  }
   const settled = {...form, ...dates}
   if (simpleRecurrence && dates.scheduledAt) {
     const {firstDay, simpleRecurrence: fitted} = fitSimpleRecurrence(

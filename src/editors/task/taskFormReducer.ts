@@ -4,6 +4,7 @@ import {getListedAssigneeId} from '@/people/taskAssignee'
 import {moveFormReminders, readReminders, REMINDER_KINDS} from '../formReminders'
 import {parseDictatedRule, toFormRepeat} from '../formRepeat'
 import {chooseSimpleRange, moveRuleToDate, type SimpleRangeChoice} from '../pickers/repeatRules'
+import {moveDateToLocalCalendarDay} from '../recurrenceUi'
 import {type SharedFormAction, sharedFormReducer} from '../sharedFormReducer'
 import {
   type DateTarget,
@@ -125,6 +126,12 @@ function dictate(form: TaskForm, fields: DictatedTaskFields): TaskForm {
   if ('recurring' in fields) {
     const rule = parseDictatedRule(fields.recurring)
     if (rule && !getTaskFormStart(next)) Object.assign(next, getStartFromRule(rule))
+    // "Every day at nine", said of a task that has only a day.
+    const start = rule && !next.scheduledHasTime ? getStartFromRule(rule) : null
+    if (next.scheduledAt && start?.scheduledHasTime) {
+      next.scheduledAt = moveDateToLocalCalendarDay(start.scheduledAt!, next.scheduledAt)
+      next.scheduledHasTime = true
+    }
     return {...next, ...toFormRepeat(form, rule)}
   }
   return {...next, recurring: moveRuleToDate(next.recurring, getTaskFormStart(next))}

@@ -19,7 +19,6 @@ const rules = {
   reduce: taskFormReducer,
   isChanged,
   convertFormTimeZone,
-  isSaved: ({task}: TaskFormSource) => getSavedTask(task) !== null,
   groups: [
     ['scheduledAt', 'scheduledHasTime'],
     ['deadline', 'deadlineHasTime'],

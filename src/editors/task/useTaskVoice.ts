@@ -1,9 +1,10 @@
 import {isValidRecurring} from '@/data/recurrence/rules'
 import {normalizeTaskDraft, toInstantReminders} from '@/voice/capture/drafts'
 import {buildTaskDraftSessionUpdate} from '@/voice/realtime/formSessions'
+import {taskEditorCopy} from '../copy'
 import {readReminders} from '../formReminders'
 import {useFormVoice} from '../useFormVoice'
-import {showTaskCannotRepeatAlert} from './taskSeriesAlerts'
+import {showCannotRepeatAlert} from '../showCannotRepeatAlert'
 import type {TaskFormAction} from './taskFormReducer'
 
 interface SpokenForm {
@@ -25,7 +26,7 @@ export function useTaskVoice(visible: boolean, {change, canRepeat}: SpokenForm) 
       const isRefused = isValidRecurring(recurring) && !canRepeat
       const hasRepeat = 'recurring' in values && !isRefused
       change({type: 'dictate', fields: hasRepeat ? {...fields, recurring} : fields})
-      if (isRefused) showTaskCannotRepeatAlert()
+      if (isRefused) showCannotRepeatAlert(taskEditorCopy.alerts)
     },
   })
 }

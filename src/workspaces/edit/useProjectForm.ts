@@ -1,15 +1,9 @@
 import {useState} from 'react'
 import {getUserFacingMessage} from '@/auth/api/errors'
-import {useAuth} from '@/auth/AuthProvider'
 import {useDataSelector} from '@/data/context'
 import type {Workspace} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
-import {
-  readPersistedDraft,
-  type FormDraft,
-  mergeDraftIntoForm,
-  useDraftPersistence,
-} from '@/editors/draftPersistence'
+import {usePersistedForm} from '@/editors/usePersistedForm'
 import {useUnsavedChangesGuard} from '@/editors/useUnsavedChangesGuard'
 import {hexToRgb} from '@/ui/theme/hexColors'
 import {useSingleFlight} from '@/ui/useSingleFlight'
@@ -43,27 +37,20 @@ const getProjectChanges = (
 export type ProjectFormModel = ReturnType<typeof useProjectForm>
 
 export function useProjectForm(visible: boolean, workspace: Workspace, onClose: () => void) {
-  const userId = useAuth().user?.id ?? null
-  const place = `project:${workspace.id}`
-  const begin = () => ({visible, filled: fillForm(workspace), variant: 0, error: ''})
-  const [opening, setOpening] = useState(begin)
-  const [form, setForm] = useState(opening.filled)
-  // Filled when it opens, and never by what arrives meanwhile.
-  if (opening.visible !== visible) {
-    const next = visible ? begin() : {...opening, visible}
-    setOpening(next)
-    const kept = visible ? readPersistedDraft<FormDraft<ProjectForm>>(userId, place) : null
-    if (visible) setForm(kept ? mergeDraftIntoForm(kept, next.filled, [COLORS]) : next.filled)
-  }
-  const {filled, variant, error} = opening
-  const setError = (text: string) => setOpening(now => ({...now, error: text}))
+  const {form, filled, openedAt, change, setForm} = usePersistedForm(
+    visible ? `project:${workspace.id}` : null,
+    () => fillForm(workspace),
+    {groups: [COLORS]},
+  )
+  const [state, setState] = useState({openedAt, variant: 0, error: ''})
+  const {variant, error} = state.openedAt === openedAt ? state : {variant: 0, error: ''}
+  const setError = (text: string) => setState({openedAt, variant, error: text})
   const {isBusy: isSaving, run} = useSingleFlight()
   const updateProject = useProjectUpdate(workspace)
   const workspaces = useDataSelector(data => data.workspaces)
   const changes = getProjectChanges(filled, form)
   const hasChanges = Object.keys(changes).length > 0
   useUnsavedChangesGuard(() => visible && hasChanges)
-  useDraftPersistence(visible ? place : null, () => (hasChanges ? {filled, form} : null))
 
   return {
     form,
@@ -72,7 +59,7 @@ export function useProjectForm(visible: boolean, workspace: Workspace, onClose: 
     canSave: form.name.trim() !== '' && !isSaving,
     change: (next: Partial<ProjectForm>) => {
       if (next.name !== undefined && error) setError('')
-      setForm(now => ({...now, ...next}))
+      change(next)
     },
     leave: () => {
       if (isSaving) return
@@ -85,7 +72,7 @@ export function useProjectForm(visible: boolean, workspace: Workspace, onClose: 
         id !== workspace.id && color ? color : [],
       )
       const seed = form.name || 'workspace'
-      setOpening(now => ({...now, variant: variant + 1}))
+      setState({openedAt, variant: variant + 1, error})
       setForm(now => ({
         ...now,
         ...getNextWorkspacePalette({seed, variant: variant + 1, occupiedColors, current: now}),

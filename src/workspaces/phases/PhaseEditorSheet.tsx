@@ -1,15 +1,10 @@
 import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
-import {type ReactNode, useState} from 'react'
+import type {ReactNode} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import type {PhaseType, WorkspacePhase} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
-import {
-  type FormDraft,
-  mergeDraftIntoForm,
-  useRestoredDraft,
-  useDraftPersistence,
-} from '@/editors/draftPersistence'
+import {usePersistedForm} from '@/editors/usePersistedForm'
 import {useUnsavedChangesGuard} from '@/editors/useUnsavedChangesGuard'
 import {BottomSheet} from '@/ui/BottomSheet'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
@@ -21,13 +16,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {workspacesCopy} from '../copy'
 import type {PhaseFields} from './phaseChanges'
-import {
-  fillPhaseForm,
-  isPhaseFormValid,
-  type PhaseForm,
-  readAmount,
-  toPhaseFields,
-} from './phaseForm'
+import {fillPhaseForm, isPhaseFormValid, readAmount, toPhaseFields} from './phaseForm'
 import {PhasePlannedEndField} from './PhasePlannedEndField'
 
 interface PhaseEditorSheetProps {
@@ -58,17 +47,13 @@ export function PhaseEditorSheet({
   const colors = useColors()
   const {bottom} = useSafeAreaInsets()
   const place = `phase:${workspaceId}:${phase ? (phase.id ?? index) : 'new'}`
-  const found = useRestoredDraft<FormDraft<PhaseForm>>(place)
-  const [filled] = useState(() => fillPhaseForm(phase, index))
-  const [form, setForm] = useState(() =>
-    found ? mergeDraftIntoForm(found, filled, [LENGTH]) : filled,
+  const {form, filled, change, ...persisted} = usePersistedForm(
+    place,
+    () => fillPhaseForm(phase, index),
+    {groups: [LENGTH]},
   )
-  const change = (next: Partial<PhaseForm>) => setForm(now => ({...now, ...next}))
-  const hasChanges = (Object.keys(filled) as (keyof PhaseForm)[]).some(
-    name => form[name] !== filled[name],
-  )
+  const hasChanges = persisted.hasChanges()
   useUnsavedChangesGuard(() => hasChanges)
-  useDraftPersistence(place, () => (hasChanges ? {filled, form} : null))
   const leave = () => (hasChanges ? askToDiscard(onClose) : onClose())
   const texts = workspacesCopy.phaseSheet
   const title = phase ? texts.editTitle : texts.title

@@ -2,11 +2,6 @@ import {showAlert} from '@/platform/alerts'
 import {taskEditorCopy} from '../copy'
 import type {UnsupportedSeriesField} from './unsupportedSeriesFields'
 
-export function showTaskCannotRepeatAlert() {
-  const {repeatExistingTitle, repeatExistingBody} = taskEditorCopy.alerts
-  showAlert(repeatExistingTitle, repeatExistingBody)
-}
-
 export function showUnsupportedSeriesFieldAlert(limit: UnsupportedSeriesField) {
   const {alerts} = taskEditorCopy
   if (limit === 'deadline') showAlert(alerts.seriesDeadlineTitle, alerts.seriesDeadlineBody)
