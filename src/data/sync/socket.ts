@@ -26,9 +26,11 @@ const LONGEST_RETRY_MS = 5 * 60_000
 /** Snapshots within this time share one read of all members and note sharing. */
 const SHARING_READ_INTERVAL_MS = 10_000
 
-/** Says only that something has changed that has no records of its own, such as a series. */
-const isEmptySnapshot = ({cursor: _, changes, ...lists}: AppSnapshot) =>
-  Object.keys(lists).length === 0 && !(Array.isArray(changes) && changes.length > 0)
+/** Holds no records: it only reports a change of something that isn't a record itself, such as a series. */
+const isEmptySnapshot = (snapshot: AppSnapshot) =>
+  Object.keys(snapshot).every(
+    field => field === 'cursor' || (field === 'changes' && !snapshot.changes?.length),
+  )
 
 /** Reads at once, and once more at the end of the interval if it was called again meanwhile. */
 function throttleRead(core: StoreCore, intervalMs: number, read: () => Promise<unknown>) {
