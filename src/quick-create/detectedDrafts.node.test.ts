@@ -130,6 +130,33 @@ test.each<[string, object, object, object]>([
   expect(events[0]?.draft).toMatchObject(expected)
 })
 
+const at = (day: number, hour: number, minute = 0) => new Date(2026, 2, day, hour, minute)
+test.each<[string, string, object, object, Date]>([
+  [
+    'a task to another day',
+    'Task',
+    {scheduledAt: '2026-03-12T13:00'},
+    {scheduledAt: '2026-03-14T13:00'},
+    at(14, 12, 45),
+  ],
+  ['an event to another hour', 'Event', lunch, {start: '15:00'}, at(12, 14, 45)],
+  [
+    'an event that becomes a whole day, to another one',
+    'Event',
+    lunch,
+    {date: '2026-03-14', start: null, allDay: true},
+    at(14, 12, 45),
+  ],
+])('a reminder moves with %s', (_what, kind, fields, said, remindAt) => {
+  const reminders = [{kind: 'before', offsetMinutes: 15, remindAt: '2026-03-12T12:45:00'}]
+  const {tasks, events} = after(
+    call(`create${kind}`, {title: 'Lunch', ...fields, reminders}, 'd'),
+    call(`edit${kind}`, {draftId: 'd', ...said}),
+  )
+  const [reminder] = [...tasks, ...events][0]!.draft.reminders!
+  expect(reminder!.remindAt).toBe(remindAt.toISOString())
+})
+
 test('a draft that is not there is asked for, until something else is said', () => {
   const asked = after(milk, call('editEvent', {draftId: 't', title: 'Cream'}))
   expect(asked.clarification).toBe('Clarify which event to change or cancel.')

@@ -1,6 +1,12 @@
 import {omit} from '@/data/model/changes'
 import {firstText} from '@/data/replyFields'
-import type {AiAgent, Workspace} from '@/data/types'
+import {
+  getEventReminderBase,
+  getTaskReminderBase,
+  moveReminders,
+  type ReminderBase,
+} from '@/data/recurrence/reminderTimes'
+import type {AiAgent, Reminder, Workspace} from '@/data/types'
 import {moveToFirstRuleDay} from '@/editors/formRepeat'
 import {getTimeRangeTexts, parseTimeRange, moveTimeRangeEndpoint} from '@/editors/pickers/timeRange'
 import {timeToMinutes} from '@/i18n/clockTimes'
@@ -26,7 +32,7 @@ import {
   withKnownSmartCaptureTaskAssignment,
 } from '@/voice/capture/validation'
 import {quickCreateCopy} from './copy'
-import {getStart} from './records'
+import {getStart, toEventFields} from './records'
 import {getEventDraftDedupeKey, getTaskDraftDedupeKey} from './draftDedupeKey'
 
 export type CreationStatus = 'pending' | 'creating' | 'created' | 'error'
@@ -175,6 +181,16 @@ function startInRule(
     : {}
 }
 
+/** Reminders move with a draft, unless new ones were dictated with its new time. */
+const moveDraftReminders = <Draft extends {reminders?: Reminder[]}>(
+  before: Draft,
+  after: Draft,
+  getBase: (draft: Draft) => ReminderBase,
+): Draft =>
+  after.reminders && after.reminders === before.reminders
+    ? {...after, reminders: moveReminders(after.reminders, getBase(before), getBase(after))}
+    : after
+
 function createDraft(
   drafts: DetectedDrafts,
   {name, args, callId}: Call,
@@ -216,16 +232,20 @@ function changeDraft(
           ...said,
           ...clearOtherAssignee(args),
         })
-        return {...task, ...withKnownSmartCaptureTaskAssignment(merged, workspaces, agents)}
+        const changed = withKnownSmartCaptureTaskAssignment(merged, workspaces, agents)
+        return moveDraftReminders(task, {...task, ...changed}, getTaskReminderBase)
       })
     case 'editEvent':
-      return updateOrRemoveDraft(drafts, 'event', key, event => ({
-        ...event,
-        ...dayLeftBy(event, args),
-        ...startInRule(event, args),
-        ...shiftEndWithStart(event, args),
-        ...args,
-      }))
+      return updateOrRemoveDraft(drafts, 'event', key, event => {
+        const changed = {
+          ...event,
+          ...dayLeftBy(event, args),
+          ...startInRule(event, args),
+          ...shiftEndWithStart(event, args),
+          ...args,
+        }
+        return moveDraftReminders(event, changed, one => getEventReminderBase(toEventFields(one)))
+      })
     case 'editNote':
       return updateOrRemoveDraft(drafts, 'note', key, note => normalizeNoteDraft(args, note))
     case 'appendToNote':
