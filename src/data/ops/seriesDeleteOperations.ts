@@ -55,7 +55,7 @@ export function createSeriesDeleteOperations<Item extends Task | CalendarEvent>(
     try {
       await sendOnce(core.request)(`/${collection}/${encodeURIComponent(id)}`, {method: 'DELETE'})
     } catch (error) {
-      // Already gone is what was asked for; the connection may have said so where the answer got lost.
+      // The record is already deleted if the service answers 404, or if the websocket reported the delete.
       if (!isNotFoundError(error) && !core.writeTracker.isDeletedSince(kind.kind, id, mark))
         throw error
     }
@@ -79,7 +79,7 @@ export function createSeriesDeleteOperations<Item extends Task | CalendarEvent>(
         )
         const known = there ?? item
         const stored = known?.isVirtual === false ? [known] : []
-        // Leaving the occurrence out may already take its record along.
+        // Excluding the occurrence from the rule may already delete its stored record.
         const mark = core.writeTracker.getPosition()
         try {
           if (patch) {

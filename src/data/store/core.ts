@@ -127,9 +127,9 @@ export interface StoreCore {
   withSynced: <Item extends {updatedAt?: string | null}>(record: Item) => Item & {sync: SyncState}
 
   /**
-   * Sends every request of the store. Records in the reply have the right types, all else is unchecked.
-   * Rejects with the service's refusal as an `ApiError`; any other failure is worded for the user. Ends
-   * after a minute unless the options name another timeout.
+   * Sends a request. Records in the reply have the right types; everything else is unchecked. Rejects with an
+   * `ApiError` if the service rejects the request, otherwise with a `UserFacingError`. Ends after a minute
+   * unless the options name another timeout.
    */
   request: (path: string, options?: ApiFetchOptions) => Promise<unknown>
   /** Whether the service answers anything at all now. */

@@ -188,7 +188,7 @@ export function createSnapshotApplier(
         : normalizeRecord(kind, merged)
     if (isLocallyDeletedSeries(kind, record, localSeriesTombstones)) return lists
     const current = applyQueuedChangesToRecord(kind, record, outbox, core.nowIso())
-    // Mostly the echo of this device's own change, which would cost as much as the change itself.
+    // Usually the message repeats this device's own change. Storing it again would cost another render.
     if (held && isDeepEqual(held, current)) return lists
     return {
       ...lists,
@@ -259,12 +259,12 @@ export function createSnapshotApplier(
     seen = {pendingDelete, outbox}
     if (deferredChanges.size === 0) return []
     const queued = listMissing(outbox, before.outbox)
-    // Whatever was told of a record before it is deleted here, its return among it, is over.
+    // A delete on this device makes all earlier messages about the record obsolete.
     for (const {id, operation, localId} of queued)
       if (operation === 'delete' && !before.outbox.some(item => item.id === id))
         deferredChanges.delete(localId)
     const changed = [...listMissing(before.outbox, outbox), ...queued]
-    /** Of these kinds any record may have been hidden by what has changed, not only the one that it names. */
+    /** Kinds of which any record may have been deferred, not only the one that the queued change names. */
     const kinds = new Set<string | null | undefined>()
     if (pendingDelete !== before.pendingDelete) {
       kinds.add(before.pendingDelete?.kind).add(pendingDelete?.kind)
@@ -318,7 +318,7 @@ export function createSnapshotApplier(
     applyAppSnapshot(snapshot) {
       const {todayOverview, todayPlan, cursor} = snapshot
       const listed = createListMerger(core, connectionMark, snapshots.deferRecord)
-      // Only what says something new is worth bringing to its types, and the lists know which that is.
+      // The list merger coerces only new records: coercing thousands of unchanged ones would be slow.
       const read = <Item extends {id: string}>(list: Item[] | undefined) =>
         Array.isArray(list) ? filterRecordsWithId<Item>(list) : null
       if (snapshot.tasks ?? snapshot.notes ?? snapshot.events ?? snapshot.workspaces)
