@@ -162,7 +162,7 @@ test('a shared note takes in nothing that would spoil it for the others', () => 
 })
 
 /** Anna's shared note with one line of text, as an editor page sends and receives it. */
-function startSharedNote() {
+function startSharedNote({isSeeded = true} = {}) {
   const {request, service, signIn, ...anna} = startAnna()
   request('PUT', '/notes/n1', {title: 'Замеры', text: '2 × 3', updatedAt: null})
   const {inviteUrl} = request<{inviteUrl: string}>('POST', '/note-sharing/access/n1/invites', {
@@ -177,7 +177,7 @@ function startSharedNote() {
   }
   const pages = {anna: openPage(anna), guest: openPage(guest)}
   const seed = createSeedUpdate({title: 'Замеры', content: nested(1)})
-  pages.anna('note:seed', seed)
+  if (isSeeded) pages.anna('note:seed', seed)
   /** A copy of the note on a device. */
   const createDocument = (clientId?: number) => {
     const document = new Y.Doc()
@@ -195,15 +195,26 @@ const presenceOf = (document: Y.Doc) => {
   return update
 }
 
+/** Returns the update that adds the line. */
+function write(document: Y.Doc, text: string) {
+  const before = Y.encodeStateVector(document)
+  const paragraph = new Y.XmlElement('paragraph')
+  paragraph.insert(0, [new Y.XmlText(text)])
+  document.getXmlFragment('default').insert(0, [paragraph])
+  return Y.encodeStateAsUpdate(document, before)
+}
+
+test('any editor restores a document that the service has lost, with the edits of others', () => {
+  const {pages, createDocument} = startSharedNote({isSeeded: false})
+  const document = createDocument()
+  pages.anna('note:awareness', presenceOf(document))
+  write(document, 'От Анны')
+  const answer = pages.guest('note:seed', Y.encodeStateAsUpdate(document))
+  expect(answer).toEqual({state: expect.any(String)})
+})
+
 test('nobody writes under the client ID of a page that is offline', () => {
   const {pages, createDocument} = startSharedNote()
-  const write = (document: Y.Doc, text: string) => {
-    const before = Y.encodeStateVector(document)
-    const paragraph = new Y.XmlElement('paragraph')
-    paragraph.insert(0, [new Y.XmlText(text)])
-    document.getXmlFragment('default').insert(0, [paragraph])
-    return Y.encodeStateAsUpdate(document, before)
-  }
   const offline = createDocument()
   pages.anna('note:awareness', presenceOf(offline))
   const offlineEdit = write(offline, 'Без сети')
@@ -211,7 +222,7 @@ test('nobody writes under the client ID of a page that is offline', () => {
   const forged = createDocument(offline.clientID)
   expect(pages.guest('note:awareness', presenceOf(forged))).toEqual({error: 403})
   expect(pages.guest('note:update', write(forged, 'Подделка'))).toEqual({error: 403})
-  // The client of this page is unknown, as after a loss of data in the service.
+  // The service doesn't know whose page this is.
   expect(pages.guest('note:update', write(createDocument(), 'Чужое'))).toEqual({isStored: true})
   expect(pages.anna('note:update', offlineEdit)).toEqual({isStored: true})
   const {state} = pages.guest('note:join', new Uint8Array()) as {state: string}

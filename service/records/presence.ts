@@ -44,8 +44,8 @@ function registerPage(tools: ServiceContext, noteId: string, clientId: number) {
 
 /**
  * Refuses new edits under the client ID of somebody else's page: that page may hold other edits with the same
- * clocks, made offline, and Yjs would ignore them. Edits of unknown pages are accepted, because any page may
- * restore what the service has lost.
+ * clocks, made offline, and Yjs would ignore them. A document that the service has lost, and edits of unknown pages,
+ * can be restored by any editor.
  */
 export function requireOwnEdits(
   tools: ServiceContext,
@@ -53,6 +53,7 @@ export function requireOwnEdits(
   document: Y.Doc,
   update: Uint8Array,
 ) {
+  if (document.store.clients.size === 0) return
   for (const [clientId, end] of Y.parseUpdateMeta(update).to) {
     if (end <= Y.getState(document.store, clientId)) continue
     const owner = getPageOwner(tools, noteId, clientId)
