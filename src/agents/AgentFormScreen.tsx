@@ -127,7 +127,7 @@ function AgentFormPage({agentId: openedId}: {agentId: string | undefined}) {
           ref={instructions}
           value={form.instructions}
           onChange={text => change({instructions: text})}
-          onListening={model.setListening}
+          reportSpeech={model.reportSpeech}
           onShowEnd={() => page.current?.scrollToEnd({animated: true})}
         />
       </ScrollView>

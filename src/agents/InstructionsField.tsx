@@ -5,6 +5,7 @@ import {Text, TextInput} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useCursorAtEnd} from '@/ui/useCursorAtEnd'
+import type {ReportSpeech} from '@/voice/useReportSpeech'
 import {agentsCopy} from './copy'
 import {useInstructionsVoice} from './useInstructionsVoice'
 
@@ -12,8 +13,7 @@ interface InstructionsFieldProps {
   ref: RefObject<ComponentRef<typeof TextInput> | null>
   value: string
   onChange: (text: string) => void
-  /** While somebody speaks, the last words are still to come. */
-  onListening: (isListening: boolean) => void
+  reportSpeech: ReportSpeech
   /** Brings the end of the field into view. */
   onShowEnd: () => void
 }
@@ -25,7 +25,7 @@ export function InstructionsField({
   ref,
   value,
   onChange,
-  onListening,
+  reportSpeech,
   onShowEnd,
 }: InstructionsFieldProps) {
   const themed = useThemedStyles(fieldStyles)
@@ -37,7 +37,7 @@ export function InstructionsField({
     moveBehind(text)
     requestAnimationFrame(onShowEnd)
   }
-  const voice = useInstructionsVoice(value, fill, onListening)
+  const voice = useInstructionsVoice(value, fill, reportSpeech)
   return (
     <View style={styles.field}>
       <Text style={themed.label}>{agentsCopy.description}</Text>

@@ -4,15 +4,12 @@ import {getUserFacingMessage} from '@/auth/api/errors'
 import {useDataSelector} from '@/data/context'
 import type {AiAgent} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
-import {
-  type FormDraft,
-  mergeDraftIntoForm,
-  useRestoredDraft,
-  useDraftPersistence,
-} from '@/editors/draftPersistence'
+import {type FormDraft, useRestoredDraft, useDraftPersistence} from '@/editors/draftPersistence'
+import {useFlushSpeech} from '@/editors/useFlushSpeech'
 import {useUnsavedChangesGuard} from '@/editors/useUnsavedChangesGuard'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {useSingleFlight} from '@/ui/useSingleFlight'
+import {useFieldSpeech} from '@/voice/useReportSpeech'
 import {
   type AgentForm,
   mergeAgentForm,
@@ -42,9 +39,9 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   const [form, setForm] = useState(found?.form ?? filled)
   const readForm = useLatestCallback(() => form)
   const readAgent = useReadAgent()
-  const loading = useLoadAgentForm(agentId, readAgent, loaded => {
-    setFilled(loaded)
-    setForm(found ? mergeDraftIntoForm(found, loaded) : loaded)
+  const loading = useLoadAgentForm(agentId, readAgent, agent => {
+    setFilled(toAgentForm(agent, filled.avatar))
+    setForm(mergeAgentForm(agent, filled, form))
   })
 
   const createAiAgent = useDataSelector(data => data.createAiAgent)
@@ -52,14 +49,13 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   const duplicateAiAgent = useDataSelector(data => data.duplicateAiAgent)
   const deleteAiAgent = useDataSelector(data => data.deleteAiAgent)
 
-  const [isListening, setListening] = useState(false)
+  const speech = useFieldSpeech()
   const [error, setError] = useState('')
   const work = useSingleFlight()
   const hasChanges = !areAgentFormsEqual(form, filled)
-  const leaving = useAgentFormGuard(hasChanges || isListening, work.isBusy)
+  const leaving = useAgentFormGuard(hasChanges || speech.isListening, work.isBusy)
   // The answer to a save may come when the app is in the background.
   useDraftPersistence(place, () => (hasChanges && !leaving.hasBegun ? {filled, form} : null))
-  const isBusy = work.isBusy || leaving.hasBegun
   /**
    * Leads to the agents when it is done, with the one pointed at that comes back. Whoever has gone on
    * writing meanwhile stays with it.
@@ -91,26 +87,30 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   }
 
   const {updateFailed, createFailed, duplicateFailed, deleteFailed} = agentsCopy
+  const {isWaiting, runAfterSpeech} = useFlushSpeech(place, speech.flushSpeech, () => {
+    if (!isAgentFormValid(form)) return
+    void run(
+      save,
+      failure => getUserFacingMessage(failure, agentId ? updateFailed : createFailed),
+      savedId => {
+        setAgentId(savedId)
+        setFilled(form)
+      },
+    )
+  })
+  const isBusy = work.isBusy || leaving.hasBegun || isWaiting
+  // Words that are still being recognized count as instructions.
+  const spokenForm = speech.isListening ? {...form, instructions: form.instructions || '…'} : form
   return {
     ...loading,
     agentId,
     form,
     change: (next: Partial<AgentForm>) => setForm(now => ({...now, ...next})),
-    canSubmit: isAgentFormValid(form) && !isBusy && !isListening,
-    setListening,
+    canSubmit: isAgentFormValid(spokenForm) && !isBusy,
+    reportSpeech: speech.reportSpeech,
     isBusy,
     error,
-    submit: () => {
-      if (!isAgentFormValid(form)) return
-      void run(
-        save,
-        failure => getUserFacingMessage(failure, agentId ? updateFailed : createFailed),
-        savedId => {
-          setAgentId(savedId)
-          setFilled(form)
-        },
-      )
-    },
+    submit: runAfterSpeech,
     duplicate: () => {
       const duplicate = () =>
         void run(
@@ -139,12 +139,17 @@ function useReadAgent() {
   }
 }
 
-/** Reads the agent when the form opens and when the user tries again, never over what was typed. */
+/**
+ * Loads the agent when the form opens and when the user retries. A listed agent is shown at once and updated when
+ * the service replies.
+ */
 function useLoadAgentForm(
   agentId: string | undefined,
   readAgent: (agentId: string) => Promise<AiAgent | null>,
-  onLoad: (form: AgentForm) => void,
+  onLoad: (agent: AiAgent) => void,
 ) {
+  const loadAiAgent = useDataSelector(data => data.loadAiAgent)
+  const show = useLatestCallback(onLoad)
   const [isLoading, setLoading] = useState(Boolean(agentId))
   const [loadError, setLoadError] = useState('')
   const load = useLatestCallback(async () => {
@@ -152,9 +157,13 @@ function useLoadAgentForm(
     setLoading(true)
     setLoadError('')
     try {
-      const agent = await readAgent(agentId)
-      if (agent) onLoad(toAgentForm(agent))
+      const agent = await loadAiAgent(agentId)
+      if (agent) show(agent)
       else setLoadError(agentsCopy.loadFailed)
+      void readAgent(agentId).then(
+        latest => latest && show(latest),
+        () => {},
+      )
     } catch (error) {
       setLoadError(getUserFacingMessage(error, agentsCopy.loadFailed))
     }

@@ -5,19 +5,19 @@ import {formatRecordingTime} from '@/voice/capture/drafts'
 import {useDictatedField} from '@/voice/useDictatedField'
 import {useWorkspacePromptVoice} from '@/voice/useWorkspacePromptVoice'
 import {agentsCopy} from './copy'
-import {useReportListening} from '@/voice/useReportListening'
+import {type ReportSpeech, useReportSpeech} from '@/voice/useReportSpeech'
 
 /** Dictates an agent's instructions under what was typed. */
 export function useInstructionsVoice(
   instructions: string,
   onChange: (instructions: string) => void,
-  onListening: (isListening: boolean) => void,
+  reportSpeech: ReportSpeech,
 ) {
   const {apiFetch} = useAuth()
   const [error, setError] = useState('')
   const field = useDictatedField(instructions, onChange)
   const voice = useWorkspacePromptVoice({apiFetch, onText: field.onText})
-  useReportListening(voice, onListening)
+  useReportSpeech(voice, reportSpeech)
   const {isRecording, isBusy, state} = voice
 
   async function turn() {

@@ -6,7 +6,7 @@ import {aiQuestionStyles} from '@/ui/aiQuestionStyles'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {AUTO_GROW_INPUT_STYLE, Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {useReportListening} from '@/voice/useReportListening'
+import {useReportSpeech} from '@/voice/useReportSpeech'
 import type {AnswerFieldsProps} from './fieldProps'
 import {appendDictatedText} from './hitlAnswers'
 import {useHitlResponseVoice} from './useHitlResponseVoice'
@@ -22,7 +22,7 @@ export function GeneralAnswer({
   placeholder,
   draft,
   onChange,
-  onListening,
+  reportSpeech,
   disabled,
   texts,
   testID,
@@ -34,7 +34,7 @@ export function GeneralAnswer({
     apiFetch,
     onText: text => onChange(now => appendDictatedText(now, text)),
   })
-  useReportListening(voice, onListening)
+  useReportSpeech(voice, reportSpeech)
   const button = voiceButtonProps(voice)
   const turn = () => {
     const {isRecording, startRecording, stopRecording} = voice

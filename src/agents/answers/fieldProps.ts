@@ -1,4 +1,5 @@
 import type {TaskRunInputRequest} from '@/data/model/aiTypes'
+import type {ReportSpeech} from '@/voice/useReportSpeech'
 import type {TaskRunInputDraft} from './hitlAnswers'
 
 /** What the fields say; the run of an agent and the help with a task each have their own words. */
@@ -25,8 +26,7 @@ export interface AnswerFieldsProps {
   draft: TaskRunInputDraft
   /** Dictated words may arrive at any time, so a change works on the draft as it is by then. */
   onChange: (change: (draft: TaskRunInputDraft) => TaskRunInputDraft) => void
-  /** While somebody speaks, the last words are still to come. */
-  onListening: (isListening: boolean) => void
+  reportSpeech: ReportSpeech
   disabled: boolean
   texts: AnswerTexts
   /** Begins the name of each control for tests. */

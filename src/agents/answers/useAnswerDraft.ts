@@ -70,13 +70,9 @@ export function useAnswerDraft(runId: string | null, requestId: string | null) {
   }
   useDraftPersistence(requestId, readTyped, {keepOnUnmount: true})
   const isAsked = useLatestCallback((id: string) => id === requestId)
-  const [isListening, setListening] = useState(false)
   return {
     draft,
     unsentText: asked.unsentText,
-    /** Somebody speaks, so more is to come. */
-    isListening,
-    setListening,
     change: (next: (draft: TaskRunInputDraft) => TaskRunInputDraft) => {
       // Words for a request that is no longer asked come too late.
       if (requestId === null || !isAsked(requestId)) return

@@ -104,7 +104,7 @@ function RunContent({task, run, agent, onOpenResult, model}: RunContentProps) {
           request={request}
           draft={model.draft}
           onChange={model.editDraft}
-          onListening={model.setListening}
+          reportSpeech={model.reportSpeech}
           isBusy={isBusy}
         />
       )}

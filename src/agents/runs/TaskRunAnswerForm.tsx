@@ -12,7 +12,7 @@ import {taskRunCopy} from './copy'
 
 interface TaskRunAnswerFormProps extends Pick<
   AnswerFieldsProps,
-  'draft' | 'onChange' | 'onListening'
+  'draft' | 'onChange' | 'reportSpeech'
 > {
   run: TaskRun
   request: TaskRunInputRequest

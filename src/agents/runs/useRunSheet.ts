@@ -4,9 +4,11 @@ import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import type {TaskRun} from '@/data/model/aiTypes'
 import {useDataSelector} from '@/data/context'
 import {isRefusedByService} from '@/data/flush/send'
+import {useFlushSpeech} from '@/editors/useFlushSpeech'
 import {showAlert} from '@/platform/alerts'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {useSingleFlight} from '@/ui/useSingleFlight'
+import {useFieldSpeech} from '@/voice/useReportSpeech'
 import {hasTaskRunInput, serializeTaskRunInput} from '../answers/hitlAnswers'
 import {useAnswerDraft} from '../answers/useAnswerDraft'
 import {taskRunCopy} from './copy'
@@ -49,7 +51,8 @@ export function useRunSheet({
   const requestId = run.inputRequest?.id ?? null
   const answer = useAnswerDraft(run.id, requestId)
   const payload = request && serializeTaskRunInput(request, answer.draft)
-  const canSend = payload !== null && hasTaskRunInput(payload) && !answer.isListening
+  const speech = useFieldSpeech()
+  const hasInput = payload !== null && hasTaskRunInput(payload)
 
   // Another question, or none any more, leaves nothing of the last one.
   const subject = `${run.id}:${requestId}`
@@ -103,7 +106,7 @@ export function useRunSheet({
   }, [visible, isRequestMissing, state, refresh])
 
   function send() {
-    if (!payload || !canSend) return
+    if (!payload || !hasInput) return
     const {inputRequestId} = payload
     const settle = answer.beginSubmit()
     void attempt(
@@ -131,6 +134,12 @@ export function useRunSheet({
       },
     )
   }
+
+  const {isWaiting: isAwaitingSpeech, runAfterSpeech} = useFlushSpeech(
+    subject,
+    speech.flushSpeech,
+    send,
+  )
 
   function restart() {
     void attempt(
@@ -171,13 +180,13 @@ export function useRunSheet({
       showError(null)
       answer.change(next)
     },
-    setListening: answer.setListening,
-    canSend,
-    isBusy,
+    reportSpeech: speech.reportSpeech,
+    canSend: hasInput || speech.isListening,
+    isBusy: isBusy || isAwaitingSpeech,
     error: failure.text,
     isRefreshing,
     refresh,
-    send,
+    send: runAfterSpeech,
     restart,
     askToCancel,
   }

@@ -121,7 +121,7 @@ function HelpContent({task, model}: HelpContentProps) {
           request={inputRequest}
           draft={draft}
           onChange={editDraft}
-          onListening={model.setListening}
+          reportSpeech={model.reportSpeech}
           disabled={isSending}
           error={inputError}
         />

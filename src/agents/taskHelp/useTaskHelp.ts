@@ -3,9 +3,11 @@ import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
 import {useDataSelector} from '@/data/context'
 import type {Task} from '@/data/types'
+import {useFlushSpeech} from '@/editors/useFlushSpeech'
 import {systemClock} from '@/platform/clock'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {useLatestCallback} from '@/ui/useLatestCallback'
+import {useFieldSpeech} from '@/voice/useReportSpeech'
 import {hasTaskRunInput, serializeTaskRunInput} from '../answers/hitlAnswers'
 import {useAnswerDraft} from '../answers/useAnswerDraft'
 import {createTaskHelp} from './createTaskHelp'
@@ -87,17 +89,27 @@ export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
   const {inputRequest, revision} = run
   const isKnown = inputRequest !== null || revision !== null
   const answer = useAnswerDraft(isKnown ? view.followedRunId : null, inputRequest?.id ?? null)
-  const {draft, change, isListening} = answer
+  const {draft, change} = answer
   // The service takes an answer only to the state that the user has seen.
   const payload =
     inputRequest && revision !== null
       ? serializeTaskRunInput(inputRequest, draft, {expectedRevision: revision})
       : null
-  const canSend = payload !== null && hasTaskRunInput(payload) && !isListening
+  const hasInput = payload !== null && hasTaskRunInput(payload)
+  const speech = useFieldSpeech()
+  const {isWaiting, runAfterSpeech} = useFlushSpeech(
+    inputRequest?.id ?? null,
+    speech.flushSpeech,
+    async () => {
+      if (!hasInput || help.get().isSending) return
+      const settle = answer.beginSubmit()
+      settle(await help.submitAnswer(payload))
+    },
+  )
 
   return {
     help,
-    view,
+    view: isWaiting ? {...view, isSending: true} : view,
     settings,
     draft,
     unsentText: answer.unsentText,
@@ -105,13 +117,9 @@ export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
       help.clearInputError()
       change(next)
     },
-    setListening: answer.setListening,
-    canSend,
-    async send() {
-      if (!payload || !canSend || help.get().isSending) return
-      const settle = answer.beginSubmit()
-      settle(await help.submitAnswer(payload))
-    },
+    reportSpeech: speech.reportSpeech,
+    canSend: hasInput || speech.isListening,
+    send: runAfterSpeech,
   }
 }
 

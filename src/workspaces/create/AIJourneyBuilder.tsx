@@ -57,8 +57,8 @@ export function AIJourneyBuilder({
       onChange={project.setPrompt}
       onSubmit={project.submit}
       onSwitchToManual={onSwitchToManual}
-      isListening={project.isListening}
-      onListening={project.setListening}
+      isSubmitting={project.isSubmitting}
+      reportSpeech={project.reportSpeech}
     />
   )
 }

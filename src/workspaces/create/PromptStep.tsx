@@ -15,6 +15,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useCursorAtEnd} from '@/ui/useCursorAtEnd'
 import {SmartCaptureWaveform} from '@/voice/SmartCaptureWaveform'
+import type {ReportSpeech} from '@/voice/useReportSpeech'
 import {workspacesCopy} from '../copy'
 import {usePromptVoice} from './usePromptVoice'
 
@@ -24,9 +25,9 @@ interface PromptStepProps {
   /** The prompt as it stands, or another text. */
   onSubmit: (text?: string) => void
   onSwitchToManual: () => void
-  /** Somebody says it, and the last words are still to come. */
-  isListening: boolean
-  onListening: (isListening: boolean) => void
+  /** The last dictated words are being recognized, and the prompt is submitted with them. */
+  isSubmitting: boolean
+  reportSpeech: ReportSpeech
 }
 
 /** Where the user says what the project is to be. */
@@ -35,8 +36,8 @@ export function PromptStep({
   onChange,
   onSubmit,
   onSwitchToManual,
-  isListening,
-  onListening,
+  isSubmitting,
+  reportSpeech,
 }: PromptStepProps) {
   const themed = useThemedStyles(promptStyles)
   const colors = useColors()
@@ -47,7 +48,7 @@ export function PromptStep({
     onChange(text)
     moveBehind(text)
   }
-  const voice = usePromptVoice(prompt, fill, onListening)
+  const voice = usePromptVoice(prompt, fill, reportSpeech)
   const texts = workspacesCopy.ai
   const isBlank = prompt.trim() === ''
   return (
@@ -100,7 +101,7 @@ export function PromptStep({
         <PrimaryButton
           icon="send"
           label={workspacesCopy.proposal.createProject}
-          disabled={isListening}
+          loading={isSubmitting}
           onPress={() => onSubmit()}
           style={styles.wide}
         />

@@ -6,10 +6,12 @@ import {TEXT_CONSENT_REQUEST} from '@/auth/consent/textConsentRequest'
 import {useDataSelector} from '@/data/context'
 import type {WorkspaceType} from '@/data/types'
 import {useRestoredDraft, useDraftPersistence} from '@/editors/draftPersistence'
+import {useFlushSpeech} from '@/editors/useFlushSpeech'
 import {showAlert} from '@/platform/alerts'
 import {deviceCrypto} from '@/platform/crypto'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {useSingleFlight} from '@/ui/useSingleFlight'
+import {useFieldSpeech} from '@/voice/useReportSpeech'
 import {workspacesCopy} from '../copy'
 import {getNextWorkspacePalette} from '../palette'
 import {createProposalSubmitter} from './proposalSubmitter'
@@ -55,7 +57,7 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
   useDraftPersistence('project-prompt', () =>
     step.name === 'creating' ? null : prompt.trim() || null,
   )
-  const [isListening, setListening] = useState(false)
+  const speech = useFieldSpeech()
   const [answers, setAnswers] = useState<QuestionAnswers>({})
   const [proposal, setProposal] = useState<Proposal | null>(null)
   useKeepAwake('tandeo-workspace-creation', step.name === 'processing' || step.name === 'creating')
@@ -101,6 +103,10 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
       }
     })
 
+  const {isWaiting, runAfterSpeech} = useFlushSpeech(step.name, speech.flushSpeech, () => {
+    void ask(prompt)
+  })
+
   const create = () =>
     once(async () => {
       if (!proposal) return
@@ -129,21 +135,21 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
 
   const getWork = (): UnsavedWorkspaceState => {
     if (step.name === 'creating') return 'creating'
-    return isListening || prompt.trim() !== '' || step.name === 'proposal' ? 'typed' : null
+    return speech.isListening || prompt.trim() !== '' || step.name === 'proposal' ? 'typed' : null
   }
 
   return {
     step,
     prompt,
     setPrompt,
-    isListening,
-    setListening,
+    isSubmitting: isWaiting,
+    reportSpeech: speech.reportSpeech,
     answers,
     setAnswer: (questionId: string, answer: string | readonly string[]) =>
       setAnswers(now => ({...now, [questionId]: answer})),
     draft: proposal?.draft ?? null,
     work: getWork(),
-    submit: (text = prompt) => void ask(text),
+    submit: (text?: string) => (text === undefined ? runAfterSpeech() : void ask(text)),
     submitAnswers: () => void ask(prompt, answers),
     goBack: () => setStep(step.name === 'unclear' ? step.back : {name: 'prompt'}),
     tryAgain: () => whenFree(() => setStep({name: 'prompt'})),

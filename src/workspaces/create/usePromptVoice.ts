@@ -4,7 +4,7 @@ import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {useAuth} from '@/auth/AuthProvider'
 import {formatRecordingTime} from '@/voice/capture/drafts'
 import {useDictatedField} from '@/voice/useDictatedField'
-import {useReportListening} from '@/voice/useReportListening'
+import {type ReportSpeech, useReportSpeech} from '@/voice/useReportSpeech'
 import {useWorkspacePromptVoice} from '@/voice/useWorkspacePromptVoice'
 import {workspacesCopy} from '../copy'
 
@@ -12,7 +12,7 @@ import {workspacesCopy} from '../copy'
 export function usePromptVoice(
   prompt: string,
   onChange: (prompt: string) => void,
-  onListening: (isListening: boolean) => void,
+  reportSpeech: ReportSpeech,
 ) {
   const {apiFetch} = useAuth()
   const [error, setError] = useState('')
@@ -21,7 +21,7 @@ export function usePromptVoice(
     apiFetch,
     onText: field.onText,
   })
-  useReportListening(voice, onListening)
+  useReportSpeech(voice, reportSpeech)
   const {isRecording, isBusy, state} = voice
   const texts = workspacesCopy.voice
   const idleLabel = isBusy ? texts.recognizing : texts.voiceInput

@@ -81,7 +81,7 @@ function NextStep({model, onClose}: HelpFooterProps) {
               label={isSending ? copy.sending : inputError ? copy.retry : copy.sendAnswer}
               disabled={isSending || !canSend}
               loading={isSending}
-              onPress={() => void model.send()}
+              onPress={() => model.send()}
               testID="task-help-submit"
             />
           ) : (
