@@ -50,7 +50,7 @@ function getAppSession(): Session {
     getLanguage: getApiLocale,
     hasChosenLanguage: userId => getChosenLanguage(userId, getAppLocale()) !== null,
     getTimeZone: getDeviceTimeZone,
-    endPushNotifications: apiFetch => endPushNotifications(apiFetch),
+    endPushNotifications: (apiFetch, userId) => endPushNotifications(apiFetch, userId),
     warn: (message, details) => console.warn(message, details),
   })
   const session = appSession

@@ -46,7 +46,7 @@ export interface SessionPlatform {
   hasChosenLanguage(userId: string): boolean
   getTimeZone(): string
   /** Ends what the service sends to this device on its own, before a sign-out. */
-  endPushNotifications(apiFetch: ApiFetch): Promise<void>
+  endPushNotifications(apiFetch: ApiFetch, userId: string): Promise<void>
   warn(message: string, details: Record<string, unknown>): void
 }
 

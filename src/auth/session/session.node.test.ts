@@ -120,10 +120,8 @@ describe('signing in', () => {
     await session.get().logout()
     control.forgetRequests()
     await session.get().loginWithEmail(email, password)
-    const [{body}] = control.requests({method: 'PATCH', path: '/user-settings'}) as [
-      {body: unknown},
-    ]
-    expect(body).toEqual({timezone: 'Europe/Madrid'})
+    const sent = control.requests({method: 'PATCH', path: '/user-settings'})
+    expect(sent.map(({body}) => body)).toEqual([{timezone: 'Europe/Madrid'}])
   })
 })
 

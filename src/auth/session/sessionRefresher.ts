@@ -226,7 +226,7 @@ export function createSessionRefresher(
   async function syncDeviceSettings(): Promise<AppLocale | null> {
     const accessToken = await getRealtimeAccessToken()
     if (!accessToken) return null
-    return signIn.syncUserSettings(accessToken, userIdOf(core.session()), false)
+    return signIn.syncUserSettings(accessToken, core.session().user?.id, false)
   }
 
   return {refreshSession, refreshUser, getRealtimeAccessToken, syncDeviceSettings}

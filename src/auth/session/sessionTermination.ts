@@ -97,8 +97,9 @@ export function createSessionTermination(
 
   async function tellService() {
     const pushLimit = core.startAbortTimeout(SIGN_OUT_STEP_MS)
+    const userId = core.session().user?.id ?? ''
     await Promise.race([
-      platform.endPushNotifications(apiFetch).catch(() => undefined),
+      platform.endPushNotifications(apiFetch, userId).catch(() => undefined),
       new Promise(resolve => pushLimit.signal.addEventListener('abort', resolve, {once: true})),
     ])
     pushLimit.stop()

@@ -1,31 +1,20 @@
 import {useEffect} from 'react'
-import {isRecord} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
-import {getNotificationsApi} from '../presentation'
-import {registerCurrentDeviceForPush} from './pushRegistration'
+import {resumePushNotifications} from './pushRegistration'
 
 /**
- * Renews this phone's push token once each time the session becomes usable, where the account wants
- * push. Nobody asked for it, so nobody hears of its failures, and the next time comes soon.
+ * Renews this phone's push registration each time the session becomes usable. Failures are ignored, since the
+ * next sign-in, unlock or start tries again.
  */
 export function NotificationDeviceSync() {
-  const {apiFetch, fingerprint, isAuthenticated, isBootstrapping} = useAuth()
+  const {apiFetch, fingerprint, isAuthenticated, isBootstrapping, user} = useAuth()
+  const userId = user?.id
   const isUsable = isAuthenticated && !isBootstrapping && fingerprint !== ''
   useEffect(() => {
-    if (!isUsable) return
-    let isOutdated = false
-    const renew = async () => {
-      if (!(await getNotificationsApi())) return
-      const settings = await apiFetch('/user-settings')
-      const wantsPush =
-        isRecord(settings) &&
-        settings.notificationsEnabled === true &&
-        settings.pwaNotificationsEnabled === true
-      if (isOutdated || !wantsPush) return
-      await registerCurrentDeviceForPush({apiFetch, fingerprint, requestPermission: false})
-    }
-    renew().catch(() => {})
-    return () => void (isOutdated = true)
-  }, [apiFetch, fingerprint, isUsable])
+    if (!isUsable || !userId) return
+    let isCurrent = true
+    resumePushNotifications(apiFetch, fingerprint, userId, () => isCurrent).catch(() => {})
+    return () => void (isCurrent = false)
+  }, [apiFetch, fingerprint, isUsable, userId])
   return null
 }

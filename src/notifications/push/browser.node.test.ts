@@ -4,6 +4,6 @@ jest.mock('@/platform/notifications', () => ({loadNotifications: async () => nul
 
 test('signing out in a browser leaves the phone its notifications', async () => {
   const requests: string[] = []
-  await endPushNotifications(async path => void requests.push(path))
+  await endPushNotifications(async path => void requests.push(path), 'anna')
   expect(requests).toEqual([])
 })

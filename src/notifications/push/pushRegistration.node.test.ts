@@ -4,7 +4,9 @@ import {i18n} from '@/i18n/i18n'
 import type {NotificationPermission} from '@/platform/types'
 import {
   describePushRegistrationFailure,
+  endPushNotifications,
   registerCurrentDeviceForPush,
+  resumePushNotifications,
   unregisterCurrentPushDevice,
 } from './pushRegistration'
 
@@ -15,6 +17,14 @@ const mockPhone = {
   asked: 0,
 }
 
+const mockStored = new Map<string, string>()
+jest.mock('@/platform/keyValue', () => ({
+  keyValueStore: {
+    getItem: async (key: string) => mockStored.get(key) ?? null,
+    setItem: async (key: string, value: string) => void mockStored.set(key, value),
+    removeItem: async (key: string) => void mockStored.delete(key),
+  },
+}))
 jest.mock('@/platform/notifications', () => ({
   loadNotifications: async () => ({
     setPresentation() {},
@@ -43,7 +53,7 @@ function openAccount(settings: Record<string, unknown> = {}) {
   }
   const register = (requestPermission = false) =>
     registerCurrentDeviceForPush({apiFetch, fingerprint: 'phone', requestPermission})
-  return {register, writes, apiFetch, read: () => request('GET', '/user-settings')}
+  return {register, writes, apiFetch, request, read: () => request('GET', '/user-settings')}
 }
 
 test.each([
@@ -114,6 +124,39 @@ test('a registration that is still under way doesn’t bring a leaving phone bac
     pwaSettings: {mobile: {enabled: false}},
   })
 })
+
+test.each([
+  ['push was on', {pwaSettings: {mobile: {enabled: true}}}, {}, 'granted', true],
+  ['push was off', {notificationsEnabled: true}, {}, 'granted', false],
+  [
+    'notifications were switched off meanwhile',
+    {pwaSettings: {mobile: {enabled: true}}},
+    {notificationsEnabled: false},
+    'granted',
+    false,
+  ],
+  [
+    'the system no longer allows them',
+    {pwaSettings: {mobile: {enabled: true}}},
+    {},
+    'denied',
+    false,
+  ],
+] as const)(
+  'signing out and in again: %s',
+  async (_case, settings, changedMeanwhile, permission, isEnabled) => {
+    const {apiFetch, request, read} = openAccount(settings)
+    await endPushNotifications(apiFetch, 'anna')
+    const isRegistered = () => (read().pwaSettings as {mobile: {enabled: boolean}}).mobile.enabled
+    expect(isRegistered()).toBe(false)
+    request('PATCH', '/user-settings', changedMeanwhile)
+    mockPhone.permission = permission
+    await resumePushNotifications(apiFetch, 'phone', 'boris', () => true)
+    expect(isRegistered()).toBe(false)
+    await resumePushNotifications(apiFetch, 'phone', 'anna', () => true)
+    expect(isRegistered()).toBe(isEnabled)
+  },
+)
 
 test('two changes at once both last', async () => {
   const {register, apiFetch, read} = openAccount()

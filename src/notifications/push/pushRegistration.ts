@@ -3,6 +3,7 @@ import {withTimeout} from '@/auth/api/timeout'
 import type {ApiFetch} from '@/auth/types'
 import {systemCopy} from '@/i18n/systemCopy'
 import {createSerialQueue} from '@/platform/createSerialQueue'
+import {keyValueStore} from '@/platform/keyValue'
 import {getNotificationsApi} from '../presentation'
 
 type PushRegistrationStatus =
@@ -63,7 +64,12 @@ let withdrawals = 0
  * The entries are read and written back whole, so one write waits for the other. All phones of an
  * account share one entry: push reaches the one that registered last.
  */
-const writePhoneEntry = (apiFetch: ApiFetch, entry: PushEntry, isWanted: () => boolean) =>
+const writePhoneEntry = (
+  apiFetch: ApiFetch,
+  entry: PushEntry,
+  isWanted: () => boolean,
+  beforeWrite?: (previous: unknown) => Promise<void>,
+) =>
   inTurn(async () => {
     if (!isWanted()) return
     const ask = withTimeout(apiFetch)
@@ -77,6 +83,7 @@ const writePhoneEntry = (apiFetch: ApiFetch, entry: PushEntry, isWanted: () => b
     // Another client's entry doesn't switch notifications back on when a phone leaves.
     const staysOff = !entry.enabled && notificationsEnabled === false
     if (!isWanted()) return
+    await beforeWrite?.(isRecord(pwaSettings) && pwaSettings.mobile)
     await ask('/user-settings', {
       method: 'PATCH',
       body: JSON.stringify({
@@ -116,15 +123,47 @@ export async function registerCurrentDeviceForPush({
   return {status: 'registered', ...DEVICE}
 }
 
-export async function unregisterCurrentPushDevice(apiFetch: ApiFetch): Promise<void> {
+export async function unregisterCurrentPushDevice(
+  apiFetch: ApiFetch,
+  beforeWrite?: (previous: unknown) => Promise<void>,
+): Promise<void> {
   withdrawals += 1
   const entry = {enabled: false, updatedAt: new Date().toISOString()}
-  await writePhoneEntry(apiFetch, entry, () => true)
+  await writePhoneEntry(apiFetch, entry, () => true, beforeWrite)
 }
 
-/** For a sign-out. A browser has no entry of its own, and must not end the phone's. */
-export async function endPushNotifications(apiFetch: ApiFetch): Promise<void> {
-  if (await getNotificationsApi()) await unregisterCurrentPushDevice(apiFetch)
+/** Set while an account's push is off only because it signed out on this device. */
+const endedBySignOutKey = (userId: string) => `tandeo.mobile.push.ended_by_sign_out.${userId}`
+
+/** Called before a sign-out. A browser has no entry of its own, and must not end the phone's. */
+export async function endPushNotifications(apiFetch: ApiFetch, userId: string): Promise<void> {
+  if (!(await getNotificationsApi())) return
+  await unregisterCurrentPushDevice(apiFetch, async previous => {
+    if (isEnabled(previous)) await keyValueStore.setItem(endedBySignOutKey(userId), 'true')
+  })
+}
+
+/**
+ * Called after a sign-in or unlock. Renews this phone's entry where the account has push enabled, and restores
+ * the one that this account's last sign-out here disabled. Never asks for the system's permission.
+ */
+export async function resumePushNotifications(
+  apiFetch: ApiFetch,
+  fingerprint: string,
+  userId: string,
+  isCurrent: () => boolean,
+): Promise<void> {
+  if (!(await getNotificationsApi())) return
+  const settings = await apiFetch('/user-settings')
+  const {notificationsEnabled, pwaNotificationsEnabled} = isRecord(settings) ? settings : {}
+  const isEnded = (await keyValueStore.getItem(endedBySignOutKey(userId))) === 'true'
+  if (!isCurrent()) return
+  const wantsPush = isEnded
+    ? notificationsEnabled !== false
+    : notificationsEnabled === true && pwaNotificationsEnabled === true
+  if (wantsPush)
+    await registerCurrentDeviceForPush({apiFetch, fingerprint, requestPermission: false})
+  if (isEnded) await keyValueStore.removeItem(endedBySignOutKey(userId))
 }
 
 /** What to tell the user; nothing when it worked. */
