@@ -43,7 +43,12 @@ export function EventCardContent({
 }: ContentProps) {
   const themed = useThemedStyles(contentStyles)
   const isLarge = useLargeText()
-  const {attendees = [], sync} = item.raw
+  const {sync} = item.raw
+  const members = item.workspace?.members
+  // People who have left the workspace stay on the event.
+  const attendees = (item.raw.attendees ?? []).filter(
+    id => !members || members.some(({userId}) => userId === id),
+  )
   const title = (
     <View style={[styles.titleLine, density !== 'expanded' && styles.fillLine]}>
       <View style={[styles.dot, titleLines > 1 && styles.firstLine, {backgroundColor: color}]} />

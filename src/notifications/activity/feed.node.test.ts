@@ -192,3 +192,22 @@ test('an older page that a reload has overtaken counts no more', async () => {
   await feed.loadMore()
   expect(feed.get()).toMatchObject({hasMore: false, entries: {length: 60}})
 })
+
+test('a failed page stays reported when the member names arrive later', async () => {
+  const names = Promise.withResolvers<object>()
+  const feed = createActivityFeed(() => ({
+    async apiFetch(path) {
+      if (!path.includes('/activity')) return names.promise
+      if (path.includes('before=')) throw new TypeError('Failed to fetch')
+      return {items: [entry({workspaceId: 'house'})], nextCursor: 'older'}
+    },
+    user: null,
+    workspaces: [],
+  }))
+  const reloaded = feed.reload()
+  await flushPromises()
+  await feed.loadMore()
+  names.resolve({users: {anna: {name: 'Anna'}}})
+  await reloaded
+  expect(feed.get()).toMatchObject({loadStatus: 'partial', entries: {length: 1}})
+})

@@ -88,7 +88,8 @@ export function createActivityFeed(facts: () => FeedFacts) {
       change({hasMore: cursor !== null})
       show(page.items)
       const lacksNames = await loadNames(page.items, signal)
-      if (signal.aborted) return
+      // A further page may have failed meanwhile, which stays visible.
+      if (signal.aborted || get().errorMessage !== null) return
       change({
         loadStatus: lacksNames ? 'partial' : 'ready',
         errorMessage: lacksNames ? activityCopy.membersLoadFailed : null,
