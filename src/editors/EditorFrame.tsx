@@ -8,7 +8,7 @@ import {InlinePanel} from './InlinePanel'
 interface EditorFrameProps {
   title: string
   visible: boolean
-  /** Draws over the host's view, where a modal sheet can't stand. */
+  /** Renders inside the host's view instead of a modal sheet. */
   inline: boolean
   isSaving: boolean
   /** The last line leaves room below itself. */

@@ -5,12 +5,12 @@ import {appTermination} from '@/platform/appTermination'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 
 /**
- * What somebody had typed and not given up when it went from the screen: with the session, which another
- * device may end at any moment, or with the app. It waits for its account to open the same place again.
+ * Unsaved input by draft key, stored when the app or the session ends while a form is open. It is restored
+ * when the same account opens the same form again.
  */
 type PersistedDrafts = Record<string, unknown>
 
-/** To be raised when what a form has kept can't be read as it was any more: an update ends the app, too. */
+/** Increase it when older drafts can no longer be read: an app update also leaves drafts behind. */
 const DRAFT_FORMAT_VERSION = 1
 
 interface Stored {
@@ -18,16 +18,16 @@ interface Stored {
   work: PersistedDrafts
 }
 
-/** A form that was left in the middle. */
+/** The unsaved state of a form. */
 export interface FormDraft<Form> {
   form: Form
-  /** As it would have been without the user. */
+  /** The form without the user's changes. */
   filled: Form
 }
 
 const DATE = '$date'
 
-/** A date would come back as a text. */
+/** JSON turns dates into strings, so they are marked. */
 const toText = (stored: Stored) =>
   JSON.stringify(stored, function (this: Record<string, unknown>, name, value: unknown) {
     const own = this[name]
@@ -60,7 +60,7 @@ function writeAll(userId: string, work: PersistedDrafts) {
   }
 }
 
-/** Accounts that were deleted while something of theirs still stood on the screen. */
+/** Accounts deleted while a form of theirs was open: its drafts are not saved. */
 const deletedUserIds = new Set<string>()
 
 export function deletePersistedDrafts(userId: string): void {
@@ -68,7 +68,7 @@ export function deletePersistedDrafts(userId: string): void {
   writeAll(userId, {})
 }
 
-/** Null for nothing. */
+/** Null deletes the draft. */
 export function persistDraft(userId: string, draftKey: string, now: unknown) {
   if (deletedUserIds.has(userId)) return
   const {[draftKey]: before, ...others} = readAll(userId)
@@ -76,13 +76,13 @@ export function persistDraft(userId: string, draftKey: string, now: unknown) {
   else if (before !== undefined) writeAll(userId, others)
 }
 
-/** What waits there for the account; null for nothing. */
+/** The account's draft with this key, or null. */
 export const readPersistedDraft = <Work>(userId: string | null, place: string): Work | null =>
   userId === null ? null : ((readAll(userId)[place] as Work | undefined) ?? null)
 
 /**
- * What the user had changed, over what the record has become since. Fields that say one thing together stay
- * together.
+ * Applies a draft's changed fields to the current form. `groups` are fields that only make sense together:
+ * when one of them was changed, all come from the draft.
  */
 export function mergeDraftIntoForm<Form extends object>(
   {form, filled}: FormDraft<Form>,
@@ -96,7 +96,7 @@ export function mergeDraftIntoForm<Form extends object>(
   return {...now, ...Object.fromEntries(names.map(name => [name, form[name]]))}
 }
 
-/** What waited there when the asking component appeared. */
+/** The draft that was stored when the component mounted. */
 export function useRestoredDraft<Work>(place: string): Work | null {
   const userId = useAuth().user?.id ?? null
   const [found] = useState(() => readPersistedDraft<Work>(userId, place))
@@ -104,8 +104,8 @@ export function useRestoredDraft<Work>(place: string): Work | null {
 }
 
 /**
- * Sees to what stands at that place while it is on the screen; `read` answers null when nothing would be
- * lost. Whoever leaves it while signed in has been asked, and has given it up, unless it `outlastsForm`.
+ * Stores the draft that `read` returns when the app or the session ends; null means that there is nothing to
+ * store. Closing the form deletes the draft, because the user was asked first, unless `keepOnUnmount` is set.
  */
 export function useDraftPersistence(
   place: string | null,
@@ -122,8 +122,8 @@ export function useDraftPersistence(
     return () => {
       stop()
       const isSessionOver = isSignedIn && !isSomebodySignedIn()
-      // In the background nobody gives anything up: Android takes the screen down, and what closes by
-      // itself has been saved.
+      // An unmount in the background is Android destroying the screen, not the user discarding the form. A form
+      // that closes by itself has a null key by then: it has been saved.
       const isTakenDown = appTermination.isPossible() && getPlace() === place
       const stays = keepOnUnmount || isSessionOver || isTakenDown
       persistDraft(userId, place, stays ? readNow(place) : null)

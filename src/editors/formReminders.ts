@@ -2,12 +2,12 @@ import {moveReminders, type ReminderBase} from '@/data/recurrence/reminderTimes'
 import {getRelativeTargetDate, type ReminderKind} from './pickers/reminderRules'
 import type {Reminder} from './types'
 
-/** What a form knows of its record's reminders. */
+/** The reminders in a form. */
 export interface FormReminders {
   reminders: Reminder[]
-  /** The reminders that the record is stored with have been read. */
+  /** Whether the record's stored reminders are loaded. */
   areStoredRemindersKnown: boolean
-  /** The user decided on these, so that what is read later must not touch them. */
+  /** The kinds that the user edited: stored reminders that load later don't replace them. */
   chosenReminderKinds: readonly ReminderKind[]
 }
 
@@ -43,7 +43,7 @@ export const chooseReminders = <Form extends FormReminders>(
   ),
 })
 
-/** The stored ones came after the form was opened. */
+/** Adds stored reminders that were loaded after the form opened. */
 export const addStoredReminders = <Form extends FormReminders>(
   form: Form,
   stored: readonly Reminder[],
@@ -59,7 +59,10 @@ export const addStoredReminders = <Form extends FormReminders>(
         ],
       }
 
-/** Reminders that the form had already move with its record; one that was just chosen has its moment. */
+/**
+ * Moves the form's earlier reminders with its record. A reminder chosen in the same step already has its
+ * time.
+ */
 export const moveFormReminders = <Form extends FormReminders>(
   before: Form,
   after: Form,
@@ -73,17 +76,17 @@ export const moveFormReminders = <Form extends FormReminders>(
   ),
 })
 
-/** An empty list would delete what is stored, so it is sent only by a form that knows. */
+/** Sending an empty list deletes stored reminders, so unknown reminders are not sent. */
 export const areRemindersKnown = ({areStoredRemindersKnown, chosenReminderKinds}: FormReminders) =>
   areStoredRemindersKnown || chosenReminderKinds.length > 0
 
-/** Those of a repeat are distances: one day's time would be wrong on all its other days. */
+/** A series keeps only offsets: a fixed time would fit just one of its occurrences. */
 export const toRelativeReminders = (reminders: readonly Reminder[]): Reminder[] =>
   reminders
     .filter(({kind, offsetMinutes}) => kind !== 'absolute' && typeof offsetMinutes === 'number')
     .map(({remindAt: _remindAt, date: _date, ...distance}) => distance)
 
-/** A reminder that was chosen while the record repeated has no instant yet, and would never fire. */
+/** Adds the time to reminders chosen while the record repeated: without one they would never fire. */
 export const resolveReminderTimes = (
   reminders: readonly Reminder[],
   {date, dateHasTime}: ReminderBase,

@@ -5,14 +5,14 @@ import {safeDate, toLocalDateInput} from '@/i18n/dates'
 import type {RecurringRule, SimpleRecurrence} from '@/data/types'
 import {chooseSimpleRecurrence, withDeviceTimeZone} from './pickers/repeatRules'
 
-/** What a form knows of its record's repeat. */
+/** The recurrence in a form. */
 export interface FormRepeat {
   /** At most one of these two is set. */
   simpleRecurrence: SimpleRecurrence | null
   recurring: RecurringRule | null
-  /** Somebody has chosen the rule; that of a series only goes along when its date is moved. */
+  /** Whether the user chose the rule. A series' own rule only changes with its dates. */
   isRuleChosen: boolean
-  /** Of an occurrence: the changes are for all of its series. */
+  /** For an occurrence: whether the changes apply to the whole series. */
   isWholeSeries: boolean
 }
 
@@ -37,7 +37,7 @@ export const chooseRule = <Form extends FormRepeat>(
   ...form,
   recurring: rule,
   simpleRecurrence: null,
-  // Whoever presses the repeat that is there already has chosen nothing.
+  // Selecting the current rule again changes nothing.
   isRuleChosen: form.isRuleChosen || rule?.rrule !== form.recurring?.rrule,
   isWholeSeries: true,
 })
@@ -51,7 +51,7 @@ export const chooseSimpleRule = <Form extends FormRepeat>(
   simpleRecurrence: chooseSimpleRecurrence(form.simpleRecurrence, rule),
 })
 
-/** The rule when what falls on `from` where the form was opened falls on `to` here. */
+/** The rule after a change of time zone moved the form's day from `from` to `to`. */
 export const shiftFormRuleDays = (
   {recurring}: FormRepeat,
   from: string,
@@ -61,14 +61,14 @@ export const shiftFormRuleDays = (
 
 const LOCAL_DATE = /^\d{4}-\d\d-\d\d/
 
-/** "Every Monday", said on a Thursday, begins on Monday, whatever day the model has worked out. */
+/** "Every Monday", dictated on a Thursday, starts on Monday, whichever day the model returns. */
 export function moveToFirstRuleDay(date: string, {rrule}: RecurringRule): string {
-  // Of "the first Monday of each month" only the service knows when that is.
+  // Rules such as "the first Monday of each month" are expanded only by the service.
   const isKnown = LOCAL_DATE.test(date) && !/BYSETPOS|BYDAY=[^;]*\d/i.test(rrule)
   return isKnown ? findFirstRuleDay(rrule, date) + date.slice(dayOf(date).length) : date
 }
 
-/** The day on which a repeat that would begin in the past begins: the first one of its rule from `day` on. */
+/** The first day of the rule from `day` on, where a series that would start in the past starts. */
 export const getFirstRuleDay = (day: Date, rule: RecurringRule): Date =>
   safeDate(moveToFirstRuleDay(toLocalDateInput(day), rule)) ?? day
 
@@ -77,7 +77,7 @@ export const parseDictatedRule = (spoken: unknown): RecurringRule | null =>
     ? withDeviceTimeZone({...spoken, dtstart: moveToFirstRuleDay(spoken.dtstart, spoken)})
     : null
 
-/** A spoken rule becomes a repeat of the kind that the form has. */
+/** Converts a dictated rule to the form's kind of recurrence, simple or full. */
 export const toFormRepeat = (
   {simpleRecurrence}: FormRepeat,
   rule: RecurringRule | null,

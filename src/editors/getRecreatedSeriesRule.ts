@@ -10,14 +10,14 @@ interface SavedSeries {
   scheduledHasTime?: boolean
 }
 
-/** For a series that is gone and begins anew where the editor shows it: on the clock of this device. */
+/** The rule for recreating a deleted series at the times that the editor shows, in the device's time zone. */
 export function getRecreatedSeriesRule({
   recurring,
   changes = [],
   occurrenceAt,
   scheduledHasTime = true,
 }: SavedSeries): RecurringRule {
-  // The editor hands out the stored rule, for the days of its own zone, where nobody has moved it.
+  // Without a change of date, the editor returns the stored rule, which is in the series' own time zone.
   const isStored = !['scheduledAt', 'date', 'recurring'].some(name => changes.includes(name))
   const isElsewhere = isStored && scheduledHasTime
   const rule = isElsewhere ? convertRuleToDeviceZone(recurring, safeDate(occurrenceAt)) : recurring

@@ -2,12 +2,12 @@ import {isDeepEqual} from '@/data/model/lists'
 import {type ListsBefore, rebaseLists} from '@/data/recurrence/rebaseLists'
 import type {RecordWithReminders} from '@/data/recurrence/reminderTimes'
 
-/** They say which record is meant. */
+/** These fields identify the record. */
 const IDENTITY = ['id', 'seriesId', 'occurrenceAt', 'isVirtual']
 
 /**
- * Of a saved record only what the user has changed in its editor: the rest is what the form was filled
- * with, and somebody may have changed it since.
+ * Returns only the fields that the user changed. Sending the others would overwrite what somebody else has
+ * changed since the form was filled.
  */
 export const pickChangedFields = <Fields extends object>(
   fields: Fields,
@@ -21,7 +21,7 @@ export const pickChangedFields = <Fields extends object>(
       ) as Partial<Fields>)
     : fields
 
-/** The fields of a payload that hold what differs between two contents of a form. */
+/** Lists the payload fields whose values differ between two states of a form. */
 export function listChangedFields<Content extends object, Field extends string>(
   before: Content,
   after: Content,
@@ -32,7 +32,10 @@ export function listChangedFields<Content extends object, Field extends string>(
   return [...new Set(changed.flatMap(part => fieldsOf[part]))]
 }
 
-/** The payload of a saved record, whose lists somebody may have changed while its form was open. */
+/**
+ * Applies the user's changes of reminders and attendees to the record's current lists, which others may
+ * have changed while the form was open.
+ */
 export function rebasePayloadLists<Payload extends {changes?: readonly string[]}>(
   kind: 'task' | 'event',
   payload: Payload,

@@ -2,7 +2,7 @@ import {startOfDay} from '@/i18n/dates'
 
 export type RecurrenceMode = 'daily' | 'weekly' | 'monthly' | 'yearly'
 
-/** What a simple repeat can be set to. A weekly one may be stored, but is only shown. */
+/** The modes that the picker offers. Stored weekly recurrences are only displayed. */
 export const SIMPLE_RECURRENCE_MODES = ['daily', 'monthly', 'yearly'] as const
 export type SimpleRecurrenceMode = (typeof SIMPLE_RECURRENCE_MODES)[number]
 
@@ -14,7 +14,7 @@ interface RecurrenceUiAccess {
   simpleModes: typeof SIMPLE_RECURRENCE_MODES
 }
 
-/** Which repeat controls a task or an event gets. */
+/** Returns which recurrence controls an editor shows. */
 export const getRecurrenceUiAccess = ({
   isSeriesOccurrence,
   hasSimpleRecurrence,

@@ -24,11 +24,11 @@ export type RangeEndpoint = 'start' | 'end'
 /** Fields for a new task, for instance from a dictation; a record with an id is a saved task. */
 export type TaskEditorDraft = Partial<Omit<Task, 'id'>> & {id?: '' | null}
 
-/** What the task editor hands to be saved. */
+/** The task editor's result. */
 export interface TaskEditorPayload {
   /**
-   * Of a saved task, which of the fields below the user has changed. The others are what the form was
-   * filled with, and somebody may have changed them since: only these go on to the store.
+   * For a saved task, the fields that the user changed. Only these are saved: somebody else may have changed
+   * the others since the form was filled.
    */
   changes?: readonly (keyof TaskEditorPayload)[]
   /** Only of a saved task. */
@@ -72,8 +72,7 @@ export type EventEditorDraft = Partial<Omit<CalendarEvent, 'id' | 'date' | 'star
 }
 
 /**
- * What the event editor hands to be saved. Of an edited event it also carries every other field,
- * unchanged.
+ * The event editor's result. For a saved event it also contains the event's other fields, unchanged.
  */
 export interface EventEditorPayload extends Partial<
   Omit<CalendarEvent, 'title' | 'type' | 'allDay' | 'workspace' | 'attendees'>

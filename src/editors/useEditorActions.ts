@@ -8,16 +8,16 @@ import {useUnsavedChangesGuard} from './useUnsavedChangesGuard'
 
 interface EditorWorkNeeds {
   visible: boolean
-  /** Another number is another form. */
+  /** Changes when the form is filled again. */
   opening: number
   hasChanges: () => boolean
-  /** Whether somebody has spoken to the form, which changes it only later. */
+  /** Whether dictated words are still being recognized. */
   hasPendingSpeech: () => boolean
   markSaved: () => void
   onClose: () => void
 }
 
-/** Saving, deleting and leaving, one at a time, with nothing lost on the way. */
+/** Saves, deletes and closes, one at a time, and asks before changes are discarded. */
 export function useEditorActions({
   visible,
   opening,
@@ -28,7 +28,7 @@ export function useEditorActions({
 }: EditorWorkNeeds) {
   const isUnsaved = () => hasChanges() || hasPendingSpeech()
   useUnsavedChangesGuard(() => visible && isUnsaved())
-  // What finishes late must not close a form that was opened meanwhile.
+  // A late reply must not close a form that was opened since.
   const latestOpening = useRef(opening)
   useEffect(() => {
     latestOpening.current = opening
@@ -42,7 +42,10 @@ export function useEditorActions({
   const {isBusy, isFree, run: runAlone} = useSingleFlight(opening)
   const [work, setWork] = useState<'save' | 'delete'>('save')
   const isSaving = isBusy && work === 'save'
-  /** Whether it was done; a failure has been told. Nothing is begun beside other work. */
+  /**
+   * Resolves with whether the action succeeded; failures are shown in an alert. Ignored while another
+   * action runs.
+   */
   async function run(next: 'save' | 'delete', action: () => Promise<unknown>): Promise<boolean> {
     let isDone = false
     await runAlone(async () => {
@@ -54,31 +57,31 @@ export function useEditorActions({
   }
 
   const store = use(DataContext)
-  /** Has the host delete the record, and closes the editor once that has gone. */
+  /** Deletes the record through the host and closes the editor once the record is gone. */
   const remove = (kind: 'task' | 'event', id: string, onDelete: () => unknown) =>
     void run('delete', async () => {
-      // The button turns before the host begins.
+      // Lets the button show its spinner first.
       await Promise.resolve()
       await onDelete()
-      // Asked which occurrences to delete, the user may have said none.
+      // The user may have cancelled the question which occurrences to delete.
       if (!store || !findRecord(store.get(), kind, id)) closeIfStillOpen()
     })
 
-  /** Closes the editor, unless the user would rather keep what that takes away. */
+  /** Closes the editor. With unsaved changes it asks first. */
   const leave = (then?: () => void) => {
-    // Should saving fail, the text has to be there still.
+    // If saving fails, the user needs the form.
     if (isSaving) return
     if (!isUnsaved()) return closeIfStillOpen(then)
     askToDiscard(() => closeIfStillOpen(then))
   }
 
   return {
-    /** The saved record as it is now, which somebody may have changed while the form was open. */
+    /** The record's current version: others may have changed it while the form was open. */
     findCurrent: <Record extends Task | CalendarEvent>(kind: 'task' | 'event', saved: Record) =>
       ((store && findRecord(store.get(), kind, saved.id)) ?? saved) as Record,
     isSaving,
     isDeleting: isBusy && !isSaving,
-    /** While the sheet leaves the screen, its buttons can still be hit. */
+    /** Buttons can still be pressed during the exit animation. */
     isFree: () => visible && isFree(),
     run,
     remove,

@@ -9,13 +9,13 @@ import {taskEditorCopy} from './copy'
 import {useRecordingToggle} from './useRecordingToggle'
 import {voiceButtonProps} from './voiceButtonProps'
 
-/** What an editor's voice button does: the first press listens, the second has the form changed. */
+/** The voice button of an editor: the first press records, the second applies the speech to the form. */
 export function useFormVoice(
   visible: boolean,
   session: Pick<SmartCaptureVoiceOptions, 'buildSessionUpdate' | 'onToolCall'>,
 ) {
   const {apiFetch} = useAuth()
-  /** What is written by hand while somebody speaks, or the model works, stays. */
+  /** Fields typed during the recording or parsing, which dictation doesn't overwrite. */
   const typed = useRef<readonly string[]>([])
   const voice = useSmartCaptureVoice({
     ...session,
@@ -39,7 +39,7 @@ export function useFormVoice(
     button: {...voiceButtonProps(voice), onPress: press},
     flushSpeech,
     hasPendingSpeech,
-    /** A field can report what stands in it already. */
+    /** A field may report a value that it already has. */
     markFieldsTyped<Form extends object>(fields: Partial<Form>, form: Form) {
       const names = Object.keys(fields) as (keyof Form & string)[]
       typed.current = [...typed.current, ...names.filter(name => fields[name] !== form[name])]

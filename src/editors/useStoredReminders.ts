@@ -11,7 +11,7 @@ interface RemindedRecord {
   reminders?: Reminder[] | null
 }
 
-/** A record can come without its reminders; they are then read once for each opening. */
+/** Loads the reminders of a record that came without them, once each time the editor opens. */
 export function useStoredReminders(
   kind: 'task' | 'event',
   record: RemindedRecord | null,
@@ -23,7 +23,7 @@ export function useStoredReminders(
   const missingFor = record && !record.isVirtual && !stored ? record.id : null
   const read = useLatestCallback(onRead)
   useEffect(() => {
-    // They may also come with the record itself, from a sync.
+    // A sync can also deliver them with the record.
     if (stored) read(stored)
   }, [stored, opening, read])
   useEffect(() => {
@@ -34,7 +34,7 @@ export function useStoredReminders(
         reply => {
           if (isWanted) read(remindersIn(reply))
         },
-        // They stay unknown, and saving leaves them alone.
+        // They stay unknown, so saving doesn't send them.
         () => {},
       )
     })

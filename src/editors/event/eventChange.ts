@@ -2,6 +2,6 @@ import type {CalendarEvent} from '@/data/types'
 import {pickChangedFields} from '../pickChangedFields'
 import type {EventEditorPayload} from '../types'
 
-/** What the editor hands out, as the store takes it: of a saved event only what the user has changed. */
+/** Converts the editor's result for the store. For a saved event, only changed fields are included. */
 export const toEventChange = ({changes, ...fields}: EventEditorPayload): Partial<CalendarEvent> =>
   pickChangedFields(fields, changes)

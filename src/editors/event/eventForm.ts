@@ -28,31 +28,31 @@ import {
   shouldNormalizeEventRecurrenceStart,
 } from './eventTimes'
 
-/** What the event editor holds while it is open. */
+/** The state of the event editor's form. */
 export interface EventForm extends FormReminders, FormRepeat {
   title: string
   type: 'event' | 'call'
   /** At midnight. */
   day: Date
-  /** The past day of one occurrence, while its whole series shows today. */
+  /** The past day of an occurrence while the scope "Whole series" shows today instead. */
   ownDay: Date | null
-  /** "HH:mm"; both are kept while the event takes the whole day. */
+  /** "HH:mm"; both keep their value while the event is all-day. */
   start: string
   end: string
   allDay: boolean
-  /** How many days an event without hours takes. */
+  /** The length of an all-day event. */
   dayCount: number
   workspaceId: string | null
   attendeeIds: readonly string[]
   location: string
   url: string
   description: string
-  /** These two stay as they are. */
+  /** These two never change while the form is open. */
   isSaved: boolean
   isOccurrence: boolean
 }
 
-/** What the editor was opened with. */
+/** The editor's input. */
 export interface EventFormSource {
   event?: CalendarEvent | null
   draft?: EventEditorDraft | null
@@ -63,17 +63,17 @@ export const getSavedEvent = (event: CalendarEvent | null | undefined): Calendar
   event?.id ? event : null
 
 /**
- * Another key means another form. A saved event comes back from every sync in a new object, and the
- * day of a new one can be a ticking clock; neither may take away what is being typed.
+ * The form is filled again when this key changes. It ignores what changes by itself, such as the object of a
+ * saved event after a sync or the current time as the day of a new event, so that typed input stays.
  */
 export const getEventFormKey = ({event, draft}: EventFormSource): string => {
   const saved = getSavedEvent(event)
-  // A time that was drawn over the hours is none of its texts.
+  // A slot drawn on the timeline has no title: its draft may be restored over another slot.
   const said = draft?.title ? draft : null
   return JSON.stringify(saved ? getEventIdentity(saved) : [event ?? said])
 }
 
-/** When the event begins; one without hours at midnight. */
+/** The event's start; midnight for an all-day event. */
 export function getFormStart({
   day,
   start,
@@ -92,11 +92,11 @@ export const getFormReminderBase = (form: EventForm): ReminderBase => ({
 
 const NOBODY: readonly WorkspaceMember[] = []
 
-/** Nobody to choose from in a project that the user has alone. */
+/** Empty for a workspace without other members. */
 export const getInvitableMembers = (workspace: Workspace | null): readonly WorkspaceMember[] =>
   workspace?.members && workspace.members.length > 1 ? workspace.members : NOBODY
 
-/** A project that isn't on the device, or came without its members, may have anybody. */
+/** Keeps all attendees when the workspace's members are unknown. */
 export function getListedAttendeeIds(
   {workspaceId, attendeeIds}: Pick<EventForm, 'workspaceId' | 'attendeeIds'>,
   workspace: Workspace | null,
@@ -127,7 +127,7 @@ const startsRepeat = ({
 export const getEarliestDay = (form: EventForm, today: Date): Date | null =>
   startsRepeat(form) ? today : null
 
-/** Brings day, repeat and reminders in line after any of them has changed. */
+/** Makes day, recurrence and reminders consistent after a change. */
 export function normalizeEventForm(form: EventForm, now: Date): EventForm {
   const settled = {...form, day: form.ownDay ?? form.day, ownDay: null as Date | null}
   if (startsRepeat(form)) {
@@ -155,7 +155,7 @@ export function normalizeEventForm(form: EventForm, now: Date): EventForm {
   return settled
 }
 
-/** The event at its moment, by the clock of where the device has travelled to from that zone. */
+/** Converts the event's clock times from `zone` to the device's current time zone. */
 export function convertFormTimeZone(form: EventForm, zone: string): EventForm {
   if (form.allDay) return form
   const day = toLocalDateInput(form.day)

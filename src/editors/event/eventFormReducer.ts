@@ -16,7 +16,7 @@ import {
   normalizeEventForm,
 } from './eventForm'
 
-/** What a dictation says about the form; a field that it doesn't name stays as it is. */
+/** Dictated fields; missing ones stay unchanged. */
 export interface DictatedEventFields {
   title?: unknown
   type?: unknown
@@ -47,7 +47,7 @@ export type EventFormAction =
   | {type: 'dictate'; fields: DictatedEventFields}
   | {type: 'clear'; selectedDate: Date}
 
-/** The form after one step; the current time decides what "today" is. */
+/** Applies an action; `now` determines today's date. */
 export const eventFormReducer = (
   form: EventForm,
   {now, ...action}: EventFormAction & {now: Date},
@@ -91,7 +91,7 @@ const moveEventFormToDay = (form: EventForm, day: Date): EventForm => ({
   recurring: moveRuleToDate(form.recurring, getFormStart({...form, day})),
 })
 
-/** "Every morning at nine" may name its day and its hour only in the rule. */
+/** "Every morning at nine" can name the day and the time only in the rule. */
 function getStartFromRule(rule: RecurringRule | null): DictatedEventFields {
   if (!rule || !safeDate(rule.dtstart)) return {}
   const time = rule.dtstart.slice('YYYY-MM-DDT'.length, 'YYYY-MM-DDTHH:mm'.length)
@@ -112,7 +112,7 @@ function dictate(form: EventForm, said: DictatedEventFields): EventForm {
     if (fields[name] === null) next.allDay = true
     else if (name in fields) next[name] = getTimeInput(fields[name], form[name])
   }
-  // "At three" says nothing of the end, which goes along as it does in the picker.
+  // A start without an end ("at three") moves the end with the start, as in the picker.
   if (next.start !== form.start && !('end' in fields)) {
     const hours = parseTimeRange(form.start, form.end, true)
     next.end = getTimeRangeTexts(

@@ -17,7 +17,7 @@ import {
   normalizeEventForm,
 } from './eventForm'
 
-/** What is no part of the event: the scope of a change, and what the form knows besides. */
+/** Form state that isn't part of the event. */
 type Besides =
   | keyof Omit<FormReminders, 'reminders'>
   | 'isRuleChosen'
@@ -25,14 +25,14 @@ type Besides =
   | 'isOccurrence'
   | 'isWholeSeries'
   | 'ownDay'
-/** The times go together, and the people by their ids. */
+/** Fields with other names or another structure in the payload. */
 type Times = (typeof TIMES)[number] | 'day' | 'dayCount'
 type People = 'attendees' | 'attendeeIds'
 type Content = Exclude<keyof EventForm | EventContent, Besides | Times | People>
 
 const TIMES = ['date', 'start', 'end', 'allDay', 'allDayEndDate'] as const
 
-/** What the user can put in. */
+/** The values that the user can edit, for comparison. */
 const contentOf = (form: EventForm) =>
   ({
     title: form.title.trim(),
@@ -46,15 +46,15 @@ const contentOf = (form: EventForm) =>
     description: form.description.trim(),
     reminders: form.reminders,
     simpleRecurrence: form.simpleRecurrence,
-    // Its start is the event's own, and that of a series goes where the event goes.
+    // The rule's start follows from the event's date, so only the other parts are compared.
     recurring: form.isRuleChosen ? [form.recurring?.rrule, form.recurring?.timezone] : null,
   }) satisfies Record<Content | 'day' | 'hours' | 'attendeeIds', unknown>
 
-/** Where the payload holds each part of the form. */
+/** The payload fields of each form value. */
 const FIELDS: Record<keyof ReturnType<typeof contentOf>, readonly (keyof EventEditorPayload)[]> = {
   title: ['title'],
   type: ['type'],
-  // A time alone would be taken for one of the day that somebody else has chosen since.
+  // Sent without its date, a time would apply to a date that somebody else has chosen since.
   day: TIMES,
   hours: TIMES,
   workspaceId: ['workspaceId', 'workspace', 'attendees'],
@@ -67,7 +67,7 @@ const FIELDS: Record<keyof ReturnType<typeof contentOf>, readonly (keyof EventEd
   recurring: ['recurring'],
 }
 
-/** What the user has changed since the form was filled; another scope by itself moves a past day in both. */
+/** The user's changes. Switching the scope moves a past day in both forms, so that alone is no change. */
 const asFilled = ({isWholeSeries}: EventForm, filled: EventForm, now: Date) =>
   normalizeEventForm({...filled, isWholeSeries}, now)
 
@@ -79,7 +79,7 @@ function listChanges(form: EventForm, filled: EventForm, now: Date) {
   )
 }
 
-/** Whether the user would lose something with the form. Choices for an event without a title are nothing yet. */
+/** Whether closing would lose input. Settings of an event without any text don't count. */
 export const isChanged = (form: EventForm, filled: EventForm, now: Date): boolean =>
   [form.title, filled.title, form.location, form.url, form.description].some(text => text.trim()) &&
   listChanges(form, filled, now).length > 0
@@ -104,7 +104,7 @@ export function buildEventPayload(
   const {allDay, simpleRecurrence, recurring} = form
   const changes = saved && listChanges(given, filled, now)
   const hasRule = recurring !== null && (!saved || (form.isOccurrence && form.isWholeSeries))
-  // The rule as it is stored has the first day of its series, this form's has the opened one.
+  // The stored rule starts on the first day of the series, the form's rule on the opened occurrence.
   const isMoved = changes?.some(name => name === 'date' || name === 'recurring') ?? true
   const storedRule = isMoved ? null : getEventRecurringValue(saved)
   const payload = {
@@ -126,7 +126,7 @@ export function buildEventPayload(
     allDay,
     allDayEndDate: allDay ? toLocalDateInput(addDays(form.day, form.dayCount)) : null,
     simpleRecurrence,
-    // Whoever travels with a new event open means the clock that it shows by now.
+    // The time zone may have changed while the form was open: its clock times are those of the current zone.
     recurring: hasRule
       ? (storedRule ?? (saved ? recurring : withDeviceTimeZone(recurring)))
       : undefined,
@@ -137,7 +137,7 @@ export function buildEventPayload(
   return rebasePayloadLists('event', payload, before, current)
 }
 
-/** Those of a repeat are distances; each occurrence works out its own times. */
+/** The reminders of a series are offsets; each occurrence has its own times. */
 function remindersToSave(form: EventForm, now: Date): Reminder[] {
   const base = getFormReminderBase(form)
   if (form.recurring) return scheduleReminders(form.reminders, base)

@@ -16,7 +16,7 @@ export function roundUpToMinuteStep(instant: Date, minutes = EVENT_TIME_STEP_MIN
   return new Date(Math.ceil(instant.getTime() / step) * step)
 }
 
-/** When a new event of that day begins: at the time that was given with it, else soon after now's. */
+/** Returns the default start of a new event: the time in `day`, or the next quarter of an hour. */
 export function getSuggestedEventStart(day: Date, now: Date = new Date()): Date {
   if (minuteOfDay(day) > 0) {
     const start = new Date(day)
@@ -24,7 +24,7 @@ export function getSuggestedEventStart(day: Date, now: Date = new Date()): Date 
     return start
   }
   const soon = roundUpToMinuteStep(now)
-  // Late in the evening the next quarter of an hour is tomorrow's.
+  // After 23:45 the next quarter of an hour is tomorrow.
   if (isSameDay(day, now) && !isSameDay(soon, now)) return soon
   return addClock(day, soon)
 }
@@ -37,7 +37,7 @@ function addClock(day: Date, clock: Date): Date {
 
 // Where a repeat starts
 
-/** Only a repeat that is about to be written has to start today or later. */
+/** Only a recurrence that is created or edited must start today or later. */
 export const shouldNormalizeEventRecurrenceStart = ({
   hasRecurrence,
   isEditMode,
@@ -57,7 +57,7 @@ export const normalizeEventRecurrenceStartDate = (date: Date, now: Date = new Da
 
 // Reminders
 
-/** As they are saved: one of each kind, and no two at the same time. */
+/** Returns the reminders to save: one of each kind, no two at the same time. */
 export function prepareEventReminders(
   reminders: readonly Reminder[],
   start: Date,

@@ -2,7 +2,7 @@ import type {CalendarEvent, Workspace} from '@/data/types'
 import type {EventEditorDraft, EventEditorPayload} from '../types'
 
 export interface EventEditorSheetProps {
-  /** Each time it turns true, the form is filled afresh. */
+  /** The form is filled each time this becomes true. */
   visible: boolean
   /** The event to edit. */
   event?: CalendarEvent | null
@@ -17,8 +17,8 @@ export interface EventEditorSheetProps {
   onSubmitSeries?: (payload: EventEditorPayload) => Promise<unknown>
   /** Without it there is no delete button. */
   onDelete?: (event: CalendarEvent) => unknown
-  /** For a host that doesn't store what it gets yet. */
+  /** For a host that doesn't save the result yet, such as a list of drafts. */
   saveLabel?: string
-  /** Draws over the host's view, where a modal sheet can't stand. */
+  /** Renders inside the host's view instead of a modal sheet. */
   inline?: boolean
 }

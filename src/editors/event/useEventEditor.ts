@@ -40,7 +40,7 @@ const rules = {
   ] as const,
 }
 
-/** The editor's form with everything that reads from it or does something with it. */
+/** The editor's form state and actions. */
 export function useEventEditor({
   visible,
   event,
@@ -65,7 +65,7 @@ export function useEventEditor({
     hasSimpleRecurrence: form.simpleRecurrence !== null,
   })
   const workspace = workspaces.find(({id}) => id === form.workspaceId) ?? null
-  /** The service can't make a series of an event that it has. */
+  /** The service can't turn a saved event into a series. */
   const canRepeat = saved === null || isOccurrence || repeatAccess.usesSimpleRecurrence
   const voice = useEventVoice(visible, {change, canRepeat, selectedDate})
   const {hasPendingSpeech} = voice
@@ -102,14 +102,14 @@ export function useEventEditor({
       return
     }
     if (!(await work.run('save', submit))) return
-    // A card counts the time to its reminder from this clock.
+    // Cards compute the time until a reminder from this clock.
     minuteClock.renew()
     closeIfStillOpen()
   }
 
   const {isWaiting, runAfterSpeech} = useFlushSpeech(opening, voice.flushSpeech, () => void save())
 
-  /** An occurrence asks which ones are meant; any other event asks here. */
+  /** For an occurrence the store asks which ones to delete; for other events this asks. */
   const remove =
     saved && onDelete
       ? () => {
@@ -138,7 +138,7 @@ export function useEventEditor({
     isNew: saved === null,
     isOccurrence,
     repeatAccess,
-    /** That of its series, where another day is chosen for one occurrence alone. */
+    /** When only one occurrence moves, the series' own rule stays visible. */
     rule: (isOccurrence && !form.isWholeSeries ? filled : form).recurring,
     canRepeat,
     voice: voice.button,

@@ -13,7 +13,7 @@ interface SpokenForm {
   selectedDate: Date
 }
 
-/** Changes the open form by what the user says. */
+/** Applies dictation to the open form. */
 export function useEventVoice(visible: boolean, {change, canRepeat, selectedDate}: SpokenForm) {
   return useFormVoice(visible, {
     buildSessionUpdate: buildEventDraftSessionUpdate,

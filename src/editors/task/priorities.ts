@@ -9,6 +9,6 @@ export const EDITOR_PRIORITIES: readonly {value: TaskPriority; color: string}[] 
   {value: 'none', color: '#C8BCAA'},
 ]
 
-/** A value that this version doesn't know counts as no priority. */
+/** Unknown values count as no priority. */
 export const getEditorPriority = (priority: TaskPriority) =>
   EDITOR_PRIORITIES.find(({value}) => value === priority) ?? EDITOR_PRIORITIES.at(-1)!

@@ -2,7 +2,7 @@ import type {Task, Workspace} from '@/data/types'
 import type {TaskEditorDraft, TaskEditorPayload} from '../types'
 
 export interface TaskEditorSheetProps {
-  /** Each time it turns true, the form is filled afresh. */
+  /** The form is filled each time this becomes true. */
   visible: boolean
   /** A saved task is edited; a draft only fills a new one. */
   task: Task | TaskEditorDraft | null
@@ -19,8 +19,8 @@ export interface TaskEditorSheetProps {
   onDelete?: (task: Task) => unknown
   /** Without it the completion circle does nothing. */
   onComplete?: (task: Task) => unknown
-  /** For a host that doesn't store what it gets yet. */
+  /** For a host that doesn't save the result yet, such as a list of drafts. */
   saveLabel?: string
-  /** Draws over the host's view, where a modal sheet can't stand. */
+  /** Renders inside the host's view instead of a modal sheet. */
   inline?: boolean
 }

@@ -2,7 +2,7 @@ import type {Task} from '@/data/types'
 import {pickChangedFields} from '../pickChangedFields'
 import type {TaskEditorPayload} from '../types'
 
-/** What the editor hands out, as the store takes it: of a saved task only what the user has changed. */
+/** Converts the editor's result for the store. For a saved task, only changed fields are included. */
 export const toTaskChange = ({
   changes,
   scheduledAt,

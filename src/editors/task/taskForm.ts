@@ -16,7 +16,7 @@ import type {TaskEditorDraft} from '../types'
 
 export type DateTarget = 'scheduled' | 'deadline'
 
-/** What the task editor holds while it is open. */
+/** The state of the task editor's form. */
 export interface TaskForm extends FormReminders, FormRepeat {
   title: string
   priority: TaskPriority
@@ -28,11 +28,11 @@ export interface TaskForm extends FormReminders, FormRepeat {
   workspaceId: string | null
   assigneeId: string | null
   assigneeAgentId: string | null
-  /** The agent that had the task when the form was opened: choosing it starts no new run. */
+  /** The agent assigned when the form opened. Choosing it again starts no new run. */
   agentAtWorkId: string | null
 }
 
-/** What the editor was opened with. */
+/** The editor's input. */
 export interface TaskFormSource {
   task: Task | TaskEditorDraft | null
   parentTask?: Task | null
@@ -44,8 +44,8 @@ export const getSavedTask = (task: Task | TaskEditorDraft | null): Task | null =
   task?.id ? (task as Task) : null
 
 /**
- * Another key means another form. A saved record counts by its identity, because it comes back from
- * every sync in a new object and must not take away what is being typed.
+ * The form is filled again when this key changes. A saved task is compared by its identity: every sync brings
+ * a new object, which must not discard typed input.
  */
 export function getTaskFormKey({task, parentTask}: TaskFormSource): string {
   const saved = getSavedTask(task)
@@ -59,7 +59,7 @@ interface StartDates {
   deadline: Date | null
 }
 
-/** The date that a task's repeat counts from. */
+/** Returns which date a task's recurrence starts from. */
 export function getTaskRecurrenceStartTarget(
   scheduledAt: Date | null | undefined,
   deadline: Date | null | undefined,
@@ -68,7 +68,7 @@ export function getTaskRecurrenceStartTarget(
   return deadline ? 'deadline' : null
 }
 
-/** A repeat can't start before today; the date that it counts from moves there with its clock time. */
+/** Moves a past recurrence start to today and keeps its clock time. */
 export function normalizeTaskRecurrenceStartDates(
   {scheduledAt, deadline}: StartDates,
   now: Date = new Date(),
@@ -82,13 +82,13 @@ export function normalizeTaskRecurrenceStartDates(
 
 export const getTaskFormStart = ({scheduledAt, deadline}: StartDates) => scheduledAt ?? deadline
 
-/** What reminders before the task count back from. */
+/** The start that "before" reminders count back from. */
 export const getReminderBaseDate = (form: TaskForm) => ({
   date: getTaskFormStart(form),
   dateHasTime: form.scheduledAt ? form.scheduledHasTime : form.deadlineHasTime,
 })
 
-/** A time stays the same moment where the device has travelled to, which may be one of another day. */
+/** Adjusts the rule's days after a change of time zone: the same moment can fall on another day. */
 export function convertFormTimeZone(form: TaskForm, zone: string): TaskForm {
   const {date, dateHasTime} = getReminderBaseDate(form)
   const there = date && dateHasTime && wallTimeIn(zone, date)
@@ -107,7 +107,7 @@ export function getEarliestDay(form: TaskForm, target: DateTarget, now: Date): D
 export const moveToDay = (date: Date, hasTime: boolean, day: Date) =>
   hasTime ? moveDateToLocalCalendarDay(date, day) : day
 
-/** Brings dates, repeat and reminders in line after any of them has changed. */
+/** Makes dates, recurrence and reminders consistent after a change. */
 export function normalizeTaskForm(form: TaskForm, now: Date): TaskForm {
   const {simpleRecurrence, recurring} = form
   if (!simpleRecurrence && !recurring) return form
@@ -137,7 +137,7 @@ export function normalizeTaskForm(form: TaskForm, now: Date): TaskForm {
 
 // Filling
 
-/** "Every morning at nine" names its day and its hour only in the rule. */
+/** "Every morning at nine" names the day and the time only in the rule. */
 export function getStartFromRule(
   rule: RecurringRule,
 ): Pick<TaskForm, 'scheduledAt' | 'scheduledHasTime'> | null {

@@ -18,7 +18,7 @@ import {
 } from './taskForm'
 import {type UnsupportedSeriesField, revertUnsupportedSeriesField} from './unsupportedSeriesFields'
 
-/** What a dictation says about the form; a field that it doesn't name stays as it is. */
+/** Dictated fields; missing ones stay unchanged. */
 interface DictatedTaskFields {
   title?: unknown
   priority?: unknown
@@ -41,11 +41,11 @@ export type TaskFormAction =
   | {type: 'agent'; agentId: string}
   | ({type: 'simpleRange'} & SimpleRangeChoice)
   | {type: 'dictate'; fields: DictatedTaskFields}
-  /** A series can't hold what was chosen. */
+  /** Reverts a value that a series can't store. */
   | {type: 'limit'; limit: UnsupportedSeriesField; filled: TaskForm | null}
   | {type: 'clear'}
 
-/** The form after one step; the current time decides what "today" is. */
+/** Applies an action; `now` determines today's date. */
 export const taskFormReducer = (
   form: TaskForm,
   {now, ...action}: TaskFormAction & {now: Date},
@@ -126,7 +126,7 @@ function dictate(form: TaskForm, fields: DictatedTaskFields): TaskForm {
   if ('recurring' in fields) {
     const rule = parseDictatedRule(fields.recurring)
     if (rule && !getTaskFormStart(next)) Object.assign(next, getStartFromRule(rule))
-    // "Every day at nine", said of a task that has only a day.
+    // "Every day at nine" also sets the time of a task that has only a date.
     const start = rule && !next.scheduledHasTime ? getStartFromRule(rule) : null
     if (next.scheduledAt && start?.scheduledHasTime) {
       next.scheduledAt = moveDateToLocalCalendarDay(start.scheduledAt!, next.scheduledAt)

@@ -22,17 +22,17 @@ import {
   type TaskForm,
 } from './taskForm'
 
-/** What is no part of the task: the scope of a change, and what the form knows besides. */
+/** Form state that isn't part of the task. */
 type Besides =
   | keyof Omit<FormReminders, 'reminders'>
   | 'isRuleChosen'
   | 'isWholeSeries'
   | 'agentAtWorkId'
-/** These have places of their own. */
+/** Edited elsewhere than in this form. */
 type Elsewhere = 'description' | 'noteId' | 'completedAt'
 type Content = Exclude<keyof TaskForm, Besides> | Exclude<TaskContent, Elsewhere>
 
-/** What the user can put in. */
+/** The values that the user can edit, for comparison. */
 const contentOf = (form: TaskForm) =>
   ({
     title: form.title.trim(),
@@ -44,7 +44,7 @@ const contentOf = (form: TaskForm) =>
     durationMinutes: form.durationMinutes,
     reminders: form.reminders,
     simpleRecurrence: form.simpleRecurrence,
-    // Else it is that of the series, which goes where the dates go.
+    // A series' own rule changes with the dates, so it isn't compared.
     recurring: form.isRuleChosen ? form.recurring : null,
     workspaceId: form.workspaceId,
     assigneeId: form.assigneeId,
@@ -52,14 +52,14 @@ const contentOf = (form: TaskForm) =>
   }) satisfies Record<Content, unknown>
 
 /**
- * Whether the user would lose something with the form. Choices for a task that has had no title yet
- * are nothing to keep, and what a new day moves in both is no change.
+ * Whether closing would lose input. Settings of a task without a title don't count, nor do dates that move
+ * because midnight has passed.
  */
 export const isChanged = (form: TaskForm, filled: TaskForm, now: Date): boolean =>
   Boolean(form.title.trim() || filled.title.trim()) &&
   !isDeepEqual(contentOf(normalizeTaskForm(form, now)), contentOf(normalizeTaskForm(filled, now)))
 
-/** Where the payload holds each part of the form. */
+/** The payload fields of each form value. */
 const FIELDS: Record<keyof ReturnType<typeof contentOf>, readonly (keyof TaskEditorPayload)[]> = {
   title: ['title'],
   priority: ['priority'],
@@ -85,15 +85,15 @@ const listChanges = (form: TaskForm, filled: TaskForm, now: Date) =>
   )
 
 /**
- * A repeat is never shown from a past day on, and what is shown is saved: else nobody could bring an
- * overdue occurrence to today in its editor. A whole series keeps its start, what is done its day.
+ * The form shows an overdue recurring task on today, and saving it moves it there. A whole series keeps its
+ * start, and a completed task its day.
  */
 function listMovedDates(form: TaskForm, task: Task, now: Date) {
   const repeat = form.simpleRecurrence ?? (form.isWholeSeries ? null : form.recurring)
   const start = readTaskMoment(task)
   if (!repeat || task.completedAt || !start || !isBeforeLocalCalendarDay(start, now)) return []
   const moved = FIELDS[task.scheduledAt ? 'scheduledAt' : 'deadline']
-  // Its last day may have had to go along.
+  // The last day may have moved with it.
   return form.simpleRecurrence ? [...moved, ...FIELDS.simpleRecurrence] : moved
 }
 
@@ -117,11 +117,11 @@ export function buildTaskPayload(
   const saved = getSavedTask(task)
   const {simpleRecurrence, assigneeAgentId} = form
   const chosenRule = simpleRecurrence ? null : form.recurring
-  // Whoever travels with a new task open means the clock that it shows by now.
+  // The time zone may have changed while the form was open: its clock times are those of the current zone.
   const recurring = chosenRule && !saved ? withDeviceTimeZone(chosenRule) : chosenRule
   const assigneeId = assigneeAgentId ? null : getListedAssigneeId(form.assigneeId, workspace)
   const changes = saved && listChanges(given, filled, now)
-  // The rule as it is stored has the first day of its series, this form's has the opened one.
+  // The stored rule starts on the first day of the series, the form's rule on the opened occurrence.
   const isMoved = changes?.some(name => name === 'scheduledAt' || name === 'recurring') ?? true
   const storedRule = isMoved ? null : getTaskRecurringValue(saved)
   const payload = {

@@ -2,14 +2,15 @@ import {isDeepEqual} from '@/data/model/lists'
 import {TaskPriority} from '@/data/types'
 import type {TaskForm} from './taskForm'
 
-/** What an editor offers and a series can't hold. */
+/** Values that the editor offers but a series can't store. */
 export type UnsupportedSeriesField = 'deadline' | 'priority'
 
 const isForSeries = (form: TaskForm, isNew: boolean) =>
   form.recurring !== null && (isNew || form.isWholeSeries)
 
 /**
- * What the last step asks of a series that a series can't hold. `filled` is null for a new task.
+ * Returns the field that the last action set although a series can't store it. `filled` is null for a new
+ * task.
  */
 export function findUnsupportedSeriesField(
   before: TaskForm,
@@ -28,7 +29,7 @@ export function findUnsupportedSeriesField(
   return losesPriority && isChosen('priority') ? 'priority' : null
 }
 
-/** A date that only the deadline named is kept as the day on which the task is planned. */
+/** Without a scheduled date, the removed deadline becomes the scheduled date. */
 export const revertUnsupportedSeriesField = (
   form: TaskForm,
   limit: UnsupportedSeriesField,

@@ -31,7 +31,7 @@ const idOf = (saved: unknown, task: Task): string =>
     ? saved.id
     : task.id
 
-/** The editor's form with everything that reads from it or does something with it. */
+/** The editor's form state and actions. */
 export function useTaskEditor({
   visible,
   task,
@@ -65,7 +65,7 @@ export function useTaskEditor({
   useStoredReminders('task', visible ? saved : null, opening, reminders =>
     applyLoadedValues({type: 'storedReminders', reminders}),
   )
-  /** The service can't make a series of a task that it has. */
+  /** The service can't turn a saved task into a series. */
   const canRepeat = saved === null || isOccurrence || repeatAccess.usesSimpleRecurrence
   const voice = useTaskVoice(visible, {change, canRepeat})
   const {hasPendingSpeech} = voice
@@ -94,12 +94,12 @@ export function useTaskEditor({
     const result = await onSubmit(payload)
     const agentId = payload.assigneeAgentId
     if (saved && agentId && agentId !== form.agentAtWorkId) {
-      // Saving gives a generated occurrence a record, and an id, of its own.
+      // Saving a generated occurrence creates a record with a new ID.
       await assignment.assignTaskAgent(idOf(result, saved), agentId)
     }
   }
 
-  /** Whether the form is safe; if not, the user has been told why. */
+  /** Resolves with whether the form was saved; a failure is shown in an alert. */
   async function saveForm(): Promise<boolean> {
     if (!isFree()) return false
     if (!form.title.trim()) {
@@ -108,7 +108,7 @@ export function useTaskEditor({
       return false
     }
     const isSaved = await work.run('save', submit)
-    // A row counts the time to a reminder from this clock.
+    // Rows compute the time until a reminder from this clock.
     if (isSaved) minuteClock.renew()
     return isSaved
   }
@@ -130,7 +130,7 @@ export function useTaskEditor({
   const isTicking = completion.isAnimating && !isCompleted
 
   const save = async () => {
-    // The tick saves, too, and closes the editor once.
+    // Completing also saves the form and closes the editor.
     if (isTicking) completion.finish()
     else if (await saveForm()) closeIfStillOpen()
   }
@@ -145,7 +145,7 @@ export function useTaskEditor({
   )
 
   const leave = (then?: () => void) => {
-    // Whoever ticked the task and left has ticked it.
+    // Closing during the completion animation completes the task.
     if (isTicking && !work.isSaving) completion.finish()
     else work.leave(then)
   }
@@ -165,7 +165,7 @@ export function useTaskEditor({
     isSubtask: saved === null && Boolean(parentTask?.id),
     isOccurrence,
     repeatAccess,
-    /** That of its series, where another day is chosen for one occurrence alone. */
+    /** When only one occurrence moves, the series' own rule stays visible. */
     rule: (isOccurrence && !form.isWholeSeries ? filled : form).recurring,
     canRepeat,
     voice: voice.button,
@@ -181,7 +181,7 @@ export function useTaskEditor({
   }
 }
 
-/** Who can get the task, and who has it. */
+/** The task's assignee and the people and agents it can be assigned to. */
 function useAssignment(
   visible: boolean,
   form: TaskForm,
@@ -198,7 +198,7 @@ function useAssignment(
   const assignTaskAgent = useDataSelector(data => data.assignTaskAgent)
   const loadAccountAiAgents = useDataSelector(data => data.loadAccountAiAgents)
   const loadAiAgents = useDataSelector(data => data.loadAiAgents)
-  // The sheet comes first. Without an answer, what the store holds already is offered.
+  // Loads after the sheet has rendered. If loading fails, the agents in the store are offered.
   useEffect(() => {
     if (visible) return afterPaint(() => void loadAccountAiAgents().catch(ignore))
   }, [visible, loadAccountAiAgents])
@@ -236,10 +236,10 @@ interface CompletionSource {
   isCompleted: boolean
 }
 
-/** Ticking shows its animation first; unticking doesn't wait. */
+/** Completing plays its animation first; reopening is immediate. */
 function useCompletion(
   {visible, opening, isCompleted}: CompletionSource,
-  /** Whether it came to that. */
+  /** Resolves with whether the task was toggled. */
   toggle: () => Promise<boolean>,
 ) {
   const [tickedIn, setTickedIn] = useState<number | null>(null)
@@ -256,7 +256,7 @@ function useCompletion(
   const burst = useTaskCompletionAnimation(isCompleted, run, opening)
   return {
     isAnimating: burst.isBursting,
-    /** The tick stays while the task is being completed and while the sheet then leaves. */
+    /** Keeps the check mark while the task is being completed and during the exit animation. */
     isTicked: tickedIn !== null && tickedIn === (visible ? opening : opening - 1),
     start: () => {
       if (!isRunning.current) burst.press()

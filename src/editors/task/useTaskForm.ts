@@ -28,7 +28,7 @@ const rules = {
   ] as const,
 }
 
-/** The form of a task, which gives back at once what a series can't hold. */
+/** The task form. Values that a series can't store are reverted immediately. */
 export function useTaskForm(
   visible: boolean,
   source: TaskFormSource,

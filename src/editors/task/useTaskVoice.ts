@@ -12,7 +12,7 @@ interface SpokenForm {
   canRepeat: boolean
 }
 
-/** Changes the open form by what the user says. */
+/** Applies dictation to the open form. */
 export function useTaskVoice(visible: boolean, {change, canRepeat}: SpokenForm) {
   return useFormVoice(visible, {
     buildSessionUpdate: buildTaskDraftSessionUpdate,
