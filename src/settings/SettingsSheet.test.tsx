@@ -28,6 +28,10 @@ jest.mock('expo-router', () => ({
   }),
   router: {},
 }))
+jest.mock('@/auth/AuthProvider', () => ({
+  ...jest.requireActual<object>('@/auth/AuthProvider'),
+  syncDeviceSettings: async () => 'en',
+}))
 /** Chooses what the alert asks about. */
 jest.mock('@/platform/alerts', () => ({
   showAlert: (title: string, message?: string, buttons: {onPress?: () => void}[] = []) => {

@@ -81,6 +81,7 @@ test('quick changes arrive in their order, and nothing late takes back the newes
     await new Promise(resolve => setTimeout(resolve))
   }
   const load = loadBaseSettingsData(apiFetch, anna)
+  await new Promise(resolve => setTimeout(resolve))
   const saves = [saveSettings(apiFetch, {lang: 'es'}), saveSettings(apiFetch, {lang: 'en'})]
   await new Promise(resolve => setTimeout(resolve))
   expect([shown(), sent]).toEqual(['en', ['es']])

@@ -7,7 +7,7 @@ import type {UserProfile} from '@/auth/types'
 import {useDataSelector} from '@/data/context'
 import {isDeepEqual} from '@/data/model/lists'
 import {i18n, useTranslation} from '@/i18n/i18n'
-import {isSupportedAppLocale} from '@/i18n/locale'
+import {getAppLocale, isSupportedAppLocale} from '@/i18n/locale'
 import {systemClock} from '@/platform/clock'
 import {createRetryScheduler} from '@/platform/createRetryScheduler'
 import {useLatestCallback} from '@/ui/useLatestCallback'
@@ -35,9 +35,8 @@ export function useAccountSettings() {
   const data = useSyncExternalStore(subscribeToSettingsData, getCachedSettingsData)
   const {resolvedLanguage} = useTranslation()
   const isLoaded = data.baseLoadedAt !== null
-  // What was loaded ahead may be from before the sign-in gave the account this device's language.
-  const [loadedBefore] = useState(data.baseLoadedAt)
-  const isCurrent = isLoaded && data.baseLoadedAt !== loadedBefore
+  // Until the account has this device's new language, its settings hold the previous one.
+  const isLanguageCurrent = data.deviceLanguage === getAppLocale()
   const [isLoading, setLoading] = useState(false)
   const [savesUnderWay, setSavesUnderWay] = useState(0)
   const [loadFailure, setLoadFailure] = useState<unknown>(null)
@@ -50,10 +49,12 @@ export function useAccountSettings() {
   }, [user])
 
   useEffect(() => {
-    const {lang} = data.settings
+    // Read from the cache, since `data` may still be the previous account's in the first render.
+    const {settings, deviceLanguage} = getCachedSettingsData()
+    const {lang} = settings
     // Another client may have chosen a language that this one doesn't speak.
-    if (isCurrent && isSupportedAppLocale(lang)) i18n.chooseLanguage(lang)
-  }, [data, isCurrent])
+    if (deviceLanguage === getAppLocale() && isSupportedAppLocale(lang)) i18n.chooseLanguage(lang)
+  }, [data])
 
   async function loadSettings(read = apiFetch) {
     if (isBootstrapping || !isAuthenticated) return
@@ -119,7 +120,7 @@ export function useAccountSettings() {
   const refreshSession = () => void refreshUser().catch(() => {})
 
   return {
-    settings: isCurrent ? data.settings : {...data.settings, lang: resolvedLanguage},
+    settings: isLanguageCurrent ? data.settings : {...data.settings, lang: resolvedLanguage},
     user: data.user ?? user,
     /** What is shown is the account's own, and not just how everybody begins. */
     isLoaded,

@@ -20,6 +20,11 @@ interface Outside {
   WebSocket: typeof WebSocket
 }
 
+export const toLocale = (languageTag: string) => ({
+  languageTag,
+  languageCode: languageTag.slice(0, 2),
+})
+
 const createDevice = () => ({
   stored: new Map<string, string>(),
   secrets: new Map<string, string>(),
@@ -30,6 +35,9 @@ const createDevice = () => ({
   tapListeners: new Set<(tap: TappedNotification) => void>(),
   /** Whoever wants to know whether the app is in front. */
   stateListeners: new Set<(state: AppStateStatus) => void>(),
+  /** The system's languages, the preferred one first. */
+  locales: [toLocale('en-GB')],
+  localeListeners: new Set<() => void>(),
   /** The buttons that notifications can have. */
   categories: new Map<string, object>(),
   /** The last one lies on top. */

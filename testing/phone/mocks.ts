@@ -38,10 +38,15 @@ jest.mock('expo-local-authentication', () => ({
 }))
 
 jest.mock('expo-localization', () => {
-  const locales = [{languageTag: 'en-GB', languageCode: 'en', regionCode: 'GB'}]
+  const getLocales = () => mockDevice.locales
+  const subscribe = (listener: () => void) => {
+    mockDevice.localeListeners.add(listener)
+    return () => void mockDevice.localeListeners.delete(listener)
+  }
   return {
-    getLocales: () => locales,
-    useLocales: () => locales,
+    getLocales,
+    useLocales: () =>
+      (require('react') as typeof import('react')).useSyncExternalStore(subscribe, getLocales),
     getCalendars: () => [{timeZone: 'Europe/Berlin', uses24hourClock: true, firstWeekday: 2}],
   }
 })

@@ -1,5 +1,5 @@
 /** A phone with the whole app on it, as the person who holds it sees and uses it. */
-import {device, getTestEnvironment} from './device'
+import {device, getTestEnvironment, toLocale} from './device'
 import {
   findStackingErrors,
   findLooseText,
@@ -191,6 +191,13 @@ function createPhone() {
       native.AppState.currentState = state
       await library.act(async () => device.stateListeners.forEach(listener => listener(state)))
       await pass()
+    },
+    /** The user chooses another language in the system's settings and returns to the app. */
+    async changeLanguage(languageTag: string) {
+      await this.show('background')
+      device.locales = [toLocale(languageTag)]
+      await library.act(async () => device.localeListeners.forEach(listener => listener()))
+      await this.show('active')
     },
     async open() {
       await library.render(app)

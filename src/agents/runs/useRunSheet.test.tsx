@@ -165,6 +165,22 @@ test('what was typed is still there to read when another device answers first', 
   expect(sheet().unsentText).toBe('')
 })
 
+test('an answer sent while somebody dictates waits for the last words', async () => {
+  const {sheet, calls} = await openSheet()
+  expect(sheet().canSend).toBe(false)
+  const speech = Promise.withResolvers<boolean>()
+  await act(() => sheet().reportSpeech(() => speech.promise))
+  expect(sheet().canSend).toBe(true)
+  await act(() => sheet().send())
+  expect([sheet().isBusy, calls.length]).toEqual([true, 0])
+  await act(async () => {
+    sheet().editDraft(draft => ({...draft, freeResponse: 'Да'}))
+    sheet().reportSpeech(null)
+    speech.resolve(true)
+  })
+  expect(calls).toHaveLength(1)
+})
+
 test('two quick taps start one run', async () => {
   const {sheet, calls, onClose} = await openSheet(makeRun({status: 'FAILED'}))
   await act(() => {
