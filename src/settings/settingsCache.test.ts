@@ -1,5 +1,6 @@
 import {enforceTimeout} from '@/auth/api/timeout'
 import type {ApiFetch, UserProfile} from '@/auth/types'
+import {i18n} from '@/i18n/i18n'
 import {listSignInMethods} from './panels/signInMethods'
 import {describeSchedule} from './scheduleSummary'
 import {
@@ -105,11 +106,39 @@ test('what could not be saved is no longer shown, with or without a connection',
   expect(getCachedSettingsData().settings).toMatchObject({lang: 'es', timeFormat: '24h'})
 })
 
-test('an answer without settings doesn’t bring back the defaults', async () => {
-  await loadBaseSettingsData(serviceOf(anna), anna)
-  await saveSettings(async () => undefined, {timeFormat: '12h'})
-  await expect(loadBaseSettingsData(async () => undefined, anna)).rejects.toThrow(TypeError)
-  expect(getCachedSettingsData().settings).toMatchObject({lang: 'es', timeFormat: '12h'})
+const record = {lang: 'es', weekStartsOn: 'sunday', workingDays: ['sat'], timeFormat: '24h'}
+const saved = {...record, timeFormat: '12h'}
+
+test.each([
+  ['an empty reply', undefined, saved],
+  ['no settings', {success: true}, saved],
+  ['only the changed field', {timeFormat: '12h'}, saved],
+  ['the record', {...saved, lang: 'en'}, {...saved, lang: 'en'}],
+  [
+    'the record without working days',
+    {lang: 'es', timeFormat: '12h'},
+    {...saved, workingDays: DEFAULT_SETTINGS.workingDays},
+  ],
+])('a saved setting leaves the others as they are: %s', async (_case, reply, shown) => {
+  await loadBaseSettingsData(async path => (path === '/users/me' ? anna : record), anna)
+  await saveSettings(async () => reply, {timeFormat: '12h'})
+  expect(getCachedSettingsData().settings).toMatchObject(shown)
+})
+
+test.each([[undefined], [null], [{}], [{lang: null}]])(
+  'the app keeps its language when the account has none: %j',
+  async reply => {
+    i18n.setLanguage('en')
+    await loadBaseSettingsData(async path => (path === '/users/me' ? anna : reply), anna)
+    expect(getCachedSettingsData()).toMatchObject({
+      baseLoadedAt: expect.any(Number),
+      settings: {lang: 'en', timeFormat: '24h'},
+    })
+  },
+)
+
+test('a text in place of the settings is a failed load', async () => {
+  await expect(loadBaseSettingsData(async () => 'OK', anna)).rejects.toThrow(TypeError)
 })
 
 test('a change that never gets an answer gives way to those after it', async () => {

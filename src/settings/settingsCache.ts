@@ -1,9 +1,7 @@
 import {isRecord} from '@/auth/api/errors'
 import {withTimeout} from '@/auth/api/timeout'
-import {syncDeviceSettings} from '@/auth/AuthProvider'
 import {readUserProfile} from '@/auth/session/record'
 import type {ApiFetch, UserProfile} from '@/auth/types'
-import type {AppLocale} from '@/i18n/locale'
 import {systemClock} from '@/platform/clock'
 import {createStore} from '@/platform/createStore'
 import {createSerialQueue} from '@/platform/createSerialQueue'
@@ -15,18 +13,11 @@ export interface SettingsData {
   user: UserProfile | null
   /** When these were last loaded or saved; null while only the defaults are here. */
   baseLoadedAt: number | null
-  /** The device language that the account had received when these were loaded. */
-  deviceLanguage: AppLocale | null
 }
 
 type User = UserProfile | null | undefined
 
-const empty: SettingsData = {
-  settings: DEFAULT_SETTINGS,
-  user: null,
-  baseLoadedAt: null,
-  deviceLanguage: null,
-}
+const empty: SettingsData = {settings: DEFAULT_SETTINGS, user: null, baseLoadedAt: null}
 
 const cache = createStore(empty)
 let preload: Promise<SettingsData> | undefined
@@ -69,21 +60,32 @@ export const isStaleUserResponse = (user: User) => areDifferentUsers(cache.get()
 
 export async function loadBaseSettingsData(apiFetch: ApiFetch, user: User): Promise<SettingsData> {
   resetSettingsDataForUserChange(user)
-  const deviceLanguage = await syncDeviceSettings()
   const stepsBefore = saveSteps
   const read = withTimeout(apiFetch)
   const [settings, profile] = await Promise.all([read('/user-settings'), read('/users/me')])
   const replyUser = readUserProfile(profile) ?? user ?? null
   if (isStaleUserResponse(replyUser)) return cache.get()
   if (stepsBefore !== saveSteps) return updateCachedSettingsData({user: replyUser})
-  // Taken for an account without any, it would change the app's language.
-  if (!isRecord(settings)) throw new TypeError('The reply holds no settings')
+  // An account without stored settings has an empty reply.
+  if (!isRecord(settings ?? {})) throw new TypeError('The reply holds no settings')
   return updateCachedSettingsData({
     settings: normalizeSettings(settings),
     user: replyUser,
     baseLoadedAt: systemClock.now(),
-    deviceLanguage,
   })
+}
+
+/**
+ * The settings after `change` was saved. The reply may hold the whole record, the changed fields or nothing of
+ * both, so it is merged into the known settings. A whole record without working days has none.
+ */
+function mergeSavedSettings(change: Partial<UserSettings>, reply: unknown): UserSettings {
+  const saved = isRecord(reply) ? reply : {}
+  const isWholeRecord = Object.keys(DEFAULT_SETTINGS).some(
+    name => name in saved && !(name in change),
+  )
+  const {workingDays} = isWholeRecord ? DEFAULT_SETTINGS : remoteSettings
+  return {...remoteSettings, workingDays, ...change, ...saved}
 }
 
 /**
@@ -106,7 +108,7 @@ export function saveSettings(apiFetch: ApiFetch, change: Partial<UserSettings>):
       end()
       if (isStaleUserResponse(user)) return
       updateCachedSettingsData({
-        settings: isRecord(reply) ? normalizeSettings(reply) : {...remoteSettings, ...change},
+        settings: mergeSavedSettings(change, reply),
         baseLoadedAt: systemClock.now(),
       })
     } catch (error) {
