@@ -1,7 +1,9 @@
 import {isRecord} from '@/auth/api/errors'
 import {withTimeout} from '@/auth/api/timeout'
+import {syncDeviceSettings} from '@/auth/AuthProvider'
 import {readUserProfile} from '@/auth/session/record'
 import type {ApiFetch, UserProfile} from '@/auth/types'
+import type {AppLocale} from '@/i18n/locale'
 import {systemClock} from '@/platform/clock'
 import {createStore} from '@/platform/createStore'
 import {createSerialQueue} from '@/platform/createSerialQueue'
@@ -13,11 +15,18 @@ export interface SettingsData {
   user: UserProfile | null
   /** When these were last loaded or saved; null while only the defaults are here. */
   baseLoadedAt: number | null
+  /** The device language that the account had received when these were loaded. */
+  deviceLanguage: AppLocale | null
 }
 
 type User = UserProfile | null | undefined
 
-const empty: SettingsData = {settings: DEFAULT_SETTINGS, user: null, baseLoadedAt: null}
+const empty: SettingsData = {
+  settings: DEFAULT_SETTINGS,
+  user: null,
+  baseLoadedAt: null,
+  deviceLanguage: null,
+}
 
 const cache = createStore(empty)
 let preload: Promise<SettingsData> | undefined
@@ -60,6 +69,7 @@ export const isStaleUserResponse = (user: User) => areDifferentUsers(cache.get()
 
 export async function loadBaseSettingsData(apiFetch: ApiFetch, user: User): Promise<SettingsData> {
   resetSettingsDataForUserChange(user)
+  const deviceLanguage = await syncDeviceSettings()
   const stepsBefore = saveSteps
   const read = withTimeout(apiFetch)
   const [settings, profile] = await Promise.all([read('/user-settings'), read('/users/me')])
@@ -72,6 +82,7 @@ export async function loadBaseSettingsData(apiFetch: ApiFetch, user: User): Prom
     settings: normalizeSettings(settings),
     user: replyUser,
     baseLoadedAt: systemClock.now(),
+    deviceLanguage,
   })
 }
 
