@@ -1,36 +1,36 @@
 /**
- * One account that keeps the service busy must not take it from the others: it may use half of the time,
- * and a second in advance. Whoever uses it as people do never waits.
+ * Limits how much processing time one account can use, so that it can't slow the service down for others:
+ * half of the time on average, with bursts of one second. Ordinary use is never delayed.
  */
-const SHARE = 0.5
-const IN_ADVANCE_MS = 1000
+const ALLOWED_SHARE = 0.5
+const BURST_MS = 1000
 
 const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
 export function createAccountThrottle(now: () => number = () => performance.now()) {
   const used = new Map<string, {ms: number; at: number}>()
 
-  function usedBy(userId: string) {
+  function getUsedMs(userId: string) {
     const {ms, at} = used.get(userId) ?? {ms: 0, at: 0}
-    return Math.max(0, ms - (now() - at) * SHARE)
+    return Math.max(0, ms - (now() - at) * ALLOWED_SHARE)
   }
 
-  const canRunNow = (userId: string) => usedBy(userId) <= IN_ADVANCE_MS
+  const canRunNow = (userId: string) => getUsedMs(userId) <= BURST_MS
 
   return {
     canRunNow,
-    /** Others of the same account may have come first after each wait. */
+    /** Checks again after each wait, since other requests of the same account may have run meanwhile. */
     async waitUntilAllowed(userId: string) {
-      while (!canRunNow(userId)) await wait((usedBy(userId) - IN_ADVANCE_MS) / SHARE + 1)
+      while (!canRunNow(userId)) await wait((getUsedMs(userId) - BURST_MS) / ALLOWED_SHARE + 1)
     },
-    /** Does the work and counts its time, but not that of what it leaves for later. */
+    /** Runs `work` and counts its synchronous time for the account. */
     runMetered<Result>(userId: string, work: () => Result): Result {
-      const begun = now()
+      const startedAt = now()
       try {
         return work()
       } finally {
-        // Strangers have no account to count it for.
-        const ms = usedBy(userId) + now() - begun
+        // Requests without a session have no account to count for.
+        const ms = getUsedMs(userId) + now() - startedAt
         if (userId === '' || ms < 1) used.delete(userId)
         else used.set(userId, {ms, at: now()})
       }

@@ -20,7 +20,7 @@ const task = {title: 'Milk', updatedAt: null}
 const TASK = '/tasks/11111111-1111-4111-8111-111111111111'
 const NOTE = '/notes/22222222-2222-4222-8222-222222222222'
 
-test('everything that somebody did is told, newest first', () => {
+test('lists everything that the user did, newest first', () => {
   const anna = createTestService()
   anna.request('PUT', TASK, task)
   anna.request('PATCH', TASK, {completedAt: '2026-01-01T10:00:00.000Z'})
@@ -36,7 +36,7 @@ test('everything that somebody did is told, newest first', () => {
   expect(read(anna).items[0]).toMatchObject({actorUserId: anna.userId, payload: {title: 'Milk'}})
 })
 
-test('an hour of writing is one piece of work', async () => {
+test('updates of a note within an hour are one entry', async () => {
   const clock = createVirtualClock()
   const anna = createTestService({now: () => clock.now(), accessTokenLifetimeMs: DAY})
   let updatedAt: unknown = null
@@ -49,7 +49,7 @@ test('an hour of writing is one piece of work', async () => {
   expect(eventsOf(anna)).toEqual(['note.updated', 'note.updated', 'note.created'])
 })
 
-test('members see what was done in their project, and nobody else’s own things', () => {
+test('members see the activity of their project, but not each other’s private records', () => {
   const anna = createTestService()
   const boris = anna.signIn('boris@example.com')
   const {id} = anna.request<{id: string}>('POST', '/workspaces', {name: 'House'})
@@ -65,7 +65,7 @@ test('members see what was done in their project, and nobody else’s own things
   expect(eventsOf(boris)).toEqual(['task.created'])
 })
 
-test('what goes along with a deleted project isn’t told one by one', () => {
+test('records deleted with their project have no entries of their own', () => {
   const anna = createTestService()
   const {id} = anna.request<{id: string}>('POST', '/workspaces', {name: 'House'})
   anna.request('PUT', TASK, {...task, workspaceId: id})
@@ -73,7 +73,7 @@ test('what goes along with a deleted project isn’t told one by one', () => {
   expect(eventsOf(anna)).toEqual(['task.created'])
 })
 
-test('pages meet without a gap, also among things done at the same moment', () => {
+test('pages have no gaps or duplicates, even with equal timestamps', () => {
   const anna = createTestService({now: () => 1_700_000_000_000})
   for (let count = 10; count < 20; count += 1) {
     anna.request('PUT', TASK.replace(/1{12}$/, `1111111111${count}`), {...task, title: `${count}`})

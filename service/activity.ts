@@ -1,32 +1,32 @@
-/** What people did, one entry after the other: the log of changes keeps only what came of it. */
+/** The activity log: one entry for each thing that a user did. */
 import type {ChangeVerb} from './records/changes'
 import type {Fields, StoredRecord} from './records/table'
 import {HOUR} from './records/time'
 import type {RequestContext, ServiceModule, ServiceContext} from './types'
 
 interface NewActivity {
-  /** Sees it alone, unless it happened in a project. */
+  /** Only the owner sees activity outside of workspaces. */
   ownerId: string
   workspaceId: string | null
   /** "task", "event", "note", "workspace", "onboardingStep", "callRecording". */
   entityType: string
   entityId: string
-  /** "task.completed" … */
+  /** For example "task.completed". */
   eventType: string
   payload: Fields
 }
 
-/** Saving a text again and again is one piece of work. */
-const ONE_PIECE_OF_WORK_MS = HOUR
+/** Repeated updates within this time replace the previous entry. */
+const MERGE_UPDATES_MS = HOUR
 const PAGE_SIZE = 50
-const LARGEST_PAGE = 100
+const MAX_PAGE_SIZE = 100
 
 export function logActivity({db, now, userId}: ServiceContext, activity: NewActivity) {
   const {ownerId, workspaceId, entityType, entityId, eventType, payload} = activity
   if (eventType.endsWith('.updated')) {
     db.prepare(
       'DELETE FROM activity WHERE entityId = ? AND eventType = ? AND actorUserId = ? AND createdAt > ?',
-    ).run(entityId, eventType, userId, new Date(now() - ONE_PIECE_OF_WORK_MS).toISOString())
+    ).run(entityId, eventType, userId, new Date(now() - MERGE_UPDATES_MS).toISOString())
   }
   db.prepare(
     `INSERT INTO activity
@@ -44,7 +44,7 @@ export function logActivity({db, now, userId}: ServiceContext, activity: NewActi
   )
 }
 
-/** A repeating task is a task to whoever reads what was done. */
+/** The log shows a series as a task or event. */
 const entityTypes: Record<StoredRecord['kind'], string> = {
   task: 'task',
   taskSeries: 'task',
@@ -60,48 +60,48 @@ function getActivityEvents(
   previous: StoredRecord | undefined,
 ) {
   const type = entityTypes[record.kind]
-  // What goes along with a project, a task or a series was not done by itself.
+  // Records deleted or restored with their workspace, parent task or series have no entries of their own.
   if (verb === 'restored' || record.deletedWith !== null) return []
   if (type === 'workspace' && verb !== 'updated') return []
-  // An occurrence gets a record only so that it can be changed.
+  // An occurrence's record is created only to store a change to it.
   if (verb === 'created') return record.seriesId === null ? ['created'] : []
   if (verb === 'deleted' || !previous) return [verb]
 
   const {fields, workspaceId} = record
-  const isOther = (...names: string[]) =>
+  const hasChanged = (...names: string[]) =>
     names.some(name => JSON.stringify(fields[name]) !== JSON.stringify(previous.fields[name]))
   const events: Record<string, Record<string, boolean>> = {
     task: {
       completed: Boolean(fields.completedAt) && !previous.fields.completedAt,
       reopened: !fields.completedAt && Boolean(previous.fields.completedAt),
-      assigned: Boolean(fields.assigneeId) && isOther('assigneeId'),
-      deadline_changed: isOther('deadline'),
+      assigned: Boolean(fields.assigneeId) && hasChanged('assigneeId'),
+      deadline_changed: hasChanged('deadline'),
     },
-    event: {updated: isOther('title', 'description', 'location', 'url', 'date', 'start', 'end')},
+    event: {updated: hasChanged('title', 'description', 'location', 'url', 'date', 'start', 'end')},
     note: {
-      updated: isOther('title', 'text', 'content', 'summary'),
+      updated: hasChanged('title', 'text', 'content', 'summary'),
       moved: workspaceId !== previous.workspaceId,
       pinned: Boolean(fields.pinned) && !previous.fields.pinned,
     },
-    workspace: {updated: isOther(...Object.keys(fields))},
+    workspace: {updated: hasChanged(...Object.keys(fields))},
   }
   return Object.entries(events[type]!).flatMap(([name, happened]) => (happened ? [name] : []))
 }
 
-/** Enters what a write did. What the service does by itself nobody has done. */
+/** Logs what a write did. Changes that the service makes by itself aren't logged. */
 export function logRecordActivity(
-  tools: ServiceContext,
+  context: ServiceContext,
   record: StoredRecord,
   verb: ChangeVerb,
   previous?: StoredRecord,
 ) {
-  if (tools.userId === '') return
+  if (context.userId === '') return
   const {title, name, assigneeId = null, completedAt = null} = record.fields
   for (const event of getActivityEvents(record, verb, previous)) {
-    const isWritten = event === 'created' || event === 'updated'
+    const isCreatedOrUpdated = event === 'created' || event === 'updated'
     const isCall = record.kind === 'note' && record.fields.kind === 'call'
-    const entityType = isCall && isWritten ? 'callRecording' : entityTypes[record.kind]
-    logActivity(tools, {
+    const entityType = isCall && isCreatedOrUpdated ? 'callRecording' : entityTypes[record.kind]
+    logActivity(context, {
       ownerId: record.ownerId,
       workspaceId: record.workspaceId,
       entityType,
@@ -112,11 +112,11 @@ export function logRecordActivity(
   }
 }
 
-/** Newest first, from where the last page ended. */
+/** Returns a page of entries, newest first, starting after the `before` cursor. */
 function listActivity({db, userId, request}: RequestContext, workspaceId?: string) {
   const limit = Math.min(
     Math.max(1, Math.trunc(Number(request.query.get('limit'))) || PAGE_SIZE),
-    LARGEST_PAGE,
+    MAX_PAGE_SIZE,
   )
   const [, before = '9999', position = '0'] =
     /^(.+)~(\d{1,15})$/.exec(request.query.get('before') ?? '') ?? []
@@ -138,8 +138,8 @@ function listActivity({db, userId, request}: RequestContext, workspaceId?: strin
       userId,
       limit: limit + 1,
     })
-  const items = rows.slice(0, limit).map(({position: place, payload, ...row}) => ({
-    id: String(place),
+  const items = rows.slice(0, limit).map(({position: id, payload, ...row}) => ({
+    id: String(id),
     ...row,
     payload: JSON.parse(payload as string) as Fields,
   }))

@@ -1,4 +1,4 @@
-/** Where a caller is, and what they speak. */
+/** Reads locale, time zone, device and host from a request. */
 import {hostname, networkInterfaces} from 'node:os'
 import {isTimeZone} from './records/time'
 import type {RequestContext, ServiceLocale, ServiceRequest} from './types'
@@ -9,7 +9,7 @@ export const timeZoneOf = (name: unknown) =>
 export const localeOf = (name: unknown): ServiceLocale =>
   name === 'en' || name === 'es' ? name : 'ru'
 
-/** For a page that the service itself shows. */
+/** Locale for pages that the service itself shows in the browser. */
 export const localeOfBrowser = ({headers}: ServiceRequest) =>
   localeOf(headers['accept-language']?.slice(0, 2))
 
@@ -19,7 +19,7 @@ const BROWSERS = ['Edg', 'OPR', 'Firefox', 'Chrome', 'Safari']
 const SYSTEMS = ['Android', 'iPhone', 'iPad', 'Windows', 'Mac', 'Linux']
 const fullNames: Record<string, string> = {Edg: 'Edge', OPR: 'Opera'}
 
-/** What tells a device from the account's others: a phone's model, or "Firefox, Windows". */
+/** Distinguishes the devices in the list of sessions: a phone's model, or "Firefox, Windows". */
 export function deviceNameOf({headers}: ServiceRequest) {
   const agent = headers['user-agent'] ?? ''
   const browser = BROWSERS.find(name => agent.includes(`${name}/`))
@@ -31,7 +31,10 @@ export function deviceNameOf({headers}: ServiceRequest) {
 /** The names under which this machine reaches itself. */
 export const isLoopbackHost = (name: string) => ['localhost', '127.0.0.1', '[::1]'].includes(name)
 
-/** Under whichever of its names and addresses others reach it. The last is an emulated phone's. */
+/**
+ * Returns whether `name` is one of this machine's hosts or addresses. 10.0.2.2 is the host of an Android
+ * emulator.
+ */
 export function isOwnHost(name: string) {
   const addresses = Object.values(networkInterfaces()).flatMap(list => list ?? [])
   return (
@@ -41,19 +44,19 @@ export function isOwnHost(name: string) {
   )
 }
 
-type Reached = Pick<RequestContext, 'options' | 'request'>
+type CallerContext = Pick<RequestContext, 'options' | 'request'>
 
 /**
- * The service's address as the caller reaches it, for pages that are opened in the caller's browser. The
- * caller may name any host, and others may be shown the address: only this machine's own count.
+ * Returns the service's origin as the caller reaches it, for links that open in the caller's browser. The
+ * `host` header can be forged, so only this machine's own hosts are accepted.
  */
-export function originFor({options, request}: Reached) {
-  const reached = URL.parse(`http://${request.headers.host}`)
-  return reached && isOwnHost(reached.hostname) ? reached.origin : options.origin
+export function originFor({options, request}: CallerContext) {
+  const url = URL.parse(`http://${request.headers.host}`)
+  return url && isOwnHost(url.hostname) ? url.origin : options.origin
 }
 
-/** The same for the app's pages. */
-export function webOriginFor({options, request}: Reached) {
+/** Returns the web app's origin as the caller reaches it. */
+export function webOriginFor({options, request}: CallerContext) {
   const url = new URL(options.webOrigin ?? options.origin)
   if (isLoopbackHost(url.hostname)) url.hostname = new URL(originFor({options, request})).hostname
   return url.origin

@@ -5,7 +5,7 @@ import {createInProcessNetwork} from './inProcess'
 import {seededBytes} from './testing'
 import type {ServiceModule} from './types'
 
-/** A family that shows what the core does for every other one. */
+/** A small module for testing what the service does for all modules. */
 const jars: ServiceModule = {
   schema: 'CREATE TABLE IF NOT EXISTS jars (id TEXT PRIMARY KEY, userId TEXT, label TEXT)',
   routes: [
@@ -76,11 +76,11 @@ async function setUp() {
   }
 }
 
-test('a refused request leaves nothing behind and tells nobody', async () => {
+test('a refused request is rolled back and sends no events', async () => {
   const {post, get, openSocket, accessToken} = await setUp()
   const socket = openSocket('', async () => ({accessToken, fingerprint: ''}))
-  const heard = jest.fn()
-  socket.on('jar', heard)
+  const onJar = jest.fn()
+  socket.on('jar', onJar)
   await new Promise<void>(resolve => {
     socket.on('connect', () => resolve())
     socket.connect()
@@ -91,10 +91,10 @@ test('a refused request leaves nothing behind and tells nobody', async () => {
   })
   expect(await get('/jars')).toEqual([])
   const {body} = await post('/jars', {label: 'plum'})
-  expect(heard.mock.calls).toEqual([[body]])
+  expect(onJar.mock.calls).toEqual([[body]])
 })
 
-test('a reply that was lost comes again under the same key, and nothing is made twice', async () => {
+test('a retry with the same idempotency key gets the lost reply and creates nothing again', async () => {
   const {post, get, control} = await setUp()
   const headers = {'idempotency-key': 'outbox:1'}
   control.intercept({method: 'POST', path: '/jars', loses: 'request'})
@@ -108,7 +108,7 @@ test('a reply that was lost comes again under the same key, and nothing is made 
   expect(other.body.id).not.toBe(again.body.id)
 })
 
-test('the control levers change, refuse and hold back replies, each as often as asked', async () => {
+test('intercept rules change or refuse replies, as often as requested', async () => {
   const {post, get, control} = await setUp()
   control.intercept({method: 'POST', path: '/jars', replaces: {id: 'another'}, omits: ['label']})
   control.intercept({path: '/jars/*', status: 503, times: 2})
@@ -118,14 +118,14 @@ test('the control levers change, refuse and hold back replies, each as often as 
   expect(control.requests({method: 'POST', path: '/jars'})).toMatchObject([{body: {label: 'plum'}}])
 })
 
-test('addresses: what is written out goes before what is named, and names arrive decoded', async () => {
+test('exact paths take precedence over parameters, and parameters are decoded', async () => {
   const {get} = await setUp()
   expect(await get('/jars/empty')).toEqual({status: 'a word, no reply'})
   expect(await get('/jars/2024-05-01T07%3A00%2F')).toEqual({id: '2024-05-01T07:00/'})
   expect(await get('/jars/%E0%A4%A')).toMatchObject({code: 'INVALID'})
 })
 
-test('a socket sends again what it held back, and comes back after a fall', async () => {
+test('a socket sends queued messages after connecting, and reconnects after a connection loss', async () => {
   const {openSocket, accessToken, control, setOnline} = await setUp()
   const socket = openSocket('', async () => ({accessToken, fingerprint: ''}))
   const next = (event: string) =>
@@ -138,10 +138,10 @@ test('a socket sends again what it held back, and comes back after a fall', asyn
   socket.connect()
   expect(await answered).toEqual({size: 1})
   expect(await acknowledged).toEqual({ok: true, timeZone: 'UTC'})
-  const fell = next('disconnect')
+  const disconnected = next('disconnect')
   setOnline(false)
-  await fell
-  const returned = next('connect')
+  await disconnected
+  const reconnected = next('connect')
   setOnline(true)
-  await returned
+  await reconnected
 })

@@ -6,7 +6,7 @@ import {createBodyLimitLookup} from './bodyLimit'
 import {createTestControl, type TestControl} from './testControl'
 import {inTransaction, openDatabase} from './database'
 import {ConnectionLost, serviceError, toErrorReply, ServiceError} from './serviceError'
-import {serviceModules as allFamilies} from './modules'
+import {serviceModules as allModules} from './modules'
 import {createIdempotency} from './idempotency'
 import {MINUTE} from './records/time'
 import {createRouter} from './router'
@@ -27,7 +27,10 @@ import type {
 import {isInvalidPayload, jsonRoundTrip} from './payload'
 
 const ACCESS_TOKEN_LIFETIME_MS = 15 * MINUTE
-/** Of one device session: a browser has one for each tab and one for each open note. Every event goes to all. */
+/**
+ * Per device session. A browser has one for each tab and each open note, and every event is sent to all of
+ * them.
+ */
 const MAX_CONNECTIONS = 30
 
 function uuid(randomBytes: ServiceOptions['randomBytes']) {
@@ -46,10 +49,10 @@ function isReply(value: unknown): value is ServiceReply {
   )
 }
 
-const tokenIn = (headers: ServiceRequest['headers']) =>
+const bearerToken = (headers: ServiceRequest['headers']) =>
   headers.authorization?.replace(/^Bearer /, '') ?? ''
 
-const asReply = (result: unknown): ServiceReply =>
+const toReply = (result: unknown): ServiceReply =>
   isReply(result) ? result : result === undefined ? {status: 204} : {status: 200, body: result}
 
 interface Caller {
@@ -57,7 +60,7 @@ interface Caller {
   sessionId: string
   timeZone: string
   locale: ServiceLocale
-  slowly?: RunSlowWork
+  runSlowWork?: RunSlowWork
 }
 
 interface OpenConnection extends Connection {
@@ -66,25 +69,25 @@ interface OpenConnection extends Connection {
 }
 
 export interface LocalService extends Service {
-  /** The control path's functions, for tests in the same process; only with `control: true`. */
+  /** The test control, for tests in the same process. Set only with `control: true`. */
   control?: TestControl
 }
 
 export function createService(
   options: ServiceOptions,
-  families: readonly ServiceModule[] = allFamilies,
+  modules: readonly ServiceModule[] = allModules,
 ): LocalService {
   const {now, randomBytes} = options
   const db = openDatabase(options.databasePath)
   const tokens = createAccessTokens(db, randomBytes, now)
-  const answerOnce = createIdempotency(db)
-  for (const {schema, upgrade} of families) {
+  const runIdempotently = createIdempotency(db)
+  for (const {schema, upgrade} of modules) {
     if (schema) db.exec(schema)
     upgrade?.(db)
   }
 
-  const findRoute = createRouter(families.flatMap(family => family.routes))
-  const socketHandlers = new Map(families.flatMap(family => Object.entries(family.socket ?? {})))
+  const findRoute = createRouter(modules.flatMap(module => module.routes))
+  const socketHandlers = new Map(modules.flatMap(module => Object.entries(module.socket ?? {})))
   const connections = new Map<string, OpenConnection>()
   const passwordsFor = createPasswords(options)
   const newId = () => uuid(randomBytes)
@@ -103,10 +106,10 @@ export function createService(
     else console.error(`${request.method} ${request.path} broke:`, error)
   }
 
-  function deliver(isMeant: (connection: Connection) => boolean, event: string, payload: unknown) {
+  function deliver(matches: (connection: Connection) => boolean, event: string, payload: unknown) {
     const text = JSON.stringify(payload)
     for (const connection of connections.values()) {
-      if (!isMeant(connection) || control?.withholds(event)) continue
+      if (!matches(connection) || control?.withholds(event)) continue
       try {
         connection.send(event, text === undefined ? undefined : JSON.parse(text))
       } catch (error) {
@@ -115,22 +118,22 @@ export function createService(
     }
   }
 
-  function endConnections(isMeant: (connection: OpenConnection) => boolean) {
+  function endConnections(matches: (connection: OpenConnection) => boolean) {
     for (const connection of connections.values()) {
-      if (!isMeant(connection)) continue
+      if (!matches(connection)) continue
       connections.delete(connection.id)
       connection.end()
     }
   }
 
-  /** Runs `work` in a transaction. Nothing leaves the house before what it tells of has been kept. */
+  /** Runs `work` in a transaction. Events, mails and disconnects wait for the commit. */
   function runInTransaction<Result>(
     caller: Caller,
     work: (context: ServiceContext, afterCommit: (step: () => void) => void) => Result,
   ): Result {
     const steps: (() => void)[] = []
-    const afterwards = (step: () => void) => void steps.push(step)
-    const runSlowWork = caller.slowly ?? runSlowWorkSync
+    const afterCommit = (step: () => void) => void steps.push(step)
+    const runSlowWork = caller.runSlowWork ?? runSlowWorkSync
     const context: ServiceContext = {
       ...caller,
       runSlowWork,
@@ -141,20 +144,20 @@ export function createService(
       randomBytes,
       options,
       push: (userIds, event, payload, except) =>
-        afterwards(() =>
+        afterCommit(() =>
           deliver(({id, userId}) => id !== except?.id && userIds.includes(userId), event, payload),
         ),
       mail(content) {
         // Names of records can hold line breaks, which would add headers to the mail.
         const subject = content.subject.replaceAll(/[\s\p{Cc}]+/gu, ' ').trim()
         const mail: Mail = {...content, subject, sentAt: new Date(now()).toISOString()}
-        afterwards(() => {
+        afterCommit(() => {
           control?.keepMail(mail)
           options.onMail?.(mail)
         })
       },
       endConnections: sessionId =>
-        afterwards(() => endConnections(connection => connection.sessionId === sessionId)),
+        afterCommit(() => endConnections(connection => connection.sessionId === sessionId)),
       issueAccessToken: ({userId, sessionId, generation}) =>
         tokens.sign(
           {sub: userId, sid: sessionId, gen: generation, jti: newId()},
@@ -163,12 +166,12 @@ export function createService(
             ACCESS_TOKEN_LIFETIME_MS,
         ),
     }
-    const result = inTransaction(db, () => work(context, afterwards))
+    const result = inTransaction(db, () => work(context, afterCommit))
     for (const step of steps) step()
     return result
   }
 
-  function sessionOf(accessToken: string, options?: {isOldFine: boolean}) {
+  function sessionOf(accessToken: string, options?: {allowExpired: boolean}) {
     const claims = tokens.read(accessToken, options)
     if (!claims || !validateSession(db, claims)) throw serviceError(401, 'The session has ended')
     return {userId: claims.sub, sessionId: claims.sid}
@@ -183,7 +186,7 @@ export function createService(
 
   function handleRequest(
     request: ServiceRequest,
-    {knownUserId, slowly}: {knownUserId?: string; slowly?: RunSlowWork} = {},
+    {knownUserId, runSlowWork}: {knownUserId?: string; runSlowWork?: RunSlowWork} = {},
   ): ServiceReply {
     try {
       if (isInvalidPayload(request.body, {mayHoldFiles: true}))
@@ -196,15 +199,17 @@ export function createService(
           ? {userId: knownUserId, sessionId: ''}
           : route.isPublic
             ? {userId: '', sessionId: ''}
-            : sessionOf(tokenIn(request.headers))
+            : sessionOf(bearerToken(request.headers))
       const caller = {
         ...session,
         timeZone: timeZoneOf(request.headers['x-timezone']),
         locale: localeOf(request.headers['x-locale']),
-        slowly,
+        runSlowWork,
       }
       return runInTransaction(caller, context =>
-        answerOnce(caller, request, () => asReply(route.handle({...context, request, params}))),
+        runIdempotently(caller, request, () =>
+          toReply(route.handle({...context, request, params})),
+        ),
       )
     } catch (error) {
       if (error instanceof SlowWorkPending) throw error
@@ -215,10 +220,10 @@ export function createService(
   }
 
   async function handleRequestAsync(request: ServiceRequest): Promise<ServiceReply> {
-    const slowly = createSlowWorkRunner()
+    const runSlowWork = createSlowWorkRunner()
     for (;;) {
       try {
-        return handleRequest(request, {slowly})
+        return handleRequest(request, {runSlowWork})
       } catch (error) {
         if (!(error instanceof SlowWorkPending)) throw error
         try {
@@ -231,7 +236,7 @@ export function createService(
     }
   }
 
-  /** What a test wants done with the request: a reply in place of ours, or a change of ours. */
+  /** Returns either a test's reply, or a function that changes the service's reply. */
   const interceptRequest = (
     request: ServiceRequest,
   ): ServiceReply | ((reply: ServiceReply) => ServiceReply) =>
@@ -243,9 +248,9 @@ export function createService(
       if (!handler) throw serviceError(404, 'There is no such event')
       if (isInvalidPayload(payload)) throw serviceError(400, 'The event can’t be read')
       const caller = callerWithoutRequest(connection.userId, connection.sessionId)
-      const result = runInTransaction(caller, (context, afterwards) => {
+      const result = runInTransaction(caller, (context, afterCommit) => {
         const send: Connection['send'] = (name, content) =>
-          afterwards(() => deliver(({id}) => id === connection.id, name, content))
+          afterCommit(() => deliver(({id}) => id === connection.id, name, content))
         return handler({...context, connection: {...connection, send}}, jsonRoundTrip(payload))
       })
       return jsonRoundTrip(result)
@@ -258,19 +263,22 @@ export function createService(
 
   return {
     handle(request) {
-      const steered = interceptRequest(request)
-      return typeof steered === 'function' ? steered(handleRequest(request)) : steered
+      const intercepted = interceptRequest(request)
+      return typeof intercepted === 'function' ? intercepted(handleRequest(request)) : intercepted
     },
 
     async handleAsync(request) {
-      const steered = interceptRequest(request)
-      return typeof steered === 'function' ? steered(await handleRequestAsync(request)) : steered
+      const intercepted = interceptRequest(request)
+      return typeof intercepted === 'function'
+        ? intercepted(await handleRequestAsync(request))
+        : intercepted
     },
 
-    // Cut off in the middle of a large request, a device might never read that its token is old.
+    // Expired tokens are accepted here: if a large upload were cut off, the device might never read that its
+    // token has expired.
     getBodyLimit: createBodyLimitLookup(
       findRoute,
-      ({headers}) => sessionOf(tokenIn(headers), {isOldFine: true}).userId,
+      ({headers}) => sessionOf(bearerToken(headers), {allowExpired: true}).userId,
     ),
 
     connect({accessToken, fingerprint}, send, end = () => {}) {
@@ -299,16 +307,16 @@ export function createService(
     control,
 
     tick() {
-      const nobody: Caller = {userId: '', sessionId: '', timeZone: 'UTC', locale: 'ru'}
+      const systemCaller: Caller = {userId: '', sessionId: '', timeZone: 'UTC', locale: 'ru'}
       const attempt = <Result>(work: (context: ServiceContext) => Result) => {
         try {
-          return runInTransaction(nobody, context => work(context))
+          return runInTransaction(systemCaller, context => work(context))
         } catch (error) {
           reportError(error, {method: 'TICK', path: ''})
           return undefined
         }
       }
-      for (const {tick} of families) if (tick) for (const step of attempt(tick) ?? []) attempt(step)
+      for (const {tick} of modules) if (tick) for (const step of attempt(tick) ?? []) attempt(step)
     },
 
     close: () => db.close(),

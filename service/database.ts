@@ -1,6 +1,6 @@
 import {DatabaseSync, type StatementSync} from 'node:sqlite'
 
-/** Keeps prepared statements by their text; thousands of requests a second would prepare them anew. */
+/** Caches prepared statements by their text. */
 class Database extends DatabaseSync {
   private readonly statements = new Map<string, StatementSync>()
 
@@ -14,15 +14,15 @@ class Database extends DatabaseSync {
   }
 }
 
-/** A file, or ":memory:". */
+/** Opens the database. `path` is a file or ":memory:". */
 export function openDatabase(path: string): DatabaseSync {
   const db = new Database(path, {timeout: 5000})
-  // A confirmed write is on the disk before its reply leaves, whatever happens to the process.
+  // With FULL, a confirmed write is on disk before the reply is sent, even if the process is killed.
   db.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = FULL;')
   return db
 }
 
-/** Everything that `work` writes is kept, or nothing is. */
+/** Runs `work` in a transaction, which is rolled back on an error. */
 export function inTransaction<Result>(db: DatabaseSync, work: () => Result): Result {
   db.exec('BEGIN')
   try {
@@ -30,7 +30,7 @@ export function inTransaction<Result>(db: DatabaseSync, work: () => Result): Res
     db.exec('COMMIT')
     return result
   } catch (error) {
-    // A full disk has already undone it.
+    // SQLite itself rolls back when the disk is full.
     if (db.isTransaction) db.exec('ROLLBACK')
     throw error
   }

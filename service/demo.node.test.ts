@@ -62,7 +62,7 @@ test.each([
   const [chat] = read<{items: Fields[]}>('/ai-chat').items
   const messages = `/ai-chat/${String(chat!.id)}/messages`
   expect(read(`${messages}?limit=2`)).toEqual(read(messages).slice(-2))
-  // Nothing was written in the future.
+  // No record has a date of change in the future.
   for (const record of [...tasks, ...notes, ...read('/events')]) {
     expect(String(record.updatedAt) <= startsAt).toBe(true)
   }

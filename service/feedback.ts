@@ -1,4 +1,4 @@
-/** What people write to the team. */
+/** Stores the feedback that users send. */
 import {serviceError} from './serviceError'
 import type {ServiceModule} from './types'
 import {objectOrEmpty, stringOrEmpty} from './payload'

@@ -2,7 +2,7 @@ import {gunzipSync} from 'node:zlib'
 import {createHttpApp} from './http'
 import {createTestService} from './testing'
 
-test('a long answer goes out packed to whoever can unpack it, a short one never', async () => {
+test('long replies are compressed if the client accepts gzip, short ones never', async () => {
   const {service, request, accessToken, fingerprint} = createTestService()
   const notes = [3, 40_000].map(length => ({id: `n${length}`, text: 'Sails '.repeat(length)}))
   for (const {id, text} of notes) request('PUT', `/notes/${id}`, {title: id, text, updatedAt: null})

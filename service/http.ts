@@ -1,4 +1,4 @@
-/** The service over HTTP: takes requests apart for the core and sends what it answers. */
+/** The HTTP server: parses requests for the service and sends its replies. */
 import {randomUUID} from 'node:crypto'
 import type {Socket} from 'node:net'
 import {promisify} from 'node:util'
@@ -19,8 +19,8 @@ const isOwnPage = (origin: string) => isOwnHost(URL.parse(origin)?.hostname ?? '
 
 const NOTE_PAGE_PATH = /^\/(notes\/image|media\/[^/]+)$/
 
-/** From this size on, what an account sends waits for what it has sent before. */
-const LARGE_BODY = 16 * 1024 * 1024
+/** Larger bodies of one account are read one at a time. */
+const LARGE_BODY_BYTES = 16 * 1024 * 1024
 
 const isJson = (request: HonoRequest) =>
   request.header('content-type')?.startsWith('application/json') === true
@@ -28,8 +28,8 @@ const isJson = (request: HonoRequest) =>
 const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
 /**
- * Only what is declared as JSON is read as JSON: a foreign page can't declare that without the
- * browser asking here first.
+ * Parses the body. Only "application/json" is parsed as JSON: a foreign page can't send that type without a
+ * CORS preflight.
  */
 async function bodyOf(request: HonoRequest): Promise<unknown> {
   if (isJson(request)) {
@@ -54,18 +54,18 @@ function responseOf(reply: ServiceReply) {
 
 const compress = promisify(gzip)
 
-const LONG_TEXT = 32 * 1024
+const MIN_COMPRESSED_LENGTH = 32 * 1024
 
 /**
- * A year of occurrences is much the same text again and again, and would keep a newcomer on a train waiting
- * for most of a minute.
+ * Compresses long replies. The first sync contains a year of similar occurrences, which would take almost a
+ * minute on a slow connection.
  */
 async function compressReply(reply: ServiceReply, request: Request): Promise<ServiceReply> {
   const body = serializeBody(reply)
   if (typeof body !== 'string') return reply
   const headers = {'content-type': 'application/json', ...reply.headers}
-  const isWanted = /\bgzip\b/.test(request.headers.get('accept-encoding') ?? '')
-  if (body.length < LONG_TEXT || !isWanted) return {...reply, body, headers}
+  const acceptsGzip = /\bgzip\b/.test(request.headers.get('accept-encoding') ?? '')
+  if (body.length < MIN_COMPRESSED_LENGTH || !acceptsGzip) return {...reply, body, headers}
   return {...reply, body: await compress(body), headers: {...headers, 'content-encoding': 'gzip'}}
 }
 
@@ -73,28 +73,28 @@ export function logUnlessCutOff(error: NodeJS.ErrnoException) {
   if (error.code !== 'ECONNRESET') console.error(error)
 }
 
-export function createHttpApp(service: Service, shares = createAccountThrottle()) {
+export function createHttpApp(service: Service, throttle = createAccountThrottle()) {
   const app = new Hono<{Bindings: HttpBindings; Variables: {userId: string}}>()
   const largeBodies = new Map<string, Promise<unknown>>()
 
-  /** Several films at a time would take all memory. */
+  /** Several large uploads at a time would use up the memory. */
   async function queuePerUser<Result>(userId: string, work: () => Promise<Result>) {
-    const mine = (largeBodies.get(userId) ?? Promise.resolve()).then(work, work)
-    largeBodies.set(userId, mine)
+    const queued = (largeBodies.get(userId) ?? Promise.resolve()).then(work, work)
+    largeBodies.set(userId, queued)
     try {
-      return await mine
+      return await queued
     } finally {
-      if (largeBodies.get(userId) === mine) largeBodies.delete(userId)
+      if (largeBodies.get(userId) === queued) largeBodies.delete(userId)
     }
   }
 
   app.use(
     cors({
-      // The page that a note is written in has no origin. It sends its image with a token, and no cookies.
+      // The editor page has the origin "null". It uploads images with a token, without cookies.
       origin: (origin, {req}) =>
         isOwnPage(origin) || (origin === 'null' && NOTE_PAGE_PATH.test(req.path)) ? origin : null,
       allowMethods: ['GET', 'POST', 'PUT', 'PATCH', 'DELETE'],
-      // Headers that are asked for are allowed.
+      // Without `allowHeaders`, Hono allows the headers that the preflight asks for.
       exposeHeaders: ['x-access-token', 'x-correlation-id', 'x-request-id'],
       maxAge: 600,
     }),
@@ -103,13 +103,15 @@ export function createHttpApp(service: Service, shares = createAccountThrottle()
     const {method} = context.req
     const path = new URL(context.req.url).pathname
     const headers = Object.fromEntries(context.req.raw.headers)
-    const {userId, largestBody, tooLarge} = service.getBodyLimit({method, path, headers})
+    const {userId, maxBodyBytes, tooLarge} = service.getBodyLimit({method, path, headers})
     context.set('userId', userId)
     if (method === 'GET') return next()
     const read = () =>
-      bodyLimit({maxSize: largestBody, onError: () => responseOf(tooLarge)})(context, next)
-    const size = headers['transfer-encoding'] ? largestBody : Number(headers['content-length'] ?? 0)
-    return size > LARGE_BODY ? queuePerUser(userId, read) : read()
+      bodyLimit({maxSize: maxBodyBytes, onError: () => responseOf(tooLarge)})(context, next)
+    const size = headers['transfer-encoding']
+      ? maxBodyBytes
+      : Number(headers['content-length'] ?? 0)
+    return size > LARGE_BODY_BYTES ? queuePerUser(userId, read) : read()
   })
   app.all('*', async context => {
     const request = context.req.raw
@@ -121,9 +123,9 @@ export function createHttpApp(service: Service, shares = createAccountThrottle()
       return responseOf(toErrorReply(serviceError(400, 'The request can’t be read')))
     }
     const userId = context.get('userId')
-    if (!shares.canRunNow(userId)) await shares.waitUntilAllowed(userId)
+    if (!throttle.canRunNow(userId)) await throttle.waitUntilAllowed(userId)
     try {
-      const reply = await shares.runMetered(userId, () =>
+      const reply = await throttle.runMetered(userId, () =>
         service.handleAsync({
           method: request.method,
           path: url.pathname,
@@ -133,7 +135,7 @@ export function createHttpApp(service: Service, shares = createAccountThrottle()
         }),
       )
       if (reply.delayMs) await wait(reply.delayMs)
-      return responseOf(await shares.runMetered(userId, () => compressReply(reply, request)))
+      return responseOf(await throttle.runMetered(userId, () => compressReply(reply, request)))
     } catch (error) {
       if (!(error instanceof ConnectionLost)) throw error
       await wait(error.delayMs)
@@ -142,7 +144,7 @@ export function createHttpApp(service: Service, shares = createAccountThrottle()
       return RESPONSE_ALREADY_SENT
     }
   })
-  // Whoever breaks off in the middle hears nothing any more.
+  // Aborted requests end here, too.
   app.onError(error => {
     logUnlessCutOff(error)
     return responseOf({status: 500, body: {message: 'The service failed'}})

@@ -1,12 +1,15 @@
 /**
- * A client that got no answer sends its write again under the same key. It gets the first answer, and
- * nothing is changed again: somebody else may have gone on from there.
+ * Replies to retried writes. A client that got no reply repeats its write with the same idempotency key. It
+ * gets the first reply, and the change isn't applied again: somebody else may have edited the record since.
  */
 import type {DatabaseSync} from 'node:sqlite'
 import type {ServiceReply, ServiceRequest} from './types'
 
-/** A device writes on only when it has heard, so that its older answers to the same call have arrived. */
-const ANSWERS_KEPT = 20
+/**
+ * Per session, method and path. A device sends its next write only after the reply to the last, so it never
+ * retries older ones.
+ */
+const KEPT_REPLIES = 20
 
 const schema = `
   DROP TABLE IF EXISTS idempotent_replies;
@@ -21,39 +24,41 @@ const schema = `
 export function createIdempotency(db: DatabaseSync) {
   db.exec(schema)
 
-  function forgetOldAnswers(sessionId: string, call: string) {
+  function deleteOldReplies(sessionId: string, call: string) {
     db.prepare(
       `DELETE FROM answered_writes WHERE position IN (
         SELECT position FROM answered_writes WHERE sessionId = ? AND call = ?
           ORDER BY position DESC LIMIT -1 OFFSET ?)`,
-    ).run(sessionId, call, ANSWERS_KEPT)
+    ).run(sessionId, call, KEPT_REPLIES)
   }
 
-  /** Carries the request out unless it was already; to be called within its transaction. */
+  /**
+   * Runs the request unless a reply is stored for its key. Must be called within the request's transaction.
+   */
   return (
     {userId, sessionId}: {userId: string; sessionId: string},
     request: ServiceRequest,
-    carryOut: () => ServiceReply,
+    runRequest: () => ServiceReply,
   ): ServiceReply => {
     const key = request.headers['idempotency-key'] ?? request.headers['x-mutation-id']
-    if (!userId || !key || request.method === 'GET') return carryOut()
+    if (!userId || !key || request.method === 'GET') return runRequest()
     const call = `${request.method} ${request.path}`
-    const known = db
+    const stored = db
       .prepare('SELECT status, body FROM answered_writes WHERE userId = ? AND key = ? AND call = ?')
       .get(userId, key, call)
-    if (known) {
-      const body = known.body === null ? undefined : JSON.parse(known.body as string)
-      return {status: known.status as number, body}
+    if (stored) {
+      const body = stored.body === null ? undefined : JSON.parse(stored.body as string)
+      return {status: stored.status as number, body}
     }
-    const reply = carryOut()
-    // What was refused changed nothing, and may be allowed by now.
+    const reply = runRequest()
+    // A refused request changed nothing, and a retry may be accepted.
     if (reply.status >= 300) return reply
     db.prepare(
       `INSERT INTO answered_writes (userId, sessionId, key, call, status, body)
         VALUES (?, ?, ?, ?, ?, ?)`,
     ).run(userId, sessionId, key, call, reply.status, JSON.stringify(reply.body) ?? null)
-    // Every create of a kind goes to one address, whichever record it makes.
-    if (request.method !== 'POST') forgetOldAnswers(sessionId, call)
+    // All POSTs of a kind share one path, so their number says nothing about retries of one record.
+    if (request.method !== 'POST') deleteOldReplies(sessionId, call)
     return reply
   }
 }

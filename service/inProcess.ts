@@ -1,6 +1,6 @@
 /**
- * A device's network, for tests that run the app's engines and the service in one process: `fetch` and
- * a realtime socket that reach the service without a port, on a clock of the test's own.
+ * A device's network for tests that run the app and the service in one process: `fetch` and a realtime socket
+ * without a port, with the test's timers.
  */
 import {ConnectionLost} from './serviceError'
 import type {Service, ServiceReply} from './types'
@@ -21,7 +21,7 @@ const networkError = () => new TypeError('Network request failed')
 
 export function createInProcessNetwork(service: Service, timers: Timers) {
   let isOnline = true
-  const onLoss = new Set<() => void>()
+  const networkLossHandlers = new Set<() => void>()
 
   const wait = (ms: number, signal?: AbortSignal | null) =>
     new Promise<void>((resolve, reject) => {
@@ -70,20 +70,20 @@ export function createInProcessNetwork(service: Service, timers: Timers) {
     })
   }
 
-  /** Behaves like a Socket.IO client: connects again by itself, and keeps what is sent meanwhile. */
+  /** Behaves like a Socket.IO client: reconnects by itself, and queues messages while disconnected. */
   function openSocket(
     _url: string,
     getAuth: () => Promise<{accessToken: string | null; fingerprint: string}>,
   ) {
     const handlers = new Map<string, Set<Handler>>()
     let connection: ReturnType<Service['connect']> | undefined
-    let waiting: unknown[][] = []
+    let queue: unknown[][] = []
     let retry: unknown
     let failures = 0
-    /** Rises with every wish to connect or disconnect, so that a late answer to an old one is dropped. */
+    /** Counts calls of connect and disconnect, so that a stale `getAuth` result is ignored. */
     let attempt = 0
 
-    const tell = (event: string, ...args: unknown[]) => {
+    const callHandlers = (event: string, ...args: unknown[]) => {
       for (const handler of handlers.get(event) ?? []) handler(...args)
     }
 
@@ -95,7 +95,7 @@ export function createInProcessNetwork(service: Service, timers: Timers) {
           String(event),
           acknowledge === args[0] ? undefined : args[0],
         )
-        // Nothing comes back before the call that sent it has returned.
+        // Acknowledgements are asynchronous, as in Socket.IO.
         if (acknowledge) void Promise.resolve().then(() => acknowledge(result))
       } catch (error) {
         if (!(error instanceof ConnectionLost)) throw error
@@ -111,42 +111,43 @@ export function createInProcessNetwork(service: Service, timers: Timers) {
       }, delay)
     }
 
-    function lose(reason: string) {
+    function closeConnection(reason: string) {
       if (!connection) return
       connection.disconnect()
       connection = undefined
-      tell('disconnect', reason)
+      callHandlers('disconnect', reason)
     }
 
     const onNetworkLoss = () => {
       if (!connection) return
-      lose('transport close')
+      closeConnection('transport close')
       retryLater()
     }
 
     async function connect() {
       const current = (attempt += 1)
       timers.clearTimeout(retry)
-      onLoss.add(onNetworkLoss)
+      networkLossHandlers.add(onNetworkLoss)
       const auth = await getAuth()
       if (current !== attempt || connection) return
       try {
         if (!isOnline) throw new Error('websocket error')
         connection = service.connect(
           {accessToken: auth.accessToken ?? '', fingerprint: auth.fingerprint},
-          (event, payload) => void Promise.resolve().then(() => connection && tell(event, payload)),
+          (event, payload) =>
+            void Promise.resolve().then(() => connection && callHandlers(event, payload)),
           onNetworkLoss,
         )
       } catch (error) {
-        tell('connect_error', error)
+        callHandlers('connect_error', error)
         if (current === attempt) retryLater()
         return
       }
       failures = 0
-      tell('connect')
-      const kept = waiting
-      waiting = []
-      for (const message of kept) send(message)
+      callHandlers('connect')
+      const queued = queue
+      queue = []
+      for (const message of queued) send(message)
     }
 
     const socket = {
@@ -158,8 +159,8 @@ export function createInProcessNetwork(service: Service, timers: Timers) {
       disconnect() {
         attempt += 1
         timers.clearTimeout(retry)
-        onLoss.delete(onNetworkLoss)
-        lose('io client disconnect')
+        networkLossHandlers.delete(onNetworkLoss)
+        closeConnection('io client disconnect')
       },
       on(event: string, handler: Handler) {
         handlers.set(event, (handlers.get(event) ?? new Set()).add(handler))
@@ -172,7 +173,7 @@ export function createInProcessNetwork(service: Service, timers: Timers) {
       emit(event: string, ...args: unknown[]) {
         const message = [event, ...args]
         if (connection) send(message)
-        else waiting.push(message)
+        else queue.push(message)
       },
     }
     void connect()
@@ -182,10 +183,10 @@ export function createInProcessNetwork(service: Service, timers: Timers) {
   return {
     fetch: fetchFromService,
     openSocket,
-    /** Without a network every request fails, and the sockets fall and try again. */
+    /** While offline, every request fails, and sockets disconnect and try to reconnect. */
     setOnline: (value: boolean) => {
       isOnline = value
-      if (!isOnline) for (const fall of onLoss) fall()
+      if (!isOnline) for (const handleLoss of networkLossHandlers) handleLoss()
     },
   }
 }

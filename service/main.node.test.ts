@@ -22,7 +22,7 @@ function freePort() {
   })
 }
 
-/** Starts the service as `npm start` does, and waits until it says that it is ready. */
+/** Starts the service as `npm start` does and waits until it is ready. */
 function start() {
   const service = spawn('node', ['--import', 'tsx', join('service', 'main.ts')], {
     env: {
@@ -86,7 +86,7 @@ afterAll(async () => {
   rmSync(folder, {recursive: true})
 })
 
-test('killed in the middle of writing, it has kept every write that it confirmed', async () => {
+test('a killed service has kept every write that it confirmed', async () => {
   const service = await start()
   const accessToken = await signIn()
   let confirmed = 0
@@ -111,14 +111,14 @@ test('killed in the middle of writing, it has kept every write that it confirmed
   await kill(restarted)
 })
 
-describe('while it runs', () => {
+describe('a running service', () => {
   let accessToken = ''
   beforeAll(async () => {
     await start()
     accessToken = await signIn()
   })
 
-  test('it is reached from this machine only', async () => {
+  test('can be reached from this machine only', async () => {
     const outside = Object.values(networkInterfaces())
       .flat()
       .filter(address => address && !address.internal && address.family === 'IPv4')
@@ -135,7 +135,7 @@ describe('while it runs', () => {
   test.each([
     ['a page of this machine', 'http://localhost:8081', 'http://localhost:8081'],
     ['a foreign page', 'https://evil.example', null],
-  ])('%s asks whether it may write', async (_page, pageOrigin, allowed) => {
+  ])('CORS preflight of %s', async (_page, pageOrigin, allowed) => {
     const {headers} = await fetch(`${origin}/users/me`, {
       method: 'OPTIONS',
       headers: {
@@ -151,14 +151,14 @@ describe('while it runs', () => {
     }
   })
 
-  test('a write is applied although its reply was cut off', async () => {
+  test('applies a write although its reply was cut off', async () => {
     await send('POST', '/control/intercept', {method: 'PATCH', path: '/users/me', loses: 'reply'})
     const rename = send('PATCH', '/users/me', {name: 'Анна Новая'}, accessToken)
     await expect(rename).rejects.toThrow(/fetch failed/)
     expect((await send('GET', '/users/me', undefined, accessToken)).body.name).toBe('Анна Новая')
   })
 
-  test('a socket is let in with a good token only, and hears its events', async () => {
+  test('accepts sockets with a valid token only, and sends them events', async () => {
     const open = (token: string) =>
       io(`${origin}/ws`, {
         transports: ['websocket'],
@@ -182,7 +182,7 @@ describe('while it runs', () => {
     expect(await socket.emitWithAck('unknown:event', {})).toMatchObject({ok: false})
     socket.close()
   })
-  test('a second start ends with one line and never replaces the database', async () => {
+  test('refuses a second start without replacing the database', async () => {
     const databasePath = join(folder, 'service.db')
     const db = new DatabaseSync(databasePath)
     db.prepare('DELETE FROM users WHERE email = ?').run(demoAccounts.en.email)

@@ -20,7 +20,7 @@ function setUp() {
   return {ask, upload}
 }
 
-test('a file is handed out whole or in pieces to whoever knows its address', async () => {
+test('a file can be downloaded whole or in ranges by whoever knows its URL', async () => {
   const {ask, upload} = setUp()
   const {audioUrl} = (await (await upload('/notes/audio', 'audio/mpeg;codecs=mp3')).json()) as {
     audioUrl: string
@@ -38,7 +38,7 @@ test('a file is handed out whole or in pieces to whoever knows its address', asy
   expect((await get('bytes=10-')).status).toBe(416)
 })
 
-test('a film of several pieces comes back as it was, from any place in it', async () => {
+test('a video stored in several chunks is returned unchanged, from any offset', async () => {
   const {ask, upload} = setUp()
   const film = new Uint8Array(5_000_000).map((_, index) => index % 251)
   const {videoUrl} = (await (await upload('/video', 'video/webm', {}, film)).json()) as {
@@ -50,7 +50,7 @@ test('a film of several pieces comes back as it was, from any place in it', asyn
   expect(await get('bytes=2097150-2097155')).toEqual(film.slice(2_097_150, 2_097_156))
 })
 
-test('the page that a note is written in may send an image, and do nothing else', async () => {
+test('the editor page may upload an image and nothing else', async () => {
   const {ask, upload} = setUp()
   const origin = 'null'
   const allowed = (reply: Response) => reply.headers.get('access-control-allow-origin')
@@ -59,7 +59,7 @@ test('the page that a note is written in may send an image, and do nothing else'
 })
 
 test.each(['text/html', 'image/svg+xml', 'audio/mpeg', 'image/x, text/html'])(
-  '"%s" is no image',
+  '"%s" is refused as an image',
   async type => {
     expect((await setUp().upload('/notes/image', type)).status).toBe(415)
   },

@@ -74,7 +74,7 @@ export type RunSlowWork = <Result>(
 export interface Passwords {
   hash: (password: string) => string
   /** Without a hash it takes as long, so that the time of a refusal doesn't tell who has an account. */
-  verify: (password: string, hash: string | null, options?: {goesFirst: boolean}) => boolean
+  verify: (password: string, hash: string | null, options?: {hasPriority: boolean}) => boolean
 }
 
 /** What a route's handler works with. Throw `failure(status, message, code?)` to refuse. */
@@ -170,7 +170,7 @@ export interface BodyLimit {
   /** The signed-in account; "" for strangers. */
   userId: string
   /** In bytes. */
-  largestBody: number
+  maxBodyBytes: number
   tooLarge: ServiceReply
 }
 

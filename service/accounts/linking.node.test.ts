@@ -8,15 +8,15 @@ interface Profile {
   avatarUrl: string | null
 }
 
-function startAnna() {
+function setUp() {
   const anna = createTestService()
   const profile = () => anna.request<Profile>('GET', '/users/me')
-  const ways = () => profile().authProviders.map(({provider}) => provider)
-  return {...anna, profile, ways}
+  const linkedProviders = () => profile().authProviders.map(({provider}) => provider)
+  return {...anna, profile, linkedProviders}
 }
 
-test('a link that somebody else has started names the account, and needs a confirmation', () => {
-  const anna = startAnna()
+test('a link started by somebody else shows the account and asks for confirmation', () => {
+  const anna = setUp()
   const stranger = {authorization: '', 'accept-language': 'en'}
   const redirectUri = 'tandeomobile://auth-callback'
   const signInWithGoogle = () => {
@@ -29,9 +29,9 @@ test('a link that somebody else has started names the account, and needs a confi
   expect(page).toContain(`Tandeo account ${anna.email}`)
   expect(anna.call('POST', callback, {choice: 'deny'}, stranger).body).toContain('?error=')
   expect(anna.call('POST', callback, {choice: 'allow'}, stranger).status).toBe(400)
-  expect(anna.ways()).toEqual(['email'])
+  expect(anna.linkedProviders()).toEqual(['email'])
   anna.call('POST', signInWithGoogle(), {choice: 'allow'}, stranger)
-  expect(anna.ways()).toEqual(['email', 'google'])
+  expect(anna.linkedProviders()).toEqual(['email', 'google'])
 
   const path = `/google-calendar/auth-url?redirectUri=${encodeURIComponent(redirectUri)}`
   const {pathname, search} = new URL(anna.request<{url: string}>('GET', path).url)
@@ -39,8 +39,8 @@ test('a link that somebody else has started names the account, and needs a confi
   expect(calendarPage).toContain(`Tandeo account ${anna.email}`)
 })
 
-test('Google is linked on its page, and the last way in stays', () => {
-  const anna = startAnna()
+test('Google can be linked, and the last sign-in method can’t be unlinked', () => {
+  const anna = setUp()
   expect(anna.call('DELETE', '/auth/link/email').status).toBe(409)
   const redirectUri = 'tandeomobile://auth-callback'
   const {url} = anna.request<{url: string}>('POST', '/auth/link/google/start', {redirectUri})
@@ -50,17 +50,19 @@ test('Google is linked on its page, and the last way in stays', () => {
     choice: 'allow',
   })
   const confirmation = {choice: 'allow'}
-  const back = anna.call('POST', answer.headers!.location!, confirmation, {authorization: ''})
-  expect(back.body).toContain(redirectUri)
-  expect(anna.ways()).toEqual(['email', 'google'])
+  const callbackPage = anna.call('POST', answer.headers!.location!, confirmation, {
+    authorization: '',
+  })
+  expect(callbackPage.body).toContain(redirectUri)
+  expect(anna.linkedProviders()).toEqual(['email', 'google'])
   anna.request('DELETE', '/auth/link/email')
-  expect(anna.ways()).toEqual(['google'])
+  expect(anna.linkedProviders()).toEqual(['google'])
   const login = {email: anna.email, password: anna.password}
   expect(anna.call('POST', '/auth/login/email', login).status).toBe(401)
 })
 
-test('a new address with its password counts once its link was followed', () => {
-  const anna = startAnna()
+test('a new email and password work only after the mail’s link was followed', () => {
+  const anna = setUp()
   anna.signIn('taken@example.com')
   const link = (email: string) =>
     anna.call('POST', '/auth/link/email', {email, password: 'new password'}).status
@@ -71,7 +73,7 @@ test('a new address with its password counts once its link was followed', () => 
   expect(logIn().status).toBe(401)
   const mail = anna.control.mails({to: 'new@example.com'}).at(-1)!
   const token = new URL(mail.link!).searchParams.get('token')
-  // It may have been mistyped, and be somebody else's.
+  // The address may have been mistyped and belong to somebody else.
   const elsewhere = {authorization: '', 'x-fingerprint': 'elsewhere'}
   const confirmed = anna.call('POST', '/auth/confirm/email', {token}, elsewhere)
   expect(confirmed).toMatchObject({status: 409, body: {message: expect.stringMatching(/already/)}})
@@ -82,22 +84,22 @@ test('a new address with its password counts once its link was followed', () => 
   })
 })
 
-test('the Telegram bot is connected by its link, once', () => {
-  const anna = startAnna()
+test('the link to the Telegram bot works once', () => {
+  const anna = setUp()
   const {url} = anna.request<{url: string}>('POST', '/telegram/link')
   const start = new URL(url).searchParams.get('start')
-  const press = () => anna.call('POST', '/telegram-bot', {start}, {authorization: ''}).status
-  expect([press(), press()]).toEqual([200, 400])
+  const pressStart = () => anna.call('POST', '/telegram-bot', {start}, {authorization: ''}).status
+  expect([pressStart(), pressStart()]).toEqual([200, 400])
   expect(anna.request('GET', '/user-settings')).toMatchObject({botStatus: 'linked'})
-  expect(anna.ways()).toEqual(['email', 'telegram-bot'])
+  expect(anna.linkedProviders()).toEqual(['email', 'telegram-bot'])
   anna.request('DELETE', '/auth/link/telegram-bot')
   expect(anna.request('GET', '/user-settings')).toMatchObject({botStatus: 'none'})
-  expect(anna.ways()).toEqual(['email'])
+  expect(anna.linkedProviders()).toEqual(['email'])
 })
 
-test('a picture is shown under an address of its own', () => {
-  const anna = startAnna()
-  const change = (type: string, size: number) =>
+test('an uploaded avatar gets a media URL and survives deleting the data', () => {
+  const anna = setUp()
+  const uploadAvatar = (type: string, size: number) =>
     anna.service.handle({
       method: 'POST',
       path: '/users/me/avatar',
@@ -105,16 +107,18 @@ test('a picture is shown under an address of its own', () => {
       headers: {authorization: `Bearer ${anna.accessToken}`},
       body: {file: {name: 'me', type, bytes: new Uint8Array(size)}},
     }).status
-  expect([change('image/gif', 9), change('image/png', 5 * 1024 ** 2 + 1)]).toEqual([415, 413])
-  expect(change('image/png', 9)).toBe(200)
+  expect([uploadAvatar('image/gif', 9), uploadAvatar('image/png', 5 * 1024 ** 2 + 1)]).toEqual([
+    415, 413,
+  ])
+  expect(uploadAvatar('image/png', 9)).toBe(200)
   expect(anna.profile().avatarUrl).toMatch(/^http.*\/media\//)
   anna.request('DELETE', '/account/data', confirmation)
   const path = new URL(anna.profile().avatarUrl!).pathname
   expect(anna.call('GET', path).status).toBe(200)
 })
 
-test('deleted data is gone on every device, but for what others share; the account stays', () => {
-  const anna = startAnna()
+test('deleting the data removes it from every device, except shared records; the account remains', () => {
+  const anna = setUp()
   const tablet = anna.signIn(anna.email, 'tablet')
   const friend = anna.signIn('friend@example.com')
   const events: {event: string; payload: unknown}[] = []

@@ -1,6 +1,6 @@
 /**
- * Takes ways into an account away again, and connects a Telegram bot. Telegram is out of reach on this
- * machine, so a page of our own takes the place of the chat with the bot.
+ * Unlinks sign-in methods and connects the Telegram bot. The local service can't reach Telegram, so a page
+ * replaces the chat with the bot.
  */
 import {serviceError} from '../serviceError'
 import {escapeHtml, renderHtmlPage} from '../renderHtmlPage'
@@ -47,12 +47,14 @@ export function disconnectBot(context: RequestContext) {
   saveSettings(context, context.userId, {botStatus: 'none', telegramNotificationsEnabled: false})
 }
 
-function unlink(context: RequestContext) {
+function unlinkProvider(context: RequestContext) {
   const {db, locale, params, request, userId} = context
   const provider = params.provider!
   const {authProviders} = profileOf(db, userId, fingerprintOf(request))
-  const ways = authProviders.filter(entry => SIGN_IN_METHODS.includes(entry.provider as string))
-  if (ways.every(entry => entry.provider === provider)) {
+  const signInMethods = authProviders.filter(entry =>
+    SIGN_IN_METHODS.includes(entry.provider as string),
+  )
+  if (signInMethods.every(entry => entry.provider === provider)) {
     throw serviceError(409, copy[locale].last, 'LAST_SIGN_IN_METHOD')
   }
   removeProvider(context, provider)
@@ -61,7 +63,7 @@ function unlink(context: RequestContext) {
   }
 }
 
-function startBot({db, now, randomBytes, userId}: RequestContext) {
+function createBotLink({db, now, randomBytes, userId}: RequestContext) {
   const token = randomToken(randomBytes)
   db.prepare('INSERT INTO bot_starts VALUES (?, ?, ?)').run(
     tokenDigest(token),
@@ -71,7 +73,7 @@ function startBot({db, now, randomBytes, userId}: RequestContext) {
   return {url: `https://t.me/tandeo_local_bot?start=${token}`}
 }
 
-function showChat({request}: RequestContext) {
+function showBotChatPage({request}: RequestContext) {
   const locale = localeOfBrowser(request)
   const {title, note, start} = copy[locale]
   const token = URL.parse(request.query.get('url') ?? '')?.searchParams.get('start') ?? ''
@@ -109,10 +111,10 @@ export const linking: ServiceModule = {
     );
   `,
   routes: [
-    {method: 'DELETE', path: '/auth/link/:provider', handle: unlink},
+    {method: 'DELETE', path: '/auth/link/:provider', handle: unlinkProvider},
     {method: 'DELETE', path: `/auth/link/${BOT}`, handle: disconnectBot},
-    {method: 'POST', path: '/telegram/link', handle: startBot},
-    {method: 'GET', path: '/telegram-bot', isPublic: true, handle: showChat},
+    {method: 'POST', path: '/telegram/link', handle: createBotLink},
+    {method: 'GET', path: '/telegram-bot', isPublic: true, handle: showBotChatPage},
     {method: 'POST', path: '/telegram-bot', isPublic: true, handle: connectBot},
   ],
 }

@@ -6,7 +6,7 @@ import {registration} from './registration'
 import {security} from './security'
 import {accounts} from './sessions'
 
-/** Who somebody is, how they prove it, and what they say of themselves. */
+/** Accounts: registration, sign-in, sessions and profiles. */
 export const accountModules: readonly ServiceModule[] = [
   accounts,
   registration,

@@ -1,4 +1,4 @@
-import {randomBytes as anyBytes, scrypt, scryptSync, timingSafeEqual} from 'node:crypto'
+import {randomBytes as systemRandomBytes, scrypt, scryptSync, timingSafeEqual} from 'node:crypto'
 import {serviceError} from '../serviceError'
 import type {Passwords, ServiceOptions, RunSlowWork} from '../types'
 
@@ -8,29 +8,29 @@ interface Cost {
   p: number
 }
 
-const usualCost: Cost = {N: 2 ** 15, r: 8, p: 3}
+const defaultCost: Cost = {N: 2 ** 15, r: 8, p: 3}
 const cheapCost: Cost = {N: 2, r: 1, p: 1}
 
 const KEY_LENGTH = 32
 const MEMORY_LIMIT = 128 * 1024 * 1024
-/** Each takes a processor for a while, and leaves files and names to wait for the last one. */
-const DERIVED_AT_ONCE = 3
-/** Whoever comes later would have to wait for too long. */
-const MOST_WAITING = 150
+/** Node runs scrypt on its four pool threads, which file access and DNS need, too, so one is left free. */
+const MAX_RUNNING = 3
+/** Further sign-ins would wait too long, so they are refused. */
+const MAX_WAITING = 150
 
-const inputOf = (password: string, salt: Uint8Array, cost: Cost) =>
+const scryptArguments = (password: string, salt: Uint8Array, cost: Cost) =>
   [password.normalize('NFKC'), salt, KEY_LENGTH, {...cost, maxmem: MEMORY_LIMIT}] as const
 
-/** A few at a time, whichever requests they are for. */
+/** Runs at most MAX_RUNNING jobs at a time, across all requests. */
 function createConcurrencyLimiter() {
   const waiting: (() => void)[] = []
   let running = 0
-  return async <Result>(work: () => Promise<Result>, goesFirst: boolean) => {
-    if (waiting.length >= MOST_WAITING && !goesFirst)
+  return async <Result>(work: () => Promise<Result>, hasPriority: boolean) => {
+    if (waiting.length >= MAX_WAITING && !hasPriority)
       throw serviceError(503, 'Too many sign-ins at once', 'BUSY')
-    if (running >= DERIVED_AT_ONCE)
+    if (running >= MAX_RUNNING)
       await new Promise<void>(resolve => {
-        if (goesFirst) waiting.unshift(resolve)
+        if (hasPriority) waiting.unshift(resolve)
         else waiting.push(resolve)
       })
     else running += 1
@@ -44,43 +44,43 @@ function createConcurrencyLimiter() {
   }
 }
 
-/** A hash reads "N$r$p$salt$key": one made at another cost stays readable. */
+/** Hashes have the form "N$r$p$salt$key", so those made with another cost can still be verified. */
 export function createPasswords({
   randomBytes,
   hasCheapPasswordHashes,
 }: Pick<ServiceOptions, 'randomBytes' | 'hasCheapPasswordHashes'>) {
-  const inTurn = createConcurrencyLimiter()
-  const usual = hasCheapPasswordHashes ? cheapCost : usualCost
+  const limitConcurrency = createConcurrencyLimiter()
+  const hashCost = hasCheapPasswordHashes ? cheapCost : defaultCost
 
-  return (slowly: RunSlowWork): Passwords => {
-    const derive = (password: string, salt: Uint8Array, cost: Cost, goesFirst = false) => {
-      const input = inputOf(password, salt, cost)
-      return slowly(JSON.stringify([password, Buffer.from(salt).toString('base64'), cost]), {
+  return (runSlowWork: RunSlowWork): Passwords => {
+    const derive = (password: string, salt: Uint8Array, cost: Cost, hasPriority = false) => {
+      const input = scryptArguments(password, salt, cost)
+      return runSlowWork(JSON.stringify([password, Buffer.from(salt).toString('base64'), cost]), {
         runSync: () => scryptSync(...input),
         runAsync: () =>
-          inTurn(
+          limitConcurrency(
             () =>
               new Promise<Buffer>((resolve, reject) => {
                 scrypt(...input, (error, key) => (error ? reject(error) : resolve(key)))
               }),
-            goesFirst,
+            hasPriority,
           ),
       })
     }
     const newSalt = () => Buffer.from(randomBytes(16))
     return {
       hash(password) {
-        const salt = slowly('salt', {runSync: newSalt, runAsync: async () => newSalt()})
-        const key = derive(password, salt, usual)
-        const {N, r, p} = usual
+        const salt = runSlowWork('salt', {runSync: newSalt, runAsync: async () => newSalt()})
+        const key = derive(password, salt, hashCost)
+        const {N, r, p} = hashCost
         return [N, r, p, salt.toString('base64'), key.toString('base64')].join('$')
       },
-      verify(password, hash, {goesFirst} = {goesFirst: false}) {
+      verify(password, hash, {hasPriority} = {hasPriority: false}) {
         const [N, r, p, salt = '', key = ''] = hash?.split('$') ?? []
-        const cost = hash === null ? usual : {N: Number(N), r: Number(r), p: Number(p)}
-        const given = derive(password, Buffer.from(salt, 'base64'), cost, goesFirst)
-        const expected = hash === null ? anyBytes(KEY_LENGTH) : Buffer.from(key, 'base64')
-        return timingSafeEqual(given, expected)
+        const cost = hash === null ? hashCost : {N: Number(N), r: Number(r), p: Number(p)}
+        const actual = derive(password, Buffer.from(salt, 'base64'), cost, hasPriority)
+        const expected = hash === null ? systemRandomBytes(KEY_LENGTH) : Buffer.from(key, 'base64')
+        return timingSafeEqual(actual, expected)
       },
     }
   }

@@ -1,4 +1,4 @@
-/** Who an account belongs to, and its settings. */
+/** User profiles and settings. */
 import type {DatabaseSync} from 'node:sqlite'
 import {serviceError} from '../serviceError'
 import {storeMedia} from '../media'
@@ -10,7 +10,7 @@ import {fingerprintOf, originFor} from '../callerInfo'
 import type {RequestContext, ServiceModule, UploadedFile} from '../types'
 import {objectOrEmpty, requireBodyFields, stringOrEmpty} from '../payload'
 
-/** The profile as the app reads it; the choices of the first entry are those of this device. */
+/** Returns the profile for the app. `firstEntryOnboarding` holds the choices made on this device. */
 export function profileOf(db: DatabaseSync, userId: string, fingerprint: string) {
   const user = db.prepare('SELECT * FROM users WHERE id = ?').get(userId)
   if (!user) throw serviceError(401, 'The account is gone')
@@ -34,7 +34,9 @@ export function profileOf(db: DatabaseSync, userId: string, fingerprint: string)
   }
 }
 
-/** Identifies an account on pages outside of the app. Not by its name, because anybody can choose any name. */
+/**
+ * Identifies an account on pages outside of the app. Names aren't used, because anybody can choose any name.
+ */
 export function accountLabelOf(db: DatabaseSync, userId: string) {
   const row = db
     .prepare(
@@ -72,7 +74,7 @@ const defaultSettings = {
 export function settingsOf(db: DatabaseSync, userId: string): Record<string, unknown> {
   const row = db.prepare('SELECT settings FROM user_settings WHERE userId = ?').get(userId)
   const settings = {...defaultSettings, ...(row ? JSON.parse(row.settings as string) : {})}
-  // The app shows the usual week in place of one without days, so bookings have to keep to it, too.
+  // The app shows the default week if no working days are set, so bookings use it, too.
   return Array.isArray(settings.workingDays) && settings.workingDays.length > 0
     ? settings
     : {...settings, workingDays: defaultSettings.workingDays}
@@ -82,13 +84,13 @@ export const accountTimeZone = (db: DatabaseSync, userId: string) => settingsOf(
 
 export const accountLocale = (db: DatabaseSync, userId: string) => settingsOf(db, userId).lang
 
-export const LONGEST_NAME = 200
+export const MAX_NAME_LENGTH = 200
 
 function changeProfile(context: RequestContext) {
   const {db, userId} = context
   const {name, aiProcessingEnabled} = requireBodyFields(context)
   if (typeof name === 'string' && name.trim()) {
-    if (name.length > LONGEST_NAME) throw localizedError(context, 400, 'invalid', 'name')
+    if (name.length > MAX_NAME_LENGTH) throw localizedError(context, 400, 'invalid', 'name')
     db.prepare('UPDATE users SET name = ? WHERE id = ?').run(name.trim(), userId)
   }
   if (typeof aiProcessingEnabled === 'boolean') {
@@ -100,20 +102,20 @@ function changeProfile(context: RequestContext) {
   return profileOf(db, userId, fingerprintOf(context.request))
 }
 
-const PICTURE_TYPES = ['image/jpeg', 'image/png', 'image/webp']
-const LARGEST_PICTURE = 5 * 1024 * 1024
+const AVATAR_TYPES = ['image/jpeg', 'image/png', 'image/webp']
+const MAX_AVATAR_BYTES = 5 * 1024 * 1024
 
-function changePicture(context: RequestContext) {
+function changeAvatar(context: RequestContext) {
   const {db, request, userId} = context
   const {type, bytes} = objectOrEmpty(requireBodyFields(context).file) as Partial<UploadedFile>
-  if (!PICTURE_TYPES.includes(type ?? '')) throw serviceError(415, 'The picture has another format')
-  if (!bytes || bytes.length > LARGEST_PICTURE) throw serviceError(413, 'The picture is too large')
+  if (!AVATAR_TYPES.includes(type ?? '')) throw serviceError(415, 'The picture has another format')
+  if (!bytes || bytes.length > MAX_AVATAR_BYTES) throw serviceError(413, 'The picture is too large')
   const {url} = storeMedia(context, 'image')
   db.prepare('UPDATE users SET avatarUrl = ? WHERE id = ?').run(originFor(context) + url, userId)
   return profileOf(db, userId, fingerprintOf(request))
 }
 
-/** Settings are merged one by one, each replaced whole. */
+/** Merges `change` into the settings. Nested objects are replaced, not merged. */
 export function saveSettings({db}: Pick<RequestContext, 'db'>, userId: string, change: object) {
   const settings = {...settingsOf(db, userId), ...change}
   db.prepare('INSERT OR REPLACE INTO user_settings VALUES (?, ?)').run(
@@ -123,12 +125,12 @@ export function saveSettings({db}: Pick<RequestContext, 'db'>, userId: string, c
   return settings
 }
 
-const clock: FieldParser = value => (clockTime(value) === undefined ? undefined : value)
+const clockTimeParser: FieldParser = value => (clockTime(value) === undefined ? undefined : value)
 
-/** Push registrations of some devices are the largest part. */
-const LARGEST_SETTINGS = 500_000
+/** Most of the space is for push registrations, one per device. */
+const MAX_SETTINGS_LENGTH = 500_000
 
-const settingsReaders: Readonly<Record<string, FieldParser>> = {
+const settingsParsers: Readonly<Record<string, FieldParser>> = {
   ...Object.fromEntries(
     Object.entries(defaultSettings).map(([name, value]) => [
       name,
@@ -136,17 +138,17 @@ const settingsReaders: Readonly<Record<string, FieldParser>> = {
     ]),
   ),
   workingDays: list(7, text(10)),
-  workTimeStart: clock,
-  workTimeEnd: clock,
-  breakTimeStart: clock,
-  breakTimeEnd: clock,
+  workTimeStart: clockTimeParser,
+  workTimeEnd: clockTimeParser,
+  breakTimeStart: clockTimeParser,
+  breakTimeEnd: clockTimeParser,
   pwaSettings: object,
 }
 
-function readSettings(context: RequestContext) {
-  const change = parseFields(context, requireBodyFields(context), settingsReaders)
+function parseSettingsChange(context: RequestContext) {
+  const change = parseFields(context, requireBodyFields(context), settingsParsers)
   const settings = {...settingsOf(context.db, context.userId), ...change}
-  if (JSON.stringify(settings).length > LARGEST_SETTINGS)
+  if (JSON.stringify(settings).length > MAX_SETTINGS_LENGTH)
     throw localizedError(context, 413, 'tooLarge')
   return change
 }
@@ -164,12 +166,12 @@ export const profile: ServiceModule = {
       handle: context => profileOf(context.db, context.userId, fingerprintOf(context.request)),
     },
     {method: 'PATCH', path: '/users/me', handle: changeProfile},
-    {method: 'POST', path: '/users/me/avatar', handle: changePicture},
+    {method: 'POST', path: '/users/me/avatar', handle: changeAvatar},
     {method: 'GET', path: '/user-settings', handle: ({db, userId}) => settingsOf(db, userId)},
     {
       method: 'PATCH',
       path: '/user-settings',
-      handle: context => saveSettings(context, context.userId, readSettings(context)),
+      handle: context => saveSettings(context, context.userId, parseSettingsChange(context)),
     },
   ],
 }

@@ -24,7 +24,7 @@ function signInAt({call}: TestDevice, url: string, answer: Record<string, string
 
 const codeOf = (address: unknown) => (address as URL).searchParams.get('code')
 
-test('a Google sign-in ends in a code that works once, on the device that began it', () => {
+test('a Google sign-in returns a code that works once, only on the device that started it', () => {
   const device = createTestService()
   const signIn = () =>
     codeOf(
@@ -52,14 +52,14 @@ test.each([
     'given the address of an account with a password',
     {choice: 'allow', account: 'anna@example.com'},
   ],
-])('a sign-in that is %s brings an error and no code', (_case, answer) => {
+])('a sign-in that is %s returns an error and no code', (_case, answer) => {
   const device = createTestService()
   const address = signInAt(device, googleAddress(device.fingerprint), answer) as URL
   expect(address.searchParams.get('error')).toBeTruthy()
   expect(codeOf(address)).toBeNull()
 })
 
-test('a page that was opened by another than the app hands nothing to it', () => {
+test('the sign-in page sends its result only to the app, whichever page opened it', () => {
   const device = createTestService({
     origin: 'http://localhost:4010',
     webOrigin: 'http://localhost:4011',
@@ -76,7 +76,7 @@ test('a page that was opened by another than the app hands nothing to it', () =>
   expect(target).toBe('"http://localhost:4011"')
 })
 
-test('no code goes to a foreign address', () => {
+test('no code is sent to a foreign address', () => {
   const device = createTestService()
   const url = googleAddress(device.fingerprint, 'https://evil.example/')
   expect(signInAt(device, url, {choice: 'allow', account: 'vera@gmail.test'})).toMatchObject({
@@ -87,7 +87,7 @@ test('no code goes to a foreign address', () => {
   ).toBe(400)
 })
 
-test('Telegram signs in, and links to the account that is signed in', () => {
+test('Telegram can be linked to the account and then signs in to it', () => {
   const device = createTestService()
   const start = (path: string, redirectUri: string) =>
     device.request<{authorizationUrl: string}>(

@@ -1,10 +1,9 @@
 /**
- * Sign-in with Google and Telegram. The providers themselves are out of reach on this machine: their
- * place is taken by one page that asks who signs in. From there on all goes the usual way, from the
- * provider's answer over a one-time code back into the app.
+ * Sign-in with Google and Telegram. The local service can't reach the providers, so one page that asks who
+ * signs in replaces them. The rest works as usual: the provider returns a code, the service exchanges it, and
+ * the app gets a one-time code.
  *
- * The app opens a provider's address; a stand-in for its browser opens
- * /provider-sign-in?url={that address} instead.
+ * The app opens a provider's URL; tests open /provider-sign-in?url={that URL} instead.
  */
 import type {DatabaseSync} from 'node:sqlite'
 import {serviceError} from '../serviceError'
@@ -94,7 +93,8 @@ const copy = {
 } satisfies Record<ServiceLocale, unknown>
 
 /**
- * Only the app and pages of this machine get a code: an address out of a link must not lead one away.
+ * Sign-in codes are sent only to the app and to pages of this machine, so that a crafted link can't steal
+ * one.
  */
 function isAppAddress(address: string, options: ServiceOptions) {
   const url = URL.parse(address)
@@ -113,26 +113,27 @@ export function withParameter(address: string, name: string, value: string) {
   return url.href
 }
 
-const inScript = (text: string) => JSON.stringify(text).replaceAll('<', '\\u003c')
+const toScriptLiteral = (text: string) => JSON.stringify(text).replaceAll('<', '\\u003c')
 
 /**
- * Leaves for the app. A page that the browser version opened hands the address to its opener, as long as
- * that is the app: any page could have opened it, with a sign-in begun on its own device. It goes on doing
- * so until it is closed, since the app may just be loading anew; where no app is left, it becomes the app.
+ * Returns a page that leads back to the app. If the browser version opened it in a popup, the page posts the
+ * URL to its opener, restricted to the app's origin: any page could have opened it, with a sign-in started on
+ * its own device. It repeats the message until it is closed, since the app may be reloading. Without an
+ * opener it navigates to the app itself.
  */
 export function redirectToApp(context: RequestContext, address: string, locale: ServiceLocale) {
   const {back} = copy[locale]
   const webOrigin = webOriginFor(context)
   const inBrowser = address.replace(/^tandeomobile:\/\//, `${webOrigin}/`)
   const script = `
-    const url = ${inScript(address)}
+    const url = ${toScriptLiteral(address)}
     const isInBrowser = name === 'tandeo-auth'
-    const way = isInBrowser ? ${inScript(inBrowser)} : url
-    document.querySelector('a').href = way
-    const tell = () => opener?.postMessage({type: 'tandeo-auth-redirect', url}, ${inScript(webOrigin)})
-    if (!isInBrowser || !opener) location.replace(way)
-    tell()
-    setInterval(tell, 300)`
+    const target = isInBrowser ? ${toScriptLiteral(inBrowser)} : url
+    document.querySelector('a').href = target
+    const postUrl = () => opener?.postMessage({type: 'tandeo-auth-redirect', url}, ${toScriptLiteral(webOrigin)})
+    if (!isInBrowser || !opener) location.replace(target)
+    postUrl()
+    setInterval(postUrl, 300)`
   return renderHtmlPage(
     locale,
     back,
@@ -144,11 +145,11 @@ interface OAuthState {
   fingerprint: string
   redirectUri: string
   locale: ServiceLocale
-  /** The account that the provider's is to be linked to; a sign-in has none. */
+  /** The account to link the provider to. Undefined for a sign-in. */
   linkTo?: string
 }
 
-/** The record that the app itself sends along to Google. */
+/** Parses the state that the app itself passes to Google. */
 function parseOAuthState(state: string): OAuthState {
   try {
     const {fingerprint, redirectUri, locale} = JSON.parse(decodeURIComponent(state)) as Record<
@@ -165,7 +166,7 @@ function parseOAuthState(state: string): OAuthState {
   }
 }
 
-/** Returns what was stored when the service itself started the sign-in. */
+/** Returns the state stored when the service started the sign-in. */
 export function findOAuthState({db, now}: RequestContext, state: string): OAuthState {
   const row = db
     .prepare('SELECT * FROM provider_starts WHERE digest = ? AND expiresAt > ?')
@@ -179,14 +180,14 @@ export function findOAuthState({db, now}: RequestContext, state: string): OAuthS
   }
 }
 
-/** The same, for the one time that it can be used. */
+/** Returns the stored state and deletes it, so that it works once. */
 export function consumeOAuthState(context: RequestContext, state: string): OAuthState {
   const found = findOAuthState(context, state)
   context.db.prepare('DELETE FROM provider_starts WHERE digest = ?').run(tokenDigest(state))
   return found
 }
 
-/** Remembers who begins, and where the answer is to go; the provider only gets the name of it. */
+/** Stores who started the sign-in and where to return to. The provider gets only a random token for it. */
 export function persistOAuthState(context: RequestContext, redirectUri: string) {
   const {db, now, locale, options, randomBytes, request, userId} = context
   if (!isAppAddress(redirectUri, options))
@@ -227,8 +228,8 @@ function startGoogleLink(context: RequestContext) {
   return {url: `${GOOGLE_AUTHORIZATION_URL}?${query}`}
 }
 
-/** The provider's address tells which one is asked, and where it is to send its answer. */
-function readAuthorization(address: string, options: ServiceOptions) {
+/** Reads the provider and the callback path from an authorization URL. */
+function parseAuthorizationUrl(address: string, options: ServiceOptions) {
   const url = URL.parse(address)
   const redirectUri = url?.searchParams.get('redirect_uri') ?? ''
   const target = URL.parse(redirectUri)
@@ -246,7 +247,7 @@ function readAuthorization(address: string, options: ServiceOptions) {
 
 function showProviderStubPage({request, options}: RequestContext) {
   const address = request.query.get('url') ?? ''
-  const {provider} = readAuthorization(address, options)
+  const {provider} = parseAuthorizationUrl(address, options)
   const locale = localeOfBrowser(request)
   const texts = copy[locale]
   const title = texts.title(providers[provider])
@@ -266,10 +267,10 @@ function showProviderStubPage({request, options}: RequestContext) {
   )
 }
 
-/** Sends the browser on as the provider would: with a code for the service, or an error. */
+/** Redirects to the callback as the provider would: with a code, or with an error. */
 function submitProviderStubPage({db, now, options, randomBytes, request}: RequestContext) {
   const fields = objectOrEmpty(request.body)
-  const {provider, path, state} = readAuthorization(stringOrEmpty(fields.url), options)
+  const {provider, path, state} = parseAuthorizationUrl(stringOrEmpty(fields.url), options)
   const account = stringOrEmpty(fields.account).trim().toLowerCase()
   const answer = new URLSearchParams({state})
   if (fields.choice === 'allow' && account) {
@@ -289,7 +290,7 @@ function submitProviderStubPage({db, now, options, randomBytes, request}: Reques
   return {status: 303, headers: {location: `${path}?${answer}`}}
 }
 
-const accountWith = (db: DatabaseSync, provider: Provider, providerUserId: string) =>
+const findLinkedUser = (db: DatabaseSync, provider: Provider, providerUserId: string) =>
   db
     .prepare('SELECT userId FROM user_providers WHERE provider = ? AND providerUserId = ?')
     .get(provider, providerUserId)?.userId as string | undefined
@@ -297,7 +298,7 @@ const accountWith = (db: DatabaseSync, provider: Provider, providerUserId: strin
 const link = (db: DatabaseSync, provider: Provider, providerUserId: string, userId: string) =>
   db.prepare('INSERT INTO user_providers VALUES (?, ?, ?)').run(provider, providerUserId, userId)
 
-/** Signs in or links, and sends the browser back into the app. Without a valid code the app gets an error. */
+/** Signs in or links the account, then returns to the app. Without a valid code the app gets an error. */
 function completeProviderSignIn(
   context: RequestContext,
   provider: Provider,
@@ -320,16 +321,17 @@ function completeProviderSignIn(
   if (!answer) return back('error', linkTo === undefined ? texts.denied : texts.linkDenied)
 
   const account = answer.account as string
-  const known = accountWith(db, provider, account)
+  const linkedUserId = findLinkedUser(db, provider, account)
   if (linkTo !== undefined) {
-    if (known !== undefined && known !== linkTo) return back('error', texts.linked)
-    if (known === undefined) link(db, provider, account, linkTo)
+    if (linkedUserId !== undefined && linkedUserId !== linkTo) return back('error', texts.linked)
+    if (linkedUserId === undefined) link(db, provider, account, linkTo)
     return redirectToApp(context, redirectUri, locale)
   }
-  if (known !== undefined) return back('code', issueSignInCode(context, known, fingerprint))
+  if (linkedUserId !== undefined)
+    return back('code', issueSignInCode(context, linkedUserId, fingerprint))
 
   const email = provider === 'google' ? account : null
-  // Nobody has checked that the address is theirs, so it opens no account that is there already.
+  // The stub provider doesn't verify the address, so it must not open an existing account with that email.
   if (email !== null && db.prepare('SELECT 1 FROM users WHERE email = ?').get(email)) {
     return back('error', texts.taken)
   }
@@ -343,9 +345,9 @@ function completeProviderSignIn(
 }
 
 /**
- * The provider's answer to a sign-in or a link that the service has started. Somebody else may have started the link
- * and passed its address on, so the person in front of the browser confirms the account first. The form is sent to
- * the same address.
+ * Handles the provider's callback for a sign-in or link that the service started. Somebody else may have
+ * started the link and passed its URL on, so the user first confirms the account. The form posts to the same
+ * URL.
  */
 function handleProviderCallback(context: RequestContext, provider: Provider) {
   const {db, request} = context

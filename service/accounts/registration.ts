@@ -1,4 +1,7 @@
-/** How an account gets its address and password: both count once the link in a mail has been followed. */
+/**
+ * Registers and links email addresses. An address and its password work only after the mail's link was
+ * followed.
+ */
 import {serviceError, toErrorReply} from '../serviceError'
 import {enforceRateLimit} from '../rateLimits'
 import {localizedError} from '../records/localizedErrors'
@@ -6,7 +9,7 @@ import {DAY} from '../records/time'
 import {fingerprintOf} from '../callerInfo'
 import type {RequestContext, ServiceModule, ServiceLocale} from '../types'
 import {requireBodyFields, stringOrEmpty} from '../payload'
-import {LONGEST_NAME} from './profile'
+import {MAX_NAME_LENGTH} from './profile'
 import {normalizeEmail, isKnownDevice, isoNow, requireValidEmail, startSession} from './sessions'
 import {randomToken, tokenDigest} from './tokens'
 
@@ -42,7 +45,7 @@ const confirmationMails: Record<ServiceLocale, {subject: string; text: string}> 
   },
 }
 
-/** Returns the digest by which the mail's link is known. */
+/** Sends the confirmation mail and returns the digest of its token. */
 function sendConfirmation(context: RequestContext, userId: string, email: string): string {
   const {db, now, options, randomBytes, locale} = context
   const token = randomToken(randomBytes)
@@ -59,16 +62,16 @@ function sendConfirmation(context: RequestContext, userId: string, email: string
 }
 
 /**
- * An address and a password for an account that has other ways in. They count once the mail's link has
- * been followed.
+ * Adds an email and a password to an account that has other sign-in methods. They work once the mail's link
+ * was followed.
  */
 function linkEmail(context: RequestContext) {
   const {db, passwords, userId} = context
   const fields = requireBodyFields(context)
   const email = normalizeEmail(fields.email)
   const password = stringOrEmpty(fields.password)
-  requireSignInFields(context, email, password)
-  requireFreeAddress(context, email, userId)
+  requireValidCredentials(context, email, password)
+  requireUnusedEmail(context, email, userId)
   enforceRateLimit(context, 'mail', email)
   db.prepare('INSERT INTO email_links VALUES (?, ?, ?)').run(
     sendConfirmation(context, userId, email),
@@ -77,17 +80,17 @@ function linkEmail(context: RequestContext) {
   )
 }
 
-export function requirePassword(context: RequestContext, password: string) {
+export function requireValidPassword(context: RequestContext, password: string) {
   if (password.length < 8 || password.length > 200)
     throw localizedError(context, 400, 'passwordLength')
 }
 
-function requireSignInFields(context: RequestContext, email: string, password: string) {
+function requireValidCredentials(context: RequestContext, email: string, password: string) {
   requireValidEmail(context, email)
-  requirePassword(context, password)
+  requireValidPassword(context, password)
 }
 
-function requireFreeAddress(context: RequestContext, email: string, userId = '') {
+function requireUnusedEmail(context: RequestContext, email: string, userId = '') {
   const taken = context.db
     .prepare('SELECT 1 FROM users WHERE email = ? AND id <> ? AND confirmedAt IS NOT NULL')
     .get(email, userId)
@@ -95,17 +98,17 @@ function requireFreeAddress(context: RequestContext, email: string, userId = '')
 }
 
 /**
- * Anybody can register an address that waits for its confirmation. Nobody's registration touches another's:
- * each has its own password, and the mail's link brings it along.
+ * Anybody can register an unconfirmed address, several people even the same one. Each registration keeps its
+ * own password, which is applied when its link is followed.
  */
 function register(context: RequestContext) {
   const {db, newId, passwords, request} = context
   const fields = requireBodyFields(context)
   const email = normalizeEmail(fields.email)
   const password = stringOrEmpty(fields.password)
-  const name = stringOrEmpty(fields.name).trim().slice(0, LONGEST_NAME)
-  requireSignInFields(context, email, password)
-  requireFreeAddress(context, email)
+  const name = stringOrEmpty(fields.name).trim().slice(0, MAX_NAME_LENGTH)
+  requireValidCredentials(context, email, password)
+  requireUnusedEmail(context, email)
   enforceRateLimit(context, 'mail', email)
   const passwordHash = passwords.hash(password)
   const {id} = db
@@ -114,7 +117,8 @@ function register(context: RequestContext) {
         ON CONFLICT (email) DO UPDATE SET passwordHash = excluded.passwordHash RETURNING id`,
     )
     .get(newId(), email, name, passwordHash, isoNow(context))!
-  // An older database has links without a registration, which would bring in whoever came last.
+  // Older databases have confirmations without a registration. They would confirm the password that was
+  // registered last, so they are deleted.
   db.prepare(
     'DELETE FROM email_confirmations WHERE userId = ? AND digest NOT IN (SELECT digest FROM registrations)',
   ).run(id as string)
@@ -127,7 +131,7 @@ function register(context: RequestContext) {
   return {status: 201, body: {email}}
 }
 
-/** The one made on the device that asks, whoever else has registered the address, or else the link's. */
+/** Returns the registration made on this device, otherwise the one that `digest` belongs to. */
 function findRegistration({db, request}: RequestContext, userId: string, digest = '') {
   return db
     .prepare(
@@ -145,7 +149,7 @@ function resendConfirmation(context: RequestContext) {
   const user = context.db
     .prepare('SELECT id FROM users WHERE email = ? AND confirmedAt IS NULL')
     .get(email)
-  // The reply is the same for an unknown address, so that it tells nobody who has an account.
+  // The reply is the same for an unknown address, so that it doesn't reveal who has an account.
   if (user) {
     const registration = findRegistration(context, user.id as string)
     const digest = sendConfirmation(context, user.id as string, email)
@@ -171,8 +175,8 @@ function confirmEmail(context: RequestContext) {
   const linked = db.prepare('DELETE FROM email_links WHERE digest = ? RETURNING *').get(digest)
   if (linked) {
     const {email, passwordHash} = linked as {email: string; passwordHash: string}
-    requireFreeAddress(context, email, userId)
-    // Whoever registered the address meanwhile never showed that it is theirs.
+    requireUnusedEmail(context, email, userId)
+    // Other registrations of this address were never confirmed.
     db.prepare('DELETE FROM users WHERE email = ? AND id <> ?').run(email, userId)
     db.prepare("DELETE FROM user_providers WHERE provider = 'email' AND userId = ?").run(userId)
     db.prepare('UPDATE users SET email = ?, passwordHash = ? WHERE id = ?').run(
@@ -198,7 +202,8 @@ function confirmEmail(context: RequestContext) {
     user.email as string,
     userId,
   )
-  // An address can be mistyped: whoever reads its mail then gets into no account that is in use.
+  // The address may have been mistyped. Whoever receives the mail must not get into an existing account, so
+  // only known devices are signed in.
   if (linked && !isKnownDevice(db, user.email as string, fingerprintOf(context.request)))
     return toErrorReply(serviceError(409, 'The e-mail address is already confirmed'))
   return startSession(context, userId)

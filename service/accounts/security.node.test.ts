@@ -3,7 +3,7 @@ import {createTestService} from '../testing'
 
 const PASSWORD = 'another password 2'
 
-test('the account ends the session of a lost device, and no stranger’s', () => {
+test('a user can end the sessions of their own devices only', () => {
   const phone = createTestService()
   const tablet = phone.signIn(phone.email, 'tablet')
   const stranger = phone.signIn('boris@example.com')
@@ -18,7 +18,7 @@ test('the account ends the session of a lost device, and no stranger’s', () =>
   expect(phone.request('GET', '/auth/sessions')).toHaveLength(1)
 })
 
-test('two browsers have names of their own', () => {
+test('two sessions in the same browser get different names', () => {
   const {service, request, email, password} = createTestService()
   const agent = 'Mozilla/5.0 (X11; Linux x86_64) AppleWebKit/537.36 Chrome/141.0 Safari/537.36'
   for (const fingerprint of ['a', 'b'])
@@ -35,7 +35,7 @@ test('two browsers have names of their own', () => {
   expect(names.toSorted()).toEqual(['', 'Chrome, Linux', 'Chrome, Linux (2)'])
 })
 
-const asked = (token: string) => ({
+const profileRequest = (token: string) => ({
   method: 'GET',
   path: '/users/me',
   query: new URLSearchParams(),
@@ -43,7 +43,7 @@ const asked = (token: string) => ({
   body: undefined,
 })
 
-test('the mail’s link changes the password once, and ends every session', () => {
+test('the reset link changes the password once and ends every session', () => {
   const {call, control, email, ...device} = createTestService()
   expect(call('POST', '/auth/password-reset/request', {email: 'nobody@example.com'}).status).toBe(
     204,
@@ -54,12 +54,12 @@ test('the mail’s link changes the password once, and ends every session', () =
   const change = (password: string) => call('POST', '/auth/password-reset', {token, password})
   expect(change('short').status).toBe(400)
   expect(change(PASSWORD).status).toBe(200)
-  expect(device.service.handle(asked(device.accessToken)).status).toBe(401)
+  expect(device.service.handle(profileRequest(device.accessToken)).status).toBe(401)
   expect(change('yet another 3').status).toBe(400)
   expect(call('POST', '/auth/login/email', {email, password: PASSWORD}).status).toBe(200)
 })
 
-test('a new password ends what somebody with the old one had begun', () => {
+test('a new password cancels pending links and resets', () => {
   const {call, control, email, request} = createTestService()
   const tokenTo = (address: string) =>
     new URL(control.mails({to: address}).at(-1)!.link!).searchParams.get('token')
@@ -75,47 +75,47 @@ test('a new password ends what somebody with the old one had begun', () => {
   expect(call('POST', '/auth/login/email', {email, password: PASSWORD}).status).toBe(200)
 })
 
-test('whoever guesses passwords has to wait', () => {
+test('too many wrong passwords block sign-in for a while', () => {
   let now = Date.parse('2026-03-10T08:00:00.000Z')
   const {call, email, password} = createTestService({now: () => now})
-  const tryWith = (given: string) =>
+  const logInWith = (given: string) =>
     call('POST', '/auth/login/email', {email, password: given}).status
-  for (let left = 40; left > 0 && tryWith('wrong') === 401; left -= 1);
-  expect(tryWith(password)).toBe(429)
+  for (let left = 40; left > 0 && logInWith('wrong') === 401; left -= 1);
+  expect(logInWith(password)).toBe(429)
   now += 16 * 60_000
-  expect(tryWith(password)).toBe(200)
+  expect(logInWith(password)).toBe(200)
 })
 
-test('strangers who guess keep nobody out on a device of their own', () => {
+test('wrong passwords from elsewhere don’t block a known device', () => {
   const {call, email, password} = createTestService()
-  const tryWith = (given: string, headers?: Record<string, string>) =>
+  const logInWith = (given: string, headers?: Record<string, string>) =>
     call('POST', '/auth/login/email', {email, password: given}, headers).status
   const stranger = {'x-fingerprint': 'stranger'}
-  for (let left = 40; left > 0; left -= 1) tryWith('wrong', stranger)
-  expect(tryWith(password, stranger)).toBe(429)
-  expect(tryWith(password)).toBe(200)
+  for (let left = 40; left > 0; left -= 1) logInWith('wrong', stranger)
+  expect(logInWith(password, stranger)).toBe(429)
+  expect(logInWith(password)).toBe(200)
 })
 
 test.each([
   ['http://localhost:4011', 'http://localhost:4011'],
   ['http://evil.example', null],
-])('a page of %s may read answers: %s', async (origin, allowed) => {
+])('CORS for a page of %s allows %s', async (origin, allowed) => {
   const {service} = createTestService()
   const url = 'http://evil.example/users/me'
   const response = await createHttpApp(service).fetch(new Request(url, {headers: {origin}}))
   expect(response.headers.get('access-control-allow-origin')).toBe(allowed)
 })
 
-test('the time of a refusal doesn’t tell who has an account', () => {
+test('a failed sign-in takes as long for an unknown address as for a known one', () => {
   const {call, email} = createTestService({hasCheapPasswordHashes: false})
-  const workFor = (address: string) => {
+  const cpuTimeFor = (address: string) => {
     const before = process.cpuUsage()
     for (let left = 3; left > 0; left -= 1)
       call('POST', '/auth/login/email', {email: address, password: 'wrong'})
     return process.cpuUsage(before).user
   }
-  workFor(email)
-  expect(workFor('nobody@example.com') / workFor(email)).toBeCloseTo(1, 0)
+  cpuTimeFor(email)
+  expect(cpuTimeFor('nobody@example.com') / cpuTimeFor(email)).toBeCloseTo(1, 0)
 })
 
 test.each([
@@ -126,7 +126,7 @@ test.each([
   ['a recording of nobody’s', '/notes/audio', 20, false, 401],
   ['a stranger’s form', '/auth/login/email', 0.01, false, 401],
   ['more than any form', '/auth/login/email', 1, false, 413],
-])('how large a request may be: %s', async (_content, path, megabytes, isSignedIn, status) => {
+])('size limit of requests: %s', async (_content, path, megabytes, isSignedIn, status) => {
   const {service, accessToken} = createTestService()
   const request = new Request(`http://service.test${path}`, {
     method: 'POST',

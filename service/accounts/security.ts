@@ -1,4 +1,4 @@
-/** Where an account is signed in, and a new password for it. */
+/** Lists and ends sessions, and resets passwords. */
 import {serviceError} from '../serviceError'
 import {enforceRateLimit} from '../rateLimits'
 import {escapeHtml, renderHtmlPage} from '../renderHtmlPage'
@@ -6,7 +6,7 @@ import {HOUR} from '../records/time'
 import {localeOfBrowser} from '../callerInfo'
 import type {RequestContext, ServiceModule, ServiceLocale} from '../types'
 import {objectOrEmpty, stringOrEmpty} from '../payload'
-import {requirePassword} from './registration'
+import {requireValidPassword} from './registration'
 import {randomToken, tokenDigest} from './tokens'
 
 const RESET_LIFETIME_MS = HOUR
@@ -48,18 +48,18 @@ const copy = {
 const fieldOf = ({request}: RequestContext, name: string) =>
   stringOrEmpty(objectOrEmpty(request.body)[name])
 
-/** Of several with the same name, the later ones are counted. */
+/** Lists the sessions. Equal device names get a number. */
 const listSessions = ({db, userId, sessionId}: RequestContext) =>
   db
     .prepare(
       `SELECT id, deviceName, lastSeenAt,
-          row_number() OVER (PARTITION BY deviceName ORDER BY createdAt, id) AS place
+          row_number() OVER (PARTITION BY deviceName ORDER BY createdAt, id) AS ordinal
         FROM device_sessions WHERE userId = ? ORDER BY lastSeenAt DESC`,
     )
     .all(userId)
-    .map(({deviceName, place, ...session}) => ({
+    .map(({deviceName, ordinal, ...session}) => ({
       ...session,
-      deviceName: place === 1 ? deviceName : `${String(deviceName)} (${String(place)})`,
+      deviceName: ordinal === 1 ? deviceName : `${String(deviceName)} (${String(ordinal)})`,
       isCurrent: session.id === sessionId,
     }))
 
@@ -67,7 +67,7 @@ function endSession({db, userId, params, endConnections}: RequestContext) {
   const {changes} = db
     .prepare('DELETE FROM device_sessions WHERE id = ? AND userId = ?')
     .run(params.id!, userId)
-  if (changes === 0) throw serviceError(404, 'The session has ended already')
+  if (changes === 0) throw serviceError(404, 'The session has sessions already')
   endConnections(params.id!)
 }
 
@@ -80,7 +80,7 @@ function sendResetLink(context: RequestContext) {
       'SELECT id FROM users WHERE email = ? AND passwordHash IS NOT NULL AND confirmedAt IS NOT NULL',
     )
     .get(email)
-  // The reply is the same for an unknown address, so that it tells nobody who has an account.
+  // The reply is the same for an unknown address, so that it doesn't reveal who has an account.
   if (!user) return
   const token = randomToken(randomBytes)
   db.prepare('INSERT INTO password_resets VALUES (?, ?, ?)').run(
@@ -111,26 +111,28 @@ function showPasswordResetPage(context: RequestContext) {
 }
 
 /**
- * Whoever had to set a new password may have lost the old one to somebody, who may have begun to add ways
- * into the account.
+ * Ends all sessions and cancels pending sign-ins and links: the old password may have been stolen, and the
+ * thief may have started to add sign-in methods.
  */
 function revokeAllAccess({db, endConnections}: RequestContext, userId: string) {
-  const ended = db.prepare('DELETE FROM device_sessions WHERE userId = ? RETURNING id').all(userId)
-  for (const {id} of ended) endConnections(id as string)
-  for (const begun of [
+  const sessions = db
+    .prepare('DELETE FROM device_sessions WHERE userId = ? RETURNING id')
+    .all(userId)
+  for (const {id} of sessions) endConnections(id as string)
+  for (const pending of [
     'email_confirmations WHERE isUsed = 0 AND userId = ?',
     'password_resets WHERE userId = ?',
     'sign_in_codes WHERE userId = ?',
     'provider_starts WHERE linkTo = ?',
     'bot_starts WHERE userId = ?',
   ])
-    db.prepare(`DELETE FROM ${begun}`).run(userId)
+    db.prepare(`DELETE FROM ${pending}`).run(userId)
 }
 
 function changePassword(context: RequestContext) {
   const {db, now, passwords} = context
   const password = fieldOf(context, 'password')
-  requirePassword(context, password)
+  requireValidPassword(context, password)
   const reset = db
     .prepare('DELETE FROM password_resets WHERE digest = ? AND expiresAt > ? RETURNING userId')
     .get(tokenDigest(fieldOf(context, 'token')), now())

@@ -9,7 +9,7 @@ function testService() {
 
 const bearer = (token: string) => ({authorization: `Bearer ${token}`})
 
-test('an address must be confirmed by its mail first, and the mail works once', () => {
+test('an address must be confirmed first, and its link works once', () => {
   const {call, control} = testService()
   const password = 'another password 2'
   const email = 'Boris@Example.com'
@@ -26,7 +26,7 @@ test('an address must be confirmed by its mail first, and the mail works once', 
   expect(call('POST', '/auth/login/email', {email, password: 'wrong'}).status).toBe(401)
 })
 
-describe('an address that a stranger registers before its owner has confirmed', () => {
+describe('an unconfirmed address that a stranger registers, too', () => {
   const email = 'boris@example.com'
   const own = 'of its owner 1'
   const foreign = 'of a stranger 2'
@@ -69,10 +69,10 @@ describe('a device session', () => {
   const tokensOf = (reply: {body?: unknown}) =>
     reply.body as {accessToken: string; deviceSessionToken: string}
 
-  test('gives a new pair, and the pair before dies with the first use of the new one', () => {
+  test('refreshing returns new tokens; the old ones end when the new ones are first used', () => {
     const device = testService()
     const old = device.deviceSessionToken
-    // This reply never reached the device, so it asks again with what it has.
+    // The first reply was lost, so the device refreshes again with the old token.
     expect(refreshWith(device, old).status).toBe(200)
     const fresh = tokensOf(refreshWith(device, old))
     expect(device.call('GET', '/users/me', undefined, bearer(fresh.accessToken)).status).toBe(200)
@@ -80,14 +80,14 @@ describe('a device session', () => {
     expect(refreshWith(device, fresh.deviceSessionToken).status).toBe(200)
   })
 
-  test('is of no use to another device', () => {
+  test('can’t be used on another device', () => {
     const device = testService()
     const foreign = {'x-fingerprint': 'another device'}
     expect(refreshWith(device, device.deviceSessionToken, foreign).status).toBe(401)
     expect(refreshWith(device, device.deviceSessionToken).status).toBe(200)
   })
 
-  test('ends with signing out, and with it its access tokens and its connection', () => {
+  test('ends on logout, together with its access tokens and its connection', () => {
     const {call, service, accessToken, fingerprint, deviceSessionToken} = testService()
     const onEnd = jest.fn()
     service.connect({accessToken, fingerprint}, jest.fn(), onEnd)
@@ -98,7 +98,7 @@ describe('a device session', () => {
     expect(() => service.connect({accessToken, fingerprint}, jest.fn())).toThrow(/ended/)
   })
 
-  test('needs a new access token when the present one has run out', () => {
+  test('needs a new access token after the old one has expired', () => {
     const device = testService()
     device.clock.now += 16 * 60_000
     expect(device.call('GET', '/users/me').status).toBe(401)
@@ -118,7 +118,7 @@ describe('a device session', () => {
   })
 })
 
-test('the AI choice is absent until it is made; settings merge one by one', () => {
+test('the AI choice is absent until the user has chosen; settings are merged one by one', () => {
   const {request} = testService()
   expect(request('GET', '/users/me')).not.toHaveProperty('aiProcessingEnabled')
   expect(request('PATCH', '/users/me', {aiProcessingEnabled: false}).aiProcessingEnabled).toBe(
@@ -136,7 +136,7 @@ test('the AI choice is absent until it is made; settings merge one by one', () =
   expect(request('GET', '/user-settings').pwaSettings).toEqual({tasks: null})
 })
 
-test('first-entry choices belong to a device, the training to the account', () => {
+test('first-entry choices are stored per device, the training choice per account', () => {
   const phone = testService()
   const tablet = phone.signIn(phone.email, 'tablet')
   const choose = (step: string, status: string) =>
@@ -152,13 +152,13 @@ test('first-entry choices belong to a device, the training to the account', () =
   ).toBe(400)
 })
 
-test('notifications are counted, read and told to the devices of their account only', () => {
+test('notifications are counted, marked as read and pushed to the devices of their account only', () => {
   const {control, email, request, service, signIn} = testService()
   const other = signIn('boris@example.com')
-  const heard: unknown[] = []
+  const events: unknown[] = []
   const listen = (name: string, {accessToken, fingerprint}: typeof other) =>
     service.connect({accessToken, fingerprint}, (event, payload) => {
-      heard.push([name, event, (payload as {unreadCount: number}).unreadCount])
+      events.push([name, event, (payload as {unreadCount: number}).unreadCount])
     })
   listen('boris', other)
   listen('anna', signIn(email, 'tablet'))
@@ -173,10 +173,10 @@ test('notifications are counted, read and told to the devices of their account o
     unreadCount: 2,
     page: 2,
   })
-  heard.length = 0
+  events.length = 0
   request('POST', `/notifications/read/${first.id as string}`)
   request('POST', '/notifications/read-all')
-  expect(heard).toEqual([
+  expect(events).toEqual([
     ['anna', 'notifications:read', 1],
     ['anna', 'notifications:read-all', 0],
   ])

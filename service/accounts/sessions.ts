@@ -1,4 +1,4 @@
-/** Accounts, and their sessions on devices. */
+/** Sign-in with email, and device sessions. */
 import type {DatabaseSync} from 'node:sqlite'
 import {serviceError, toErrorReply} from '../serviceError'
 import {localizedError} from '../records/localizedErrors'
@@ -39,18 +39,18 @@ export const isoNow = ({now}: Pick<RequestContext, 'now'>) => new Date(now()).to
 
 export const normalizeEmail = (value: unknown) => stringOrEmpty(value).trim().toLowerCase()
 
-const LONGEST_EMAIL = 254
-/** Without quotes, commas, comments and brackets, which allow many spellings of one mailbox. */
+const MAX_EMAIL_LENGTH = 254
+/** Excludes quotes, commas, comments and brackets, which allow several spellings of one mailbox. */
 const EMAIL = /^[\p{L}\p{N}.!#$%&'*+/=?^_`{|}~-]+@[\p{L}\p{N}-]+(\.[\p{L}\p{N}-]+)*$/u
 
 export function requireValidEmail(context: RequestContext, email: string) {
-  if (email.length > LONGEST_EMAIL || !EMAIL.test(email))
+  if (email.length > MAX_EMAIL_LENGTH || !EMAIL.test(email))
     throw localizedError(context, 400, 'addressInvalid')
 }
 
 /**
- * Whether the session still stands. The first use of a new pair proves that it arrived, and only then
- * does the pair before it end: a reply lost on the way must not sign the user out.
+ * Returns whether the session still exists. The first use of a new token pair proves that it arrived, so only
+ * then is the previous pair revoked: a lost reply must not sign the user out.
  */
 export function validateSession(db: DatabaseSync, claims: AccessClaims) {
   const session = db
@@ -100,7 +100,7 @@ export function startSession(context: RequestContext, userId: string) {
   return sessionReply(context, {userId, sessionId, generation: 1}, deviceSessionToken)
 }
 
-/** Both the present token and, until the present one was used, the one before it are good. */
+/** Accepts the current device session token, and the previous one until the current one was used. */
 function refreshSession(context: RequestContext) {
   const {db, randomBytes} = context
   const digest = tokenDigest(stringOrEmpty(requireBodyFields(context).deviceSessionToken))
@@ -122,11 +122,13 @@ function refreshSession(context: RequestContext) {
   )
 }
 
-/** Nobody mistypes a password that often. */
-const MOST_TRIES = 30
-const TRIES_FORGOTTEN_AFTER_MS = 15 * MINUTE
+/** Users mistype a password less often than this. */
+const MAX_FAILED_LOGINS = 30
+const FAILED_LOGIN_WINDOW_MS = 15 * MINUTE
 
-/** Whether somebody was signed in there before: nobody else knows what such a device calls itself. */
+/**
+ * Returns whether the account was used on this device before. Only the device itself knows its fingerprint.
+ */
 export function isKnownDevice(db: DatabaseSync, email: string, fingerprint: string) {
   const found = db
     .prepare(
@@ -144,22 +146,23 @@ function logIn(context: RequestContext) {
   const email = normalizeEmail(fields.email)
   const fingerprint = fingerprintOf(context.request)
   const isKnown = isKnownDevice(db, email, fingerprint)
-  // Kept as a digest: the address may be nobody's here. Strangers who guess don't keep its own devices out.
+  // Failed logins are counted per address, and separately for known devices, so that a stranger's guesses
+  // don't block them. Stored as a digest, since the address may belong to nobody here.
   const address = tokenDigest(isKnown ? email + fingerprint : email)
-  db.prepare('DELETE FROM wrong_passwords WHERE at < ?').run(now() - TRIES_FORGOTTEN_AFTER_MS)
-  const tries = db
+  db.prepare('DELETE FROM wrong_passwords WHERE at < ?').run(now() - FAILED_LOGIN_WINDOW_MS)
+  const failedLogins = db
     .prepare('SELECT COUNT(*) AS count FROM wrong_passwords WHERE address = ?')
     .get(address)
-  if ((tries!.count as number) >= MOST_TRIES)
-    throw serviceError(429, 'Too many tries. Wait a quarter of an hour.', 'TOO_MANY_TRIES')
+  if ((failedLogins!.count as number) >= MAX_FAILED_LOGINS)
+    throw serviceError(429, 'Too many failedLogins. Wait a quarter of an hour.', 'TOO_MANY_TRIES')
   const user = db
     .prepare('SELECT id, passwordHash, confirmedAt FROM users WHERE email = ?')
     .get(email)
   const hash = (user?.passwordHash as string | null | undefined) ?? null
-  const isRight = passwords.verify(stringOrEmpty(fields.password), hash, {goesFirst: isKnown})
+  const isRight = passwords.verify(stringOrEmpty(fields.password), hash, {hasPriority: isKnown})
   if (!user || !isRight) {
     db.prepare('INSERT INTO wrong_passwords VALUES (?, ?)').run(address, now())
-    // Thrown, it would take the count back.
+    // Returned, not thrown: an error would roll back the count of failed logins.
     return toErrorReply(serviceError(401, 'The e-mail address or the password is wrong'))
   }
   if (!user.confirmedAt) throw serviceError(401, 'The e-mail address is not verified')
@@ -167,7 +170,7 @@ function logIn(context: RequestContext) {
   return startSession(context, user.id as string)
 }
 
-/** A code that brings the device that asked for it, and no other, into the account. */
+/** Returns a one-time code that signs in only the device with this fingerprint. */
 export function issueSignInCode(context: RequestContext, userId: string, fingerprint: string) {
   const code = randomToken(context.randomBytes)
   context.db

@@ -1,13 +1,15 @@
-/** Short-lived signed access tokens. Their secret is made at the first start and stays in the database. */
+/**
+ * Short-lived signed access tokens. Their secret is created at the first start and stored in the database.
+ */
 import {createHash, createHmac, timingSafeEqual} from 'node:crypto'
 import type {DatabaseSync} from 'node:sqlite'
 
 export interface AccessClaims {
-  /** The account. */
+  /** The user ID. */
   sub: string
-  /** The device session that the token belongs to. */
+  /** The device session's ID. */
   sid: string
-  /** Counts that session's token pairs, so that the use of a new pair can end the one before. */
+  /** Number of the session's token pair. The use of a new pair revokes the previous one. */
   gen: number
   /** Seconds since the epoch. */
   iat: number
@@ -28,7 +30,7 @@ function base64Url(value: string | Uint8Array) {
 export const randomToken = (randomBytes: (count: number) => Uint8Array) =>
   base64Url(randomBytes(32))
 
-/** Tokens that are looked up rather than checked are stored as their digest only. */
+/** Device session tokens and codes are looked up, not verified, so only their digest is stored. */
 export const tokenDigest = (token: string) => createHash('sha256').update(token).digest('hex')
 
 export function createAccessTokens(
@@ -52,8 +54,8 @@ export function createAccessTokens(
       const content = `${header}.${base64Url(JSON.stringify({...claims, iat, exp}))}`
       return `${content}.${base64Url(signature(content))}`
     },
-    /** The claims of a token that was signed here and is still good, or was once; else nothing. */
-    read(token: string, {isOldFine = false} = {}): AccessClaims | undefined {
+    /** Returns the claims if the signature is valid and the token hasn't expired (unless `allowExpired`). */
+    read(token: string, {allowExpired = false} = {}): AccessClaims | undefined {
       const end = token.lastIndexOf('.')
       const content = token.slice(0, end)
       const given = Buffer.from(token.slice(end + 1), 'base64url')
@@ -62,7 +64,7 @@ export function createAccessTokens(
       const claims = JSON.parse(
         Buffer.from(content.split('.')[1] ?? '', 'base64url').toString(),
       ) as AccessClaims
-      return isOldFine || claims.exp * 1000 > now() ? claims : undefined
+      return allowExpired || claims.exp * 1000 > now() ? claims : undefined
     },
   }
 }

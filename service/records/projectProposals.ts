@@ -80,7 +80,7 @@ const copy = {
 } satisfies Record<ServiceLocale, unknown>
 
 const HORIZON_DAYS = [14, 30, 90]
-const LONGEST_NAME = 32
+const MAX_NAME_LENGTH = 32
 /** "I want to" and the like. */
 const OPENING =
   /^(я\s+)?(хочу|хотим|нужно|надо|планирую|мы\s+хотим)\s+|^(i|we)\s+(want|need|would like|plan)\s+to\s+|^(quiero|queremos|necesito|necesitamos)\s+/i
@@ -93,11 +93,11 @@ function nameOf(text: string) {
     .split(/[.!?,;:\n]|\s[-–—]\s/)
   const name = clause.trim() || text
   const short =
-    name.length > LONGEST_NAME
+    name.length > MAX_NAME_LENGTH
       ? name
-          .slice(0, LONGEST_NAME + 1)
+          .slice(0, MAX_NAME_LENGTH + 1)
           .replace(/(\s+\S{1,3})*\s+\S*$/, '')
-          .slice(0, LONGEST_NAME)
+          .slice(0, MAX_NAME_LENGTH)
       : name
   return short.charAt(0).toUpperCase() + short.slice(1)
 }
