@@ -1,9 +1,10 @@
 import {Pressable, StyleSheet, View} from 'react-native'
 import {useTranslation} from '@/i18n/i18n'
+import {descriptionProps} from '@/ui/descriptionProps'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {isDangerNotification} from './notificationGroups'
-import {nameOf, NotificationText} from './NotificationText'
+import {isDangerNotification} from './kinds'
+import {getMessageId, nameOf, NotificationText} from './NotificationText'
 import {isOpenable} from './openable'
 import type {NotificationRecord} from './types'
 
@@ -29,9 +30,12 @@ export function NotificationItem({
 
   const canOpen = isOpenable(notification, canOpenNotification)
   const title = nameOf(notification)
+  const {message} = notification
+  const description =
+    message && message !== title ? descriptionProps(message, getMessageId(notification)) : undefined
   if (isRead && !canOpen) {
     return (
-      <View accessible accessibilityLabel={title} style={styles.item}>
+      <View accessible accessibilityLabel={title} {...description} style={styles.item}>
         {text}
       </View>
     )
@@ -45,6 +49,7 @@ export function NotificationItem({
     <Pressable
       accessibilityRole="button"
       accessibilityLabel={label}
+      {...description}
       onPress={() => onActivate(notification)}
       style={({pressed}) => [
         styles.item,

@@ -10,6 +10,8 @@ import type {NotificationRecord} from './types'
 /** One without a title is named by its message. */
 export const nameOf = ({title, message}: NotificationRecord) => title.trim() || message
 
+export const getMessageId = ({id}: NotificationRecord) => `notification-message-${id}`
+
 interface NotificationTextProps {
   notification: NotificationRecord
   now: Date
@@ -47,6 +49,7 @@ export function NotificationText({
         </View>
         {hasTitle && message !== '' && (
           <Text
+            id={getMessageId(notification)}
             numberOfLines={isLarge ? maxLines : 2}
             style={[styles.message, isRead && styles.faint]}
           >

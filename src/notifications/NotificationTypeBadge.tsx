@@ -8,7 +8,7 @@ import {StyleSheet, View} from 'react-native'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors} from '@/ui/theme/ThemeProvider'
-import {isDangerNotification} from './notificationGroups'
+import {isDangerNotification, isKnownType, type NotificationType} from './kinds'
 import type {NotificationRecord} from './types'
 
 interface TypeBadge {
@@ -17,19 +17,20 @@ interface TypeBadge {
   background: keyof ThemePalette
 }
 
-const badges: Partial<Record<string, TypeBadge>> = {
+const plain: TypeBadge = {icon: Info, tone: 'muted', background: 'amberSoft'}
+const badges: Record<Exclude<NotificationType, 'ai'>, TypeBadge> = {
   upcoming: {icon: Clock, tone: 'amber', background: 'amberSoft'},
   reminder: {icon: CalendarClock, tone: 'blue', background: 'blueSoft'},
   conflict: {icon: TriangleAlert, tone: 'rose', background: 'roseSoft'},
   overdue: {icon: CircleAlert, tone: 'rose', background: 'roseSoft'},
+  system: plain,
 }
-const plain: TypeBadge = {icon: Info, tone: 'muted', background: 'amberSoft'}
 
 /** Says by its picture what kind of news it is, and by a dot that it is unread. */
 export function NotificationTypeBadge({notification}: {notification: NotificationRecord}) {
   const colors = useColors()
   const {type, isRead} = notification
-  const {icon: Icon, tone, background} = badges[type] ?? plain
+  const {icon: Icon, tone, background} = isKnownType(type) && type !== 'ai' ? badges[type] : plain
   const dot = isDangerNotification(notification) ? colors.rose : colors.amber
   return (
     <View style={[styles.box, type !== 'ai' && {backgroundColor: colors[background]}]}>

@@ -1,4 +1,4 @@
-import {useEffect, useRef} from 'react'
+import {useEffect, useEffectEvent, useRef} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import Animated, {
   ReduceMotion,
@@ -10,12 +10,13 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated'
 import {systemCopy} from '@/i18n/systemCopy'
+import {announce} from '@/platform/announce'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {newestFirst} from './mergeNotifications'
-import {isDangerNotification} from './notificationGroups'
-import {NotificationText} from './NotificationText'
+import {isDangerNotification} from './kinds'
+import {nameOf, NotificationText} from './NotificationText'
 import type {NotificationRecord, RealtimeArrival} from './types'
 
 const SHOWN_AT_MOST = 3
@@ -51,6 +52,14 @@ export function NotificationsStack({
   const copy = systemCopy.notificationsPopover
   const shown = notifications.toSorted(unreadFirst).slice(0, SHOWN_AT_MOST)
   const others = notifications.length - shown.length
+  const announceArrival = useEffectEvent(() => {
+    const arrived = notifications.find(({id}) => id === arrival?.notificationId)
+    if (arrived) announce([...new Set([nameOf(arrived), arrived.message])].join('. '))
+  })
+  const sequence = arrival?.sequence
+  useEffect(() => {
+    if (sequence !== undefined) announceArrival()
+  }, [sequence])
   return (
     <Pressable
       accessibilityRole="button"

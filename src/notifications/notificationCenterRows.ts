@@ -1,5 +1,6 @@
 import type {ActivityDayKey} from '@/i18n/dates'
-import {isDangerNotification, type NotificationDayGroup} from './notificationGroups'
+import {isDangerNotification} from './kinds'
+import type {NotificationDayGroup} from './notificationGroups'
 import type {NotificationRecord} from './types'
 
 /** The center's list is windowed, so each row draws its own part of the frame around its block. */

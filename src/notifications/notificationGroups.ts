@@ -1,4 +1,5 @@
 import {ACTIVITY_DAY_KEYS, type ActivityDayKey, activityDayKey} from '@/i18n/dates'
+import {getNotificationTab} from './kinds'
 import {newestFirst} from './mergeNotifications'
 import type {NotificationRecord} from './types'
 
@@ -11,15 +12,13 @@ export interface NotificationDayGroup {
   items: NotificationRecord[]
 }
 
-const isOfSystem = ({type}: NotificationRecord) => type === 'system' || type === 'ai'
-
 export const filterNotifications = (
   notifications: readonly NotificationRecord[],
   tab: NotificationTab,
 ): readonly NotificationRecord[] =>
   tab === 'all'
     ? notifications
-    : notifications.filter(notification => isOfSystem(notification) === (tab === 'system'))
+    : notifications.filter(notification => getNotificationTab(notification) === tab)
 
 export function groupNotificationsByDay(
   notifications: readonly NotificationRecord[],
@@ -33,7 +32,3 @@ export function groupNotificationsByDay(
     ({items}) => items.length > 0,
   )
 }
-
-/** What went wrong or is about to: it is drawn in red and comes first within its day. */
-export const isDangerNotification = ({type}: Pick<NotificationRecord, 'type'>) =>
-  type === 'overdue' || type === 'conflict'

@@ -1,3 +1,4 @@
+import {PAYLOAD_KINDS} from './kinds'
 import {isMorningDigest} from './openable'
 import {
   encodeQueryValue,
@@ -34,12 +35,12 @@ export function getNotificationRoute(
   if (runRoute) return runRoute
 
   const {data, sourceType, sourceId} = notification
-  if (data?.kind === 'pm-project-update') {
+  if (data?.kind === PAYLOAD_KINDS.projectUpdate) {
     return isPmProjectUpdateNotificationData(data)
       ? `/ai?pmProjectId=${encodeQueryValue(data.workspaceId as string)}`
       : undefined
   }
-  if (data?.kind === 'daily-report') {
+  if (data?.kind === PAYLOAD_KINDS.dailyReport) {
     return `/ai?tab=report&reportDate=${encodeQueryValue(reportDateOf(notification))}&from=push`
   }
   if (sourceType === 'ai' || isMorningDigest(notification)) return '/ai?tab=report&from=push'

@@ -1,4 +1,5 @@
 import {i18n} from '@/i18n/i18n'
+import {PAYLOAD_KINDS} from './kinds'
 import {isPmProjectUpdateNotificationData} from './payloads'
 import type {NotificationRecord} from './types'
 
@@ -12,8 +13,12 @@ export function isOpenable(
   hasScreen: (notification: NotificationRecord) => boolean = () => true,
 ): boolean {
   const {data, sourceType, sourceId} = notification
-  if (data?.kind === 'pm-project-update') return isPmProjectUpdateNotificationData(data)
-  if (data?.kind === 'daily-report' || sourceType === 'ai' || isMorningDigest(notification)) {
+  if (data?.kind === PAYLOAD_KINDS.projectUpdate) return isPmProjectUpdateNotificationData(data)
+  if (
+    data?.kind === PAYLOAD_KINDS.dailyReport ||
+    sourceType === 'ai' ||
+    isMorningDigest(notification)
+  ) {
     return true
   }
   const isAboutRecord = sourceType === 'task' || sourceType === 'event' || sourceType === 'note'

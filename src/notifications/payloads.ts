@@ -2,13 +2,12 @@ import {isTaskHelpRunStatusValue} from '@/agents/taskHelp/taskHelpStatus'
 import {isRecord} from '@/auth/api/errors'
 import {isUnder} from '@/auth/postAuthRedirect'
 import {type Fields, objectOrEmpty, firstText} from '@/data/replyFields'
+import {PAYLOAD_KINDS, TASK_HELP_NOTIFICATION_KIND} from './kinds'
 
 /**
  * What the notifications about agents' task runs and about task help carry. Their payload is an open
  * object, and several services write it, so one fact can stand in different places.
  */
-
-export const TASK_HELP_NOTIFICATION_KIND = 'TASK_HELP_RUN_STATUS'
 
 export interface TaskHelpNotificationData extends Fields {
   taskId: string
@@ -188,4 +187,4 @@ export function areTaskRunNotificationsSemanticDuplicates(first: unknown, second
 // The project manager
 
 export const isPmProjectUpdateNotificationData = (data?: Fields | null): boolean =>
-  data?.kind === 'pm-project-update' && firstText(data.workspaceId) !== null
+  data?.kind === PAYLOAD_KINDS.projectUpdate && firstText(data.workspaceId) !== null

@@ -1,4 +1,4 @@
-import {useEffect, useState, useSyncExternalStore} from 'react'
+import {useEffect, useId, useState, useSyncExternalStore} from 'react'
 import {Modal, Pressable, StyleSheet, Text, View} from 'react-native'
 import Animated from 'react-native-reanimated'
 import {interceptBrowserBack} from './browserBack'
@@ -58,6 +58,7 @@ export function AlertHost(look: AlertTheme) {
 
 function AlertDialog({alert, look}: {alert: OpenAlert; look: AlertTheme}) {
   useEffect(interceptBrowserBack, [])
+  const messageId = useId()
   const stacked = alert.buttons.length > 2 || alert.buttons.some(({text}) => text.length > 18)
   const font = {fontFamily: look.fontFamily}
   return (
@@ -71,12 +72,15 @@ function AlertDialog({alert, look}: {alert: OpenAlert; look: AlertTheme}) {
         <View
           role="alertdialog"
           aria-label={alert.title}
+          aria-describedby={alert.message ? messageId : undefined}
           style={[styles.card, {backgroundColor: look.background, borderColor: look.border}]}
           onClick={event => event.stopPropagation()}
         >
           <Text style={[styles.title, font, {color: look.ink}]}>{alert.title}</Text>
           {alert.message ? (
-            <Text style={[styles.message, font, {color: look.muted}]}>{alert.message}</Text>
+            <Text id={messageId} style={[styles.message, font, {color: look.muted}]}>
+              {alert.message}
+            </Text>
           ) : null}
           <View style={[styles.buttons, stacked && styles.stacked]}>
             {alert.buttons.map((button, at) => (

@@ -5,6 +5,7 @@ import {StyleSheet, View} from 'react-native'
 import type {CalendarEventItem, CalendarItemSource} from '@/data/calendar/items'
 import {CalendarEventProvider} from '@/data/types'
 import {SyncStatusBadge} from '@/tasks/SyncStatusBadge'
+import {silentTextProps} from '@/ui/descriptionProps'
 import {BrandMark} from '@/ui/marks/BrandMark'
 import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
@@ -52,14 +53,18 @@ export function EventCardContent({
   const title = (
     <View style={[styles.titleLine, density !== 'expanded' && styles.fillLine]}>
       <View style={[styles.dot, titleLines > 1 && styles.firstLine, {backgroundColor: color}]} />
-      <TruncatedText numberOfLines={titleLines} style={[themed.title, isPast && themed.pastTitle]}>
+      <TruncatedText
+        {...silentTextProps}
+        numberOfLines={titleLines}
+        style={[themed.title, isPast && themed.pastTitle]}
+      >
         {item.title}
       </TruncatedText>
       <SyncStatusBadge compact sync={sync} onPress={onOpenConflict} />
     </View>
   )
   const time = (text: string) => (
-    <TruncatedText numberOfLines={1} style={themed.time}>
+    <TruncatedText {...silentTextProps} numberOfLines={1} style={themed.time}>
       {text}
     </TruncatedText>
   )
@@ -70,7 +75,7 @@ export function EventCardContent({
   if (density === 'chip') {
     return (
       <View style={styles.line}>
-        <Text numberOfLines={1} style={themed.start}>
+        <Text {...silentTextProps} numberOfLines={1} style={themed.start}>
           {start}
         </Text>
         {title}
@@ -141,7 +146,7 @@ function Place({name, compact = false, maxWidth}: PlaceProps) {
   if (!name) return null
   return (
     <View style={[styles.fact, compact && styles.yielding, maxWidth !== undefined && {maxWidth}]}>
-      <TruncatedText numberOfLines={1} style={themed.fact}>
+      <TruncatedText {...silentTextProps} numberOfLines={1} style={themed.fact}>
         {name}
       </TruncatedText>
       <MapPin size={compact ? 12 : 13} color={muted} style={styles.icon} />

@@ -9,6 +9,7 @@ import Animated, {
 } from 'react-native-reanimated'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useTranslation} from '@/i18n/i18n'
+import {announce} from '@/platform/announce'
 import {systemClock} from '@/platform/clock'
 import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
@@ -60,19 +61,20 @@ function Toast({message, onUndo}: UndoDeleteToastProps) {
     return () => cancelAnimation(timeLeft)
   }, [timeLeft])
 
+  // Not a live region, which would be read again each second.
+  useEffect(() => announce(message), [message])
+
   const shrinking = useAnimatedStyle(() => ({transform: [{scaleX: timeLeft.get()}]}))
 
   return (
     <View style={[styles.overlay, {paddingBottom: insets.bottom + TAB_BAR_HEIGHT}]}>
-      <Animated.View accessibilityLiveRegion="polite" style={[styles.card, rising]}>
+      <Animated.View style={[styles.card, rising]}>
         <View style={styles.row}>
           <TruncatedText style={styles.message} numberOfLines={2}>
             {message}
           </TruncatedText>
           <Text
             style={styles.countdown}
-            // The message is read out, not each second.
-            accessibilityLiveRegion="none"
             accessibilityLabel={t('undoToast.secondsLeft', {count: secondsLeft})}
           >
             {secondsLeft}
