@@ -1,7 +1,7 @@
-import {useLocalSearchParams, useRouter} from 'expo-router'
+import {useIsFocused, useLocalSearchParams, useRouter} from 'expo-router'
 import ArrowLeft from 'lucide-react-native/icons/arrow-left'
 import Ellipsis from 'lucide-react-native/icons/ellipsis'
-import {type ComponentRef, type ReactNode, useRef, useState} from 'react'
+import {type ComponentRef, type ReactNode, useEffect, useRef, useState} from 'react'
 import {
   ActivityIndicator,
   Keyboard,
@@ -14,12 +14,14 @@ import {
 import {SafeAreaView} from 'react-native-safe-area-context'
 import {AgentAvatar} from '@/people/AgentAvatar'
 import {firstRouteParam} from '@/platform/routeParameter'
+import {subscribeToEscapeKey} from '@/ui/backKey'
 import {IconButton} from '@/ui/kit/IconButton'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {TruncatedText} from '@/ui/TruncatedText'
 import {Text, TextInput} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLatestCallback} from '@/ui/useLatestCallback'
 import {ActionsMenu, DeleteConfirmation} from './AgentFormDialogs'
 import {AvatarPicker} from './AvatarPicker'
 import {agentsCopy} from './copy'
@@ -183,6 +185,9 @@ function Header({title, returnsToTasks, children}: HeaderProps) {
     router.canGoBack()
       ? router.back()
       : router.replace(returnsToTasks ? '/(tabs)/tasks' : '/(tabs)/agents')
+  const isFocused = useIsFocused()
+  const leave = useLatestCallback(goBack)
+  useEffect(() => (isFocused ? subscribeToEscapeKey(leave) : undefined), [isFocused, leave])
   return (
     <View style={styles.header}>
       <IconButton

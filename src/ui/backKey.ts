@@ -11,3 +11,6 @@ export const subscribeToBackKey: SubscribeToBackKey = onBack => {
 
 /** A page in the app can't press the phone's own key. */
 export const pressBackKey = (): boolean => false
+
+/** A phone's back key leaves a page by itself. */
+export const subscribeToEscapeKey: SubscribeToBackKey = () => () => {}

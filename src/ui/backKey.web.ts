@@ -7,11 +7,16 @@ const onKey = (event: KeyboardEvent) => {
   if (event.key === 'Escape') keys.press()
 }
 
-/** Escape is the browser's back key, and its Back presses it. */
-export const subscribeToBackKey: SubscribeToBackKey = onBack => {
-  // On the window, because an open modal takes the key at the document. Twice is as good as once.
+/** For a page with its own address, which the browser's Back leaves by itself. */
+export const subscribeToEscapeKey: SubscribeToBackKey = onEscape => {
+  // On the window, because an open modal stops the event at the document. Adding the same listener twice is harmless.
   window.addEventListener('keyup', onKey)
-  const giveUp = keys.add(onBack)
+  return keys.add(onEscape)
+}
+
+/** Escape and the browser's Back both act as the back key. */
+export const subscribeToBackKey: SubscribeToBackKey = onBack => {
+  const giveUp = subscribeToEscapeKey(onBack)
   const leaveAgain = interceptBrowserBack()
   return () => {
     giveUp()

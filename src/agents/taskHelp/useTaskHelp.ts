@@ -100,10 +100,10 @@ export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
   const {isWaiting, runAfterSpeech} = useFlushSpeech(
     inputRequest?.id ?? null,
     speech.flushSpeech,
-    async () => {
+    () => {
       if (!hasInput || help.get().isSending) return
       const settle = answer.beginSubmit()
-      settle(await help.submitAnswer(payload))
+      void help.submitAnswer(payload).then(settle)
     },
   )
 
