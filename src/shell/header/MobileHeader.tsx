@@ -142,12 +142,18 @@ function usePreloadSettings() {
   }, [apiFetch, isAuthenticated, isBootstrapping, user])
 }
 
+/** A phone zoomed to 200 % is narrower than this: the name would push the settings button off the screen. */
+const MIN_WIDTH_FOR_NAME = 260
+
 function Brand({layout}: {layout: HeaderLayout}) {
   const {mode, colors} = useTheme()
+  const {width} = useWindowDimensions()
   return (
     <View style={styles.brand}>
       <Image source={LOGOS[mode]} resizeMode="contain" style={[styles.logo, layout.logo]} />
-      <Text style={[styles.brandWord, layout.brand, {color: colors.ink}]}>Tandeo</Text>
+      {width >= MIN_WIDTH_FOR_NAME && (
+        <Text style={[styles.brandWord, layout.brand, {color: colors.ink}]}>Tandeo</Text>
+      )}
     </View>
   )
 }
