@@ -398,7 +398,7 @@ export interface OutboxItem {
   /** The phases that the project had before this change of them. */
   phasesBefore?: readonly WorkspacePhase[]
   /** The reminders and attendees that the record had before this change of them. */
-  listsBefore?: {reminders?: readonly Reminder[] | null; attendees?: readonly string[] | null}
+  listsBefore?: {reminders?: readonly Reminder[]; attendees?: readonly string[]}
 }
 
 // Today

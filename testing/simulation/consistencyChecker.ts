@@ -318,7 +318,10 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
       // Who hadn't heard of a delete brings the record back with a change of it.
       if (deletedThere.has(name)) allow([name], one => one.device !== device)
       for (const [guest, at] of guests.get(name) ?? []) {
-        if (!(guest in written) && at <= knownAt) report(`R1: ${device} took ${guest} off ${name}`)
+        if (guest in written) continue
+        if (at <= knownAt) report(`R1: ${device} took ${guest} off ${name}`)
+        // Invited between another device's read and its write.
+        guests.get(name)!.delete(guest)
       }
       for (const field of Object.keys(written)) {
         if (!field.startsWith('guest ')) continue

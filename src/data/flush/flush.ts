@@ -5,16 +5,10 @@ import {findRecordInLists} from '../store/records'
 import {isLocalId} from '../model/syncState'
 import type {StoreCore} from '../store/core'
 import type {OutboxFlush, Refresh, ApplyRemoteRecord} from '../store/moduleInterfaces'
-import type {
-  CalendarEvent,
-  Note,
-  OutboxItem,
-  SyncedRecord,
-  Workspace,
-  WorkspacePhase,
-} from '../types'
+import type {Note, OutboxItem, SyncedRecord, Workspace, WorkspacePhase} from '../types'
 import type {ConfirmChange} from './confirm'
 import {rebaseQueuedLists} from '../outbox/applyQueuedChanges'
+import {getListsBefore} from '../recurrence/rebaseLists'
 import {rebasePhases} from '../outbox/phases'
 import {
   hasQueuedNoteContent,
@@ -88,10 +82,9 @@ export function createOutboxFlush(
     const record = (await sender.fetchRecord(kind, localId)) as SyncedRecord | null
     if (!record) return {}
     if (listsBefore) {
-      const {reminders, attendees} = record as Partial<CalendarEvent>
       return {
         payload: rebaseQueuedLists(item, payload, record),
-        listsBefore: {reminders, attendees},
+        listsBefore: getListsBefore(payload, record),
       }
     }
     const {phases} = record as Workspace

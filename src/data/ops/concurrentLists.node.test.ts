@@ -88,6 +88,12 @@ describe.each(['task', 'event'] as const)('the reminders of a %s', kind => {
   })
 })
 
+test('the first reminder of each device stays on a task that had none', async () => {
+  const later: Reminder = {kind: 'after', remindAt: at(10, 15)}
+  const records = await changeOffline('task', {}, [[{reminders: [fixed]}], [{reminders: [later]}]])
+  for (const {reminders} of records) expect(reminders).toMatchObject([fixed, later])
+})
+
 test('people whom two devices add and remove are all added and removed', async () => {
   const world = createStoreWorld()
   const {id: workspaceId} = world.request<Workspace>('POST', '/workspaces', {name: 'Boat'})

@@ -13,10 +13,8 @@ import {
   scheduleReminders,
 } from './reminderTimes'
 
-/** A list that was unknown is missing: the list of the change is then sent as it is. */
+/** The lists of a record before a change. One that the change leaves alone is missing. */
 export type ListsBefore = NonNullable<OutboxItem['listsBefore']>
-
-type ChangedLists = ListsBefore
 
 /** What somebody has chosen. The moment of a reminder "before" follows from the start of its record. */
 const getChoice = ({kind, offsetMinutes, remindAt}: Reminder) =>
@@ -53,30 +51,27 @@ export function rebaseLists<Change extends object>(
   before: ListsBefore,
   record: RecordWithReminders,
 ): Change {
-  const {reminders, attendees} = change as ChangedLists
-  const current = record as ChangedLists
+  const {reminders, attendees} = change as ListsBefore
+  const current = record as ListsBefore
   const from = getReminderBase(kind, record)
   const to = getReminderBase(kind, {...record, ...change})
   // The people of another workspace were chosen for it.
   const isSameWorkspace =
     !changesWorkspace(change) || workspaceIdOf(change) === workspaceIdOf(record)
+  // Somebody may have moved the record since they were chosen.
+  const chosen = reminders && scheduleReminders(reminders, to)
+  // Records without reminders can come without the list.
   return {
     ...change,
-    ...(reminders &&
-      before.reminders &&
-      current.reminders && {
-        reminders: mergeReminders(
-          moveReminders(current.reminders, from, to),
-          before.reminders,
-          // Somebody may have moved the record since they were chosen.
-          scheduleReminders(reminders, to),
-        ),
-      }),
+    ...(chosen && {
+      reminders: current.reminders
+        ? mergeReminders(moveReminders(current.reminders, from, to), before.reminders ?? [], chosen)
+        : chosen,
+    }),
     ...(attendees &&
-      before.attendees &&
       current.attendees &&
       isSameWorkspace && {
-        attendees: mergeAttendees(current.attendees, before.attendees, attendees),
+        attendees: mergeAttendees(current.attendees, before.attendees ?? [], attendees),
       }),
   }
 }
@@ -94,12 +89,12 @@ export function mergeListsBefore(
   later: QueuedLists,
 ): ListsBefore | undefined {
   function getBefore<Item>(name: keyof ListsBefore, merge: Merge<Item>) {
-    const [first, second] = [earlier.listsBefore?.[name], later.listsBefore?.[name]]
+    const [first = [], second = []] = [earlier.listsBefore?.[name], later.listsBefore?.[name]]
     const between = earlier.payload?.[name]
-    if (later.payload?.[name] === undefined) return first
-    if (between === undefined) return second
+    if (!later.payload?.[name]) return earlier.listsBefore?.[name]
+    if (!between) return second
     // The second list may hold news from after the first change, so only that change is undone.
-    return first && second && merge(second as Item[], between as Item[], first as Item[])
+    return merge(second as Item[], between as Item[], first as Item[])
   }
   const reminders = getBefore('reminders', mergeReminders) as ListsBefore['reminders']
   const attendees = getBefore('attendees', mergeAttendees) as ListsBefore['attendees']
@@ -107,13 +102,13 @@ export function mergeListsBefore(
 }
 
 /** What a queued change of these lists has to know of the record; undefined when it changes neither. */
-export const getListsBefore = (
-  change: object,
-  {reminders, attendees}: ListsBefore,
-): ListsBefore | undefined => {
-  const before = {
-    ...('reminders' in change && reminders && {reminders}),
-    ...('attendees' in change && attendees && {attendees}),
-  }
-  return Object.keys(before).length > 0 ? before : undefined
+export function getListsBefore(change: object, record: object): ListsBefore | undefined {
+  const {reminders, attendees} = change as ListsBefore
+  const before = record as ListsBefore
+  return reminders || attendees
+    ? {
+        ...(reminders && {reminders: before.reminders ?? []}),
+        ...(attendees && {attendees: before.attendees ?? []}),
+      }
+    : undefined
 }

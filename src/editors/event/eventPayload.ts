@@ -133,8 +133,7 @@ export function buildEventPayload(
     reminders: areRemindersKnown(form) ? remindersToSave(form, now) : undefined,
   } satisfies EventEditorPayload & Record<Content | EventContent, unknown>
   const {reminders, attendeeIds: attendees} = filled
-  const before = {...(filled.areStoredRemindersKnown && {reminders}), attendees}
-  return rebasePayloadLists('event', payload, before, current)
+  return rebasePayloadLists('event', payload, {reminders, attendees}, current)
 }
 
 /** The reminders of a series are offsets; each occurrence has its own times. */

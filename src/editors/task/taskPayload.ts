@@ -165,6 +165,5 @@ export function buildTaskPayload(
     }),
     ...(!saved && {status: 'today'}),
   } satisfies TaskEditorPayload & Record<Exclude<Content, 'reminders' | 'assigneeAgentId'>, unknown>
-  const before = filled.areStoredRemindersKnown ? {reminders: filled.reminders} : {}
-  return rebasePayloadLists('task', payload, before, current)
+  return rebasePayloadLists('task', payload, {reminders: filled.reminders}, current)
 }
