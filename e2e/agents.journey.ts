@@ -66,6 +66,8 @@ test('an agent is made with a picture and dictated instructions, and asks before
   request('PATCH', `/ai-agents/${agent!.id}`, {instructions: 'Написано на другом устройстве'})
   await press(`Открыть агента ${AGENT}`)
   await page.getByLabel('Название').waitFor()
+  // The listed agent shows first, then the service's reply.
+  await world.settled()
   equal(await instructions.inputValue(), 'Написано на другом устройстве')
   await page.goBack()
 })
