@@ -1,14 +1,25 @@
 import {getTestEnvironment} from './device'
 import {journey, signIn} from './phone'
 
-journey('the app and the account follow a new language of the phone', async phone => {
+journey('a new language of the phone and one chosen in the settings', async phone => {
   await signIn(phone)
   await phone.findButton('Open task: Buy paint')
   await phone.changeLanguage('es-ES')
   await phone.press('Abrir los ajustes')
   await phone.findButton(/^Idioma de la app Español/)
-  await phone.back()
-  await phone.findButton('Abrir los ajustes')
   const {request} = getTestEnvironment().service
-  expect(request('GET', '/user-settings')).toMatchObject({lang: 'es'})
+  const getAccountLanguage = () => request<{lang: string}>('GET', '/user-settings').lang
+  expect(getAccountLanguage()).toBe('es')
+
+  await phone.press(/^Idioma de la app/)
+  await phone.press(/^English/)
+  await phone.findButton(/^English/)
+  await phone.restart()
+  await phone.press('Open settings')
+  await phone.findButton(/^App language English/)
+  expect(getAccountLanguage()).toBe('en')
+
+  await phone.press('Sign out')
+  await phone.press('Sign out')
+  await phone.findButton(/correo/)
 })
