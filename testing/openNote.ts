@@ -33,19 +33,32 @@ export function openNote({noteId, store, clock, updateNote}: OpenNoteOptions) {
     persistUnsaved: () => {},
   })
   let {content} = writer.get()
+  /** The page answers in order, and the app handles each answer before the next one comes. */
+  let lastAnswer: Promise<unknown> = Promise.resolve()
+  function ask<Answer>(run: () => Answer): Promise<Answer> {
+    const answer = lastAnswer.then(run)
+    lastAnswer = answer.then(() => new Promise(resolve => setImmediate(resolve)))
+    return answer
+  }
   writer.connect({
     hasUnreadChanges: () => false,
-    getJSON: async () => content,
-    getText: async () => textOf(content),
-    async replaceContentIfUnchanged(known: NoteContent, next: NoteContent) {
-      if (JSON.stringify(known) !== JSON.stringify(content)) return null
-      content = next
-      return {content, text: textOf(content)}
-    },
+    getJSON: () => ask(() => content),
+    getText: () => ask(() => textOf(content)),
+    replaceContentIfUnchanged: (known: NoteContent, next: NoteContent) =>
+      ask(() => {
+        if (JSON.stringify(known) !== JSON.stringify(content)) return null
+        content = next
+        return {content, text: textOf(content)}
+      }),
   } as unknown as EditorHandle)
   const report = () => writer.handlePageReport(content, textOf(content))
   report()
-  const unsubscribe = store.subscribe(() => writer.checkForRemoteChange())
+  let stored = getStored()
+  const unsubscribe = store.subscribe(() => {
+    if (stored === getStored()) return
+    stored = getStored()
+    writer.checkForRemoteChange()
+  })
   let reportTimer: unknown
   return {
     getText: () => textOf(content),

@@ -36,9 +36,11 @@ export const ordinaryTasks = ({data, mayEdit}: Device) =>
   flatten(data.tasks).filter(task => isNonRecurring(task) && mayEdit(task))
 export const ordinaryEvents = ({data, mayEdit}: Device) =>
   data.events.filter(event => isNonRecurring(event) && mayEdit(event))
-/** That in which all write has a page of its own. */
+/** A personal note that is open in the editor on both devices. */
+export const OPEN_NOTE = '00000000-0000-4000-8000-000000000002'
+/** Without the notes that are only changed in the editor. */
 export const ownNotes = ({data, mayEdit}: Device) =>
-  data.notes.filter(note => note.id !== SHARED_NOTE && mayEdit(note))
+  data.notes.filter(note => note.id !== SHARED_NOTE && note.id !== OPEN_NOTE && mayEdit(note))
 export const ownWorkspaces = ({data, mayEdit}: Device) =>
   data.workspaces.filter(({id}) => mayEdit({id, workspaceId: id}))
 

@@ -1,4 +1,4 @@
-/** A note that is written in on all devices at once, each in a page of its own, as the editor has it. */
+/** Notes that are open in the editor on both devices at once: one shared note, and a personal one. */
 import type {Note, NoteContent} from '@/data/types'
 import {toBase64} from '@/note-editor/page/base64'
 import {contentOf, createSeedUpdate, mergeNoteIntoDocument} from '@/note-editor/page/sharedDocument'
@@ -7,9 +7,10 @@ import {
   createSharedNote,
   type SharedNote,
 } from '@/note-editor/page/sharedNote'
+import {openNote} from '../openNote'
 import {type Device, SHARED_NOTE, type World} from './device'
 import type {ConsistencyChecker} from './consistencyChecker'
-import {pickRandom, type Random} from './scene'
+import {OPEN_NOTE, pickRandom, type Random} from './scene'
 
 const noteId = SHARED_NOTE
 const TITLE = 'Вместе'
@@ -29,6 +30,7 @@ interface Line {
 
 export function createSharedNoteSimulation(world: World, ledger: ConsistencyChecker) {
   world.request('PUT', `/notes/${noteId}`, {title: TITLE, content: START, updatedAt: null})
+  world.request('PUT', `/notes/${OPEN_NOTE}`, {title: TITLE, content: START, updatedAt: null})
   const update = toBase64(createSeedUpdate({title: TITLE, content: START}))
   const connection = world.service.connect(world, () => {})
   connection.emit('note:seed', {noteId, update})
@@ -97,8 +99,40 @@ export function createSharedNoteSimulation(world: World, ledger: ConsistencyChec
     return note
   }
 
+  /** By device, the editor of the personal note. */
+  const editors = new Map<Device, ReturnType<typeof openNote>>()
+  function openPersonalNote(device: Device) {
+    const editor = openNote({
+      noteId: OPEN_NOTE,
+      store: device.app.store,
+      clock: device.clock,
+      updateNote(change) {
+        const {title, text} = device.find('note', OPEN_NOTE)!
+        ledger.change(device.name, OPEN_NOTE, {
+          ...(change.title !== title && {title: change.title}),
+          ...(change.text !== text && {text: change.text}),
+        })
+        return device.data.updateNote(change)
+      },
+    })
+    editors.set(device, editor)
+    return editor
+  }
+
+  function writePersonalNote(device: Device, random: Random): string {
+    // The sheet with the two versions of a conflict covers the editor.
+    if (!device.find('note', OPEN_NOTE) || device.core.get().conflict) return 'can’t write a note'
+    const editor = editors.get(device) ?? openPersonalNote(device)
+    const isTitle = random() < 0.3
+    const value = ledger.newValue(isTitle ? 'note' : 'text')
+    if (isTitle) editor.rename(value)
+    else editor.type(value)
+    return `types ${value} into the personal note`
+  }
+
   return {
     write(device: Device, random: Random): string {
+      if (random() < 0.5) return writePersonalNote(device, random)
       const note = pages.get(device)?.note ?? open(device)
       if (!note.canEdit()) return 'opens the note that all write in'
       const text = ledger.newValue('line')
@@ -111,6 +145,8 @@ export function createSharedNoteSimulation(world: World, ledger: ConsistencyChec
     },
     /** The page ends with the app, or is closed in time. */
     end(device: Device, {isKilled = false} = {}) {
+      editors.get(device)?.close()
+      editors.delete(device)
       const page = pages.get(device)
       if (!page) return
       if (isKilled) page.cut()
