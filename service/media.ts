@@ -1,4 +1,4 @@
-/** Images, sounds and films of notes: kept as they come, and handed out to whoever knows the address. */
+/** Images, audio and videos of notes. Whoever knows a file's URL can download it. */
 import type {DatabaseSync} from 'node:sqlite'
 import {serviceError} from './serviceError'
 import type {
@@ -32,8 +32,8 @@ const isFile = (value: unknown): value is UploadedFile =>
   isObject(value) && value.bytes instanceof Uint8Array
 
 /**
- * The bare type, without what follows it, or nothing where it's another than was asked for. A drawing in
- * SVG can hold scripts, which would run as the service's own.
+ * Returns the media type without its parameters, or undefined if it isn't of this kind. SVG is refused
+ * because it can contain scripts, which would run with the service's origin.
  */
 function mediaType(type: string, kind: string) {
   const [bare = ''] = type.toLowerCase().split(';')
@@ -43,7 +43,10 @@ function mediaType(type: string, kind: string) {
 
 const CHUNK_SIZE = 2 * 1024 * 1024
 
-/** In pieces, each written by itself: a film at once would hold up everybody for seconds. */
+/**
+ * Splits a file into chunks that are written one at a time, since writing a whole video at once would block
+ * the service for seconds.
+ */
 function writeChunks({db}: Pick<RequestContext, 'db'>, id: string, bytes: Uint8Array) {
   const write = db.prepare('INSERT INTO media_pieces VALUES (?, ?, ?)')
   return Array.from({length: Math.ceil(bytes.length / CHUNK_SIZE)}, (_, index) => () => {
@@ -51,7 +54,7 @@ function writeChunks({db}: Pick<RequestContext, 'db'>, id: string, bytes: Uint8A
   })
 }
 
-/** Under an address that nobody can guess: a player sends no token along. */
+/** Stores the uploaded file under an unguessable ID, because media players send no access token. */
 export function storeMedia(context: RequestContext, kind: string) {
   const {db, randomBytes, userId, request, locale, now, runSlowWork} = context
   const {file} = objectOrEmpty(request.body)
@@ -59,7 +62,7 @@ export function storeMedia(context: RequestContext, kind: string) {
   if (!isFile(file) || file.bytes.length === 0 || !type)
     throw serviceError(415, copy[locale].wrongType, 'WRONG_FILE_TYPE')
   const {bytes} = file
-  const begin = () => {
+  const startFile = () => {
     const id = Buffer.from(randomBytes(24)).toString('base64url')
     db.prepare(
       "INSERT INTO media (id, ownerId, type, bytes, createdAt) VALUES (?, ?, ?, x'', ?)",
@@ -68,12 +71,12 @@ export function storeMedia(context: RequestContext, kind: string) {
   }
   const id = runSlowWork('media', {
     runSync() {
-      const {id, pieces} = begin()
+      const {id, pieces} = startFile()
       for (const write of pieces) write()
       return id
     },
     async runAsync() {
-      const {id, pieces} = begin()
+      const {id, pieces} = startFile()
       for (const write of pieces) {
         write()
         await new Promise(resolve => setImmediate(resolve))
@@ -84,16 +87,16 @@ export function storeMedia(context: RequestContext, kind: string) {
   return {id, url: `/media/${id}`, duration: wavSeconds(bytes)}
 }
 
-/** How long an uncompressed recording is; other files don't tell it as simply. */
+/** Returns the duration of a WAV file. Other formats would need a decoder, so theirs is null. */
 function wavSeconds(bytes: Uint8Array): number | null {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength)
   if (bytes.length < 44 || view.getUint32(0) !== 0x52494646 || view.getUint32(8) !== 0x57415645)
     return null
-  const bytesInASecond = view.getUint32(28, true)
-  return bytesInASecond > 0 ? (bytes.length - 44) / bytesInASecond : null
+  const bytesPerSecond = view.getUint32(28, true)
+  return bytesPerSecond > 0 ? (bytes.length - 44) / bytesPerSecond : null
 }
 
-/** Data folders of before have each file in one. */
+/** Older databases store each file as a whole in `media`, newer ones in chunks. */
 function sizeOf(db: DatabaseSync, id: string) {
   const {size} = db
     .prepare(
@@ -125,18 +128,18 @@ function* readChunks(
   }
 }
 
-/** A player asks for the piece that it plays next, or jumps to. */
+/** Media players request the byte range that they play next. */
 function serveRange(db: DatabaseSync, id: string, range: string | undefined): ServiceReply {
   const size = sizeOf(db, id)
   const read = (start: number, end: number) => ({
     body: new StreamedBody(() => readChunks(db, id, start, end)),
     headers: {'content-length': String(end - start)},
   })
-  const asked = /^bytes=(\d*)-(\d*)$/.exec(range ?? '')
-  if (!asked || (!asked[1] && !asked[2])) return {status: 200, ...read(0, size)}
+  const match = /^bytes=(\d*)-(\d*)$/.exec(range ?? '')
+  if (!match || (!match[1] && !match[2])) return {status: 200, ...read(0, size)}
   const last = size - 1
-  const start = asked[1] ? Number(asked[1]) : Math.max(0, size - Number(asked[2]))
-  const end = asked[1] && asked[2] ? Math.min(last, Number(asked[2])) : last
+  const start = match[1] ? Number(match[1]) : Math.max(0, size - Number(match[2]))
+  const end = match[1] && match[2] ? Math.min(last, Number(match[2])) : last
   if (start > end) return {status: 416, headers: {'content-range': `bytes */${size}`}}
   const {body, headers} = read(start, end + 1)
   return {
@@ -190,8 +193,10 @@ export const media: ServiceModule = {
       path: '/video/transcribe-existing',
       handle({db, request, userId, locale}) {
         const id = stringOrEmpty(objectOrEmpty(request.body).id)
-        const own = db.prepare('SELECT id FROM media WHERE id = ? AND ownerId = ?').get(id, userId)
-        if (!own) throw serviceError(404, copy[locale].gone)
+        const ownFile = db
+          .prepare('SELECT id FROM media WHERE id = ? AND ownerId = ?')
+          .get(id, userId)
+        if (!ownFile) throw serviceError(404, copy[locale].gone)
         return {transcript: copy[locale].sample}
       },
     },
@@ -211,7 +216,7 @@ export const media: ServiceModule = {
             'accept-ranges': 'bytes',
             'cache-control': 'private, max-age=31536000, immutable',
             'content-type': stored.type as string,
-            // Opened by itself it's a page of ours, and must not act as one.
+            // Opened directly, the file has the service's origin, so it must not run scripts.
             'content-security-policy': 'sandbox',
             'x-content-type-options': 'nosniff',
           },

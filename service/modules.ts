@@ -9,7 +9,7 @@ import {recordModules} from './records/modules'
 import {speech} from './speech/tokens'
 import type {ServiceModule} from './types'
 
-/** Every family of paths that the service speaks. */
+/** All modules of the service. */
 export const serviceModules: readonly ServiceModule[] = [
   ...accountModules,
   rateLimits,

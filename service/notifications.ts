@@ -1,4 +1,4 @@
-/** The account's notifications: the list, its read marks, and the events that keep it current. */
+/** Notifications: the list, its unread count, and the events that keep devices up to date. */
 import type {DatabaseSync} from 'node:sqlite'
 import type {ServiceModule, ServiceContext} from './types'
 
@@ -13,11 +13,11 @@ export interface NewNotification {
 }
 
 const PAGE_SIZE = 20
-const LARGEST_PAGE = 100
+const MAX_PAGE_SIZE = 100
 
 type Row = Record<string, unknown>
 
-const recordOf = ({
+const toNotification = ({
   id,
   type,
   title,
@@ -39,7 +39,7 @@ const recordOf = ({
   ...(data === null ? {} : {data: JSON.parse(data as string) as unknown}),
 })
 
-function countOf(db: DatabaseSync, userId: string) {
+function countNotifications(db: DatabaseSync, userId: string) {
   const counts = db
     .prepare(
       'SELECT count(*) AS total, coalesce(sum(isRead = 0), 0) AS unreadCount FROM notifications WHERE userId = ?',
@@ -48,7 +48,7 @@ function countOf(db: DatabaseSync, userId: string) {
   return counts as {total: number; unreadCount: number}
 }
 
-/** Adds a notification and tells the account's devices. */
+/** Adds a notification and pushes it to the user's devices. */
 export function notify(
   {db, newId, now, push}: Pick<ServiceContext, 'db' | 'newId' | 'now' | 'push'>,
   userId: string,
@@ -72,15 +72,17 @@ export function notify(
     sourceId ?? null,
     data ? JSON.stringify(data) : null,
   )
-  const notification = recordOf(db.prepare('SELECT * FROM notifications WHERE id = ?').get(id)!)
-  const {unreadCount} = countOf(db, userId)
+  const notification = toNotification(
+    db.prepare('SELECT * FROM notifications WHERE id = ?').get(id)!,
+  )
+  const {unreadCount} = countNotifications(db, userId)
   push([userId], 'notifications:new', {notification, unreadCount})
   return notification
 }
 
-/** A whole number from 1, whatever the query says. */
-const numberFrom = (text: string | null, otherwise: number) =>
-  Math.min(Math.max(1, Math.trunc(Number(text)) || otherwise), 1_000_000)
+/** Parses a query parameter as a number from 1. */
+const parsePositiveInteger = (text: string | null, fallback: number) =>
+  Math.min(Math.max(1, Math.trunc(Number(text)) || fallback), 1_000_000)
 
 export const notifications: ServiceModule = {
   schema: `
@@ -96,14 +98,17 @@ export const notifications: ServiceModule = {
       method: 'GET',
       path: '/notifications',
       handle({db, userId, request}) {
-        const page = numberFrom(request.query.get('page'), 1)
-        const limit = Math.min(numberFrom(request.query.get('limit'), PAGE_SIZE), LARGEST_PAGE)
+        const page = parsePositiveInteger(request.query.get('page'), 1)
+        const limit = Math.min(
+          parsePositiveInteger(request.query.get('limit'), PAGE_SIZE),
+          MAX_PAGE_SIZE,
+        )
         const rows = db
           .prepare(
             'SELECT * FROM notifications WHERE userId = ? ORDER BY timestamp DESC, rowid DESC LIMIT ? OFFSET ?',
           )
           .all(userId, limit, (page - 1) * limit)
-        return {notifications: rows.map(recordOf), ...countOf(db, userId), page}
+        return {notifications: rows.map(toNotification), ...countNotifications(db, userId), page}
       },
     },
     {
@@ -114,7 +119,7 @@ export const notifications: ServiceModule = {
           userId,
           params.id!,
         )
-        const {unreadCount} = countOf(db, userId)
+        const {unreadCount} = countNotifications(db, userId)
         push([userId], 'notifications:read', {notificationId: params.id, unreadCount})
       },
     },

@@ -1,4 +1,4 @@
-/** The tutorial's steps and the choices of the first entry. The latter belong to a device, but for the training. */
+/** Tutorial steps and first-entry choices. Choices are stored per device, except for the training. */
 import type {DatabaseSync} from 'node:sqlite'
 import {logActivity} from './activity'
 import {serviceError} from './serviceError'
@@ -6,7 +6,7 @@ import {fingerprintOf} from './callerInfo'
 import type {ServiceModule, ServiceLocale} from './types'
 import {objectOrEmpty} from './payload'
 
-/** The steps in their order, as the activity names them. */
+/** The tutorial's steps in order, with their names for the activity log. */
 export const tutorial: Record<string, Record<ServiceLocale, string>> = {
   smart_capture: {
     ru: 'Создать что-нибудь голосом',
@@ -44,10 +44,10 @@ const choices: Record<string, readonly string[]> = {
   training: ['show', 'self_guided'],
 }
 
-/** What no particular device has chosen holds for all of them; the training always does. */
+/** Choices stored without a device hold for all devices. The training choice always is. */
 const deviceOf = (step: string, fingerprint: string) => (step === 'training' ? '' : fingerprint)
 
-export function tutorialOf(db: DatabaseSync, userId: string) {
+export function getTutorial(db: DatabaseSync, userId: string) {
   const done = new Map(
     db
       .prepare('SELECT step, completedAt FROM onboarding_steps WHERE userId = ?')
@@ -59,7 +59,7 @@ export function tutorialOf(db: DatabaseSync, userId: string) {
   }
 }
 
-export function firstEntryOf(db: DatabaseSync, userId: string, fingerprint: string) {
+export function getFirstEntryOnboarding(db: DatabaseSync, userId: string, fingerprint: string) {
   const rows = db
     .prepare(
       'SELECT step, status FROM first_entry_choices WHERE userId = ? AND device IN (?, ?) ORDER BY device DESC',
@@ -95,7 +95,7 @@ export const onboarding: ServiceModule = {
     {
       method: 'GET',
       path: '/onboarding',
-      handle: ({db, userId}) => tutorialOf(db, userId),
+      handle: ({db, userId}) => getTutorial(db, userId),
     },
     {
       method: 'PATCH',
@@ -119,7 +119,7 @@ export const onboarding: ServiceModule = {
             payload: {title: tutorial[step]![locale]},
           })
         }
-        return tutorialOf(db, userId)
+        return getTutorial(db, userId)
       },
     },
     {
@@ -127,7 +127,7 @@ export const onboarding: ServiceModule = {
       path: '/onboarding/restart',
       handle({db, userId}) {
         db.prepare('DELETE FROM onboarding_steps WHERE userId = ?').run(userId)
-        return tutorialOf(db, userId)
+        return getTutorial(db, userId)
       },
     },
     {
@@ -147,7 +147,7 @@ export const onboarding: ServiceModule = {
         db.prepare(
           'INSERT OR REPLACE INTO first_entry_choices (userId, device, step, status) VALUES (?, ?, ?, ?)',
         ).run(userId, deviceOf(step, fingerprint), step, status)
-        return firstEntryOf(db, userId, fingerprint)
+        return getFirstEntryOnboarding(db, userId, fingerprint)
       },
     },
   ],

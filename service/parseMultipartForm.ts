@@ -1,10 +1,10 @@
-/** Reads a form with files in place: a film of hundreds of megabytes is neither copied nor searched byte by byte. */
+/** Parses forms with large files without copying the files. */
 import type {UploadedFile} from './types'
 
 const LINE = '\r\n'
 
-/** "%22" and "%0D%0A" are how browsers write what would end the name; phones write every letter so. */
-function decoded(text: string) {
+/** Browsers encode only quotes and line breaks in names, phones every letter. */
+function decodeName(text: string) {
   try {
     return decodeURIComponent(text)
   } catch {
@@ -12,7 +12,7 @@ function decoded(text: string) {
   }
 }
 
-/** The fields by name, or nothing when the form can't be read. */
+/** Returns the fields by name, or undefined if the form is malformed. */
 export function parseMultipartForm(body: Buffer, contentType: string) {
   const boundary = /boundary="?([^";]+)"?/i.exec(contentType)?.[1]
   if (!boundary) return undefined
@@ -30,11 +30,11 @@ export function parseMultipartForm(body: Buffer, contentType: string) {
     const fileName = /filename="([^"]*)"/i.exec(head)?.[1]
     const bytes = body.subarray(headEnd + 2 * LINE.length, end)
     if (name === undefined || name === '__proto__') return undefined
-    fields[decoded(name)] =
+    fields[decodeName(name)] =
       fileName === undefined
         ? bytes.toString('utf8')
         : {
-            name: decoded(fileName),
+            name: decodeName(fileName),
             type: /^content-type:\s*(.*)$/im.exec(head)?.[1]?.trim() ?? '',
             bytes,
           }

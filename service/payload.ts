@@ -1,8 +1,8 @@
-/** What crosses the wire between a client and the service, before anybody has checked it. */
+/** Request and reply bodies: validation and encoding. */
 import {serviceError} from './serviceError'
 import type {RequestContext, ServiceReply} from './types'
 
-/** A file that is read from the database only as fast as it is sent. */
+/** A reply's body that is read from the database only as fast as the client downloads it. */
 export class StreamedBody {
   constructor(private readonly read: () => Iterable<Uint8Array>) {}
 
@@ -18,7 +18,7 @@ export class StreamedBody {
   }
 }
 
-/** A reply's content as it goes out: a page or a file as it is, everything else as JSON. */
+/** Serializes a reply's body: pages and files as they are, everything else as JSON. */
 export const serializeBody = ({body, headers}: Pick<ServiceReply, 'body' | 'headers'>) => {
   if (body === undefined) return null
   if (body instanceof Uint8Array) return body as Uint8Array<ArrayBuffer>
@@ -26,23 +26,23 @@ export const serializeBody = ({body, headers}: Pick<ServiceReply, 'body' | 'head
   return headers?.['content-type'] && typeof body === 'string' ? body : JSON.stringify(body)
 }
 
-/** Buffer is a hundred times as fast as atob and btoa, which hold up the service with a large note. */
+/** Buffer is a hundred times as fast as atob and btoa, which block the service with a large note. */
 export const decodeBase64 = (text: string): Uint8Array => Buffer.from(text, 'base64')
 export const encodeBase64 = ({buffer, byteOffset, byteLength}: Uint8Array) =>
   Buffer.from(buffer, byteOffset, byteLength).toString('base64')
 
-/** What the other side gets of a value. */
+/** Returns the value as the other side receives it. */
 export const jsonRoundTrip = (value: unknown): unknown =>
   value === undefined ? undefined : JSON.parse(JSON.stringify(value))
 
-/** Deeper than anybody writes: what reads a document part within part would break on it. */
-const MOST_LEVELS = 500
+/** Documents nested more deeply would overflow the stack of recursive code. */
+const MAX_DEPTH = 500
 
-/** Whether something that came in holds more than texts, numbers, lists and plain objects of them. */
+/** Returns whether the value is nested too deeply or contains binary data outside of uploads. */
 export function isInvalidPayload(value: unknown, {mayHoldFiles = false} = {}) {
   let level = [value]
   for (let depth = 0; level.length > 0; depth += 1) {
-    if (depth > MOST_LEVELS) return true
+    if (depth > MAX_DEPTH) return true
     const parts: unknown[] = []
     for (const part of level) {
       if (typeof part !== 'object' || part === null) continue
@@ -57,11 +57,11 @@ export function isInvalidPayload(value: unknown, {mayHoldFiles = false} = {}) {
 export const isObject = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** A request's fields; none when it came without any. */
+/** Returns the body's fields, or an empty object if there is no body. */
 export const objectOrEmpty = (body: unknown): Record<string, unknown> =>
   isObject(body) ? body : {}
 
-/** The same for a request that says nothing without them. */
+/** Returns the body's fields. Throws if there is no body. */
 export function requireBodyFields({request}: RequestContext): Record<string, unknown> {
   if (!isObject(request.body)) throw serviceError(400, 'The request needs a body')
   return request.body

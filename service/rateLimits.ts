@@ -1,34 +1,36 @@
-/** What strangers may do to one person, address or link. They have no name, so it counts for whom it is done to. */
+/**
+ * Rate limits for actions without an account. They count per recipient or booking link, since the sender is
+ * unknown.
+ */
 import {tokenDigest} from './accounts/tokens'
 import {localizedError} from './records/localizedErrors'
 import {HOUR} from './records/time'
 import type {ServiceModule, ServiceContext} from './types'
 
-/** How often within an hour. */
 const MAX_USES_PER_HOUR = {
-  /** Somebody who found nothing in the mailbox asks again, and again. */
+  /** Enough for a user who finds no mail and asks again. */
   mail: 6,
-  /** A link in a letter to many customers. */
+  /** A booking link can be sent to many customers at once. */
   bookingOfLink: 30,
   bookingOfGuest: 5,
 }
 
-/** Refuses what has been done too often, and counts what hasn't. */
+/** Throws if the limit for this recipient or link is reached, otherwise counts the action. */
 export function enforceRateLimit(
-  tools: ServiceContext,
-  what: keyof typeof MAX_USES_PER_HOUR,
-  whom: string,
+  context: ServiceContext,
+  action: keyof typeof MAX_USES_PER_HOUR,
+  recipientOrLink: string,
 ) {
-  const {db, now} = tools
+  const {db, now} = context
   // Mail to "anna+any@example.com" reaches the mailbox of "anna@example.com".
-  const recipient = whom.replace(/\+[^@]*@/, '@')
+  const recipient = recipientOrLink.replace(/\+[^@]*@/, '@')
   // Stored as a digest, because the address may belong to somebody without an account.
-  const subject = tokenDigest(`${what} ${recipient}`)
+  const subject = tokenDigest(`${action} ${recipient}`)
   db.prepare('DELETE FROM recent_uses WHERE at < ?').run(now() - HOUR)
   const {count} = db
     .prepare('SELECT COUNT(*) AS count FROM recent_uses WHERE subject = ?')
     .get(subject)!
-  if (Number(count) >= MAX_USES_PER_HOUR[what]) throw localizedError(tools, 429, 'tooOften')
+  if (Number(count) >= MAX_USES_PER_HOUR[action]) throw localizedError(context, 429, 'tooOften')
   db.prepare('INSERT INTO recent_uses VALUES (?, ?)').run(subject, now())
 }
 

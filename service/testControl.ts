@@ -152,14 +152,14 @@ export function createTestControl(inside: ControlDependencies) {
     /** As if the project's owner had done it, though the app gives nobody the role "admin". */
     setRole({account, workspaceId, role}: {account: string; workspaceId: string; role: Role}) {
       const memberId = accountId(account)
-      inside.workAs(memberId, tools => changeRole(tools, workspaceId, memberId, role))
+      inside.workAs(memberId, context => changeRole(context, workspaceId, memberId, role))
     },
     /** An agent's run as if it had come that far by itself. */
     setTaskRun({account, ...state}: RunState & {account: string}) {
-      return inside.workAs(accountId(account), tools => putRun(tools, state))
+      return inside.workAs(accountId(account), context => putRun(context, state))
     },
     /** The help with a task in any state; it stays there until it is answered or cancelled. */
-    setTaskHelp: (state: HelpState) => inside.workAs('', tools => setTaskHelp(tools, state)),
+    setTaskHelp: (state: HelpState) => inside.workAs('', context => setTaskHelp(context, state)),
     dropConnections: ({account}: {account?: string} = {}) =>
       inside.endConnections(account === undefined ? undefined : accountId(account)),
     /** A request as another device of the account would make it. */

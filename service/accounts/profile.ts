@@ -2,7 +2,7 @@
 import type {DatabaseSync} from 'node:sqlite'
 import {serviceError} from '../serviceError'
 import {storeMedia} from '../media'
-import {firstEntryOf, tutorialOf} from '../onboarding'
+import {getFirstEntryOnboarding, getTutorial} from '../onboarding'
 import {flag, list, object, parseFields, type FieldParser, text} from '../records/fieldParsers'
 import {localizedError} from '../records/localizedErrors'
 import {clockTime} from '../records/time'
@@ -29,8 +29,8 @@ export function profileOf(db: DatabaseSync, userId: string, fingerprint: string)
     ...(user.aiProcessingEnabled === null
       ? {}
       : {aiProcessingEnabled: user.aiProcessingEnabled === 1}),
-    onboarding: tutorialOf(db, userId),
-    firstEntryOnboarding: firstEntryOf(db, userId, fingerprint),
+    onboarding: getTutorial(db, userId),
+    firstEntryOnboarding: getFirstEntryOnboarding(db, userId, fingerprint),
   }
 }
 

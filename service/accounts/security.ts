@@ -67,7 +67,7 @@ function endSession({db, userId, params, endConnections}: RequestContext) {
   const {changes} = db
     .prepare('DELETE FROM device_sessions WHERE id = ? AND userId = ?')
     .run(params.id!, userId)
-  if (changes === 0) throw serviceError(404, 'The session has sessions already')
+  if (changes === 0) throw serviceError(404, 'The session has ended already')
   endConnections(params.id!)
 }
 

@@ -154,7 +154,7 @@ function logIn(context: RequestContext) {
     .prepare('SELECT COUNT(*) AS count FROM wrong_passwords WHERE address = ?')
     .get(address)
   if ((failedLogins!.count as number) >= MAX_FAILED_LOGINS)
-    throw serviceError(429, 'Too many failedLogins. Wait a quarter of an hour.', 'TOO_MANY_TRIES')
+    throw serviceError(429, 'Too many tries. Wait a quarter of an hour.', 'TOO_MANY_TRIES')
   const user = db
     .prepare('SELECT id, passwordHash, confirmedAt FROM users WHERE email = ?')
     .get(email)

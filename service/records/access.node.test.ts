@@ -4,7 +4,7 @@ import {createTestService} from '../testing'
 
 type Fields = Record<string, unknown>
 
-/** A project that somebody else looks at or works in, too. */
+/** Starts a workspace with a second member. */
 function startShared(role: 'editor' | 'viewer' = 'viewer') {
   const owner = createTestService({now: () => Date.parse('2026-03-10T08:00:00.000Z')})
   const {id} = owner.request<{id: string}>('POST', '/workspaces', {name: 'Ремонт'})
@@ -15,7 +15,7 @@ function startShared(role: 'editor' | 'viewer' = 'viewer') {
   return {owner, member, workspaceId: id}
 }
 
-test('a project counts as shared for as long as somebody else is in it', () => {
+test('a workspace is shared as long as it has another member', () => {
   const {owner, member, workspaceId} = startShared('editor')
   const read = () => owner.request('GET', `/workspaces/${workspaceId}`)
   expect(read()).toMatchObject({visibility: 'Shared'})
@@ -23,11 +23,11 @@ test('a project counts as shared for as long as somebody else is in it', () => {
   expect(read()).toMatchObject({visibility: 'Private'})
 })
 
-/** Without what the service tells beside a phase. */
+/** Returns the phases without their merge base. */
 const planOf = ({phases}: Fields) =>
   (phases as Fields[]).map(phase => ({...phase, asRead: undefined}))
 
-test('two who change a plan that both have just read keep what each of them typed', () => {
+test('two members who edit the same plan both keep their changes', () => {
   const {owner, member, workspaceId} = startShared('editor')
   const path = `/workspaces/${workspaceId}`
   const phases = ['hull', 'mast', 'sails'].map(id => ({id, title: id, result: 'Dry'}))
@@ -44,7 +44,7 @@ test('two who change a plan that both have just read keep what each of them type
   ])
 })
 
-test('a plan that was edited without a connection undoes nothing that others did in it since', () => {
+test('a plan edited offline undoes no changes that others made since', () => {
   const phase = (id: string, status: string, title = id) => ({id, title, status})
   const {owner, member, workspaceId} = startShared('editor')
   const save = (who: Pick<typeof owner, 'request'>, phases: object[]) =>
@@ -77,7 +77,7 @@ describe('a changed occurrence', () => {
     return {...shared, id, occurrence, record}
   }
 
-  test('that was moved out of the project is nobody else’s business', () => {
+  test('can’t be seen by others once it was moved out of the workspace', () => {
     const {owner, member, id, occurrence, record} = startSeries()
     owner.request('PATCH', `/tasks/${record.id}`, {workspaceId: null})
     const seen = JSON.stringify(member.request('GET', '/tasks/series/occurrences'))
@@ -87,7 +87,7 @@ describe('a changed occurrence', () => {
     expect(owner.request('GET', `/tasks/${record.id}`)).toMatchObject({title: 'Полив и тайна'})
   })
 
-  test('follows its series into another project and out of it, with its subtasks', () => {
+  test('follows its series into another workspace and out of it, with its subtasks', () => {
     const {owner, member, workspaceId, id, record} = startSeries()
     const subtask = {title: 'Лейка', parentId: record.id, workspaceId, updatedAt: null}
     owner.request('PUT', '/tasks/t1', subtask)
@@ -103,7 +103,7 @@ describe('a changed occurrence', () => {
 test.each([
   ['/tasks/t1', {title: 'Плитка', updatedAt: null}],
   ['/notes/n1', {title: 'Замеры', text: '2 × 3', updatedAt: null}],
-])('a viewer does not bring %s back', (path, body) => {
+])('a viewer can’t restore %s', (path, body) => {
   const {owner, member, workspaceId} = startShared()
   owner.request('PUT', path, {...body, workspaceId})
   owner.request('DELETE', path)
@@ -112,14 +112,14 @@ test.each([
   expect(owner.call('GET', path).status).toBe(404)
 })
 
-test('a day that was taken from a phase stays away', () => {
+test('a removed date of a phase stays removed', () => {
   const {owner, workspaceId} = startShared()
   const phases = [{id: 'p', title: 'Черновая', plannedEnd: null}]
   const changed = owner.request<Fields>('PATCH', `/workspaces/${workspaceId}`, {phases})
   expect(planOf(changed)).toEqual(phases)
 })
 
-test('a time without a zone is that of the sender’s clock', () => {
+test('a time without a zone is in the sender’s time zone', () => {
   const {owner} = startShared()
   const body = {title: 'Плитка', scheduledAt: '2026-03-12T09:00:00', updatedAt: null}
   const zone = {'x-timezone': 'Asia/Tokyo'}
@@ -127,12 +127,12 @@ test('a time without a zone is that of the sender’s clock', () => {
   expect(reply.scheduledAt).toBe('2026-03-12T00:00:00.000Z')
 })
 
-test('a page beyond all pages is empty', () => {
+test('a page after the last one is empty', () => {
   const {owner} = startShared()
   expect(owner.request('GET', '/notifications?page=1e300')).toMatchObject({notifications: []})
 })
 
-test('what the service refuses can be told from a page of something on the way', () => {
+test('refusals have error codes, which tell them from a proxy’s error page', () => {
   const {owner, member, workspaceId} = startShared()
   const task = {title: 'Плитка', workspaceId, updatedAt: null}
   owner.request('PUT', '/tasks/t1', task)
@@ -158,7 +158,7 @@ test('what the service refuses can be told from a page of something on the way',
   expect(member.call('PATCH', '/tasks/t1', {title: 'x'}).status).toBe(200)
 })
 
-test('after a restart the app gets the day plan, which no device keeps', () => {
+test('after a restart the app gets the day plan, which isn’t stored on the device', () => {
   const {owner} = startShared()
   const join = (payload: unknown) => {
     const heard: Fields[] = []
@@ -171,7 +171,7 @@ test('after a restart the app gets the day plan, which no device keeps', () => {
   expect(join({cursor})).toMatchObject({changes: [], todayPlan: {headline: 'Спокойный день'}})
 })
 
-test('a note’s sharing says so when it can’t change what the project allows', () => {
+test('a member’s access to a note can’t be changed in the note’s sharing', () => {
   const {owner, member, workspaceId} = startShared()
   owner.request('PUT', '/notes/n1', {title: 'Замеры', text: '2 × 3', updatedAt: null, workspaceId})
   const path = `/note-sharing/access/n1/collaborators/${member.userId}`
@@ -180,7 +180,7 @@ test('a note’s sharing says so when it can’t change what the project allows'
   expect(member.call('GET', '/notes/n1').status).toBe(200)
 })
 
-test('whoever has a project’s note hears with whom it is written, even before a word has changed', () => {
+test('members are told who can edit a note as soon as it is shared', () => {
   const {owner, member, workspaceId} = startShared('editor')
   const paragraph = {type: 'paragraph', content: [{type: 'text', text: '2 × 3'}]}
   const note = {
@@ -206,7 +206,7 @@ test('whoever has a project’s note hears with whom it is written, even before 
   expect(roles).toEqual([['owner', 'editor'], ['owner', 'viewer'], ['owner']])
 })
 
-test('whoever was removed can’t come back by the old link, only by a new one', () => {
+test('a removed member can’t return by the old link, only by a new one', () => {
   let now = Date.parse('2026-03-10T08:00:00.000Z')
   const owner = createTestService({now: () => (now += 1000)})
   const member = owner.signIn('member@example.com')

@@ -1,4 +1,4 @@
-/** Who sees a record and who may change it. */
+/** Who can see and edit a record. */
 import type {DatabaseSync} from 'node:sqlite'
 import type {ServiceContext} from '../types'
 import {localizedError} from './localizedErrors'
@@ -19,7 +19,7 @@ export const memberIds = (db: DatabaseSync, workspaceId: string) =>
     .all(workspaceId)
     .map(row => row.userId as string)
 
-/** Those with whom a single note is shared, besides everybody in its project. */
+/** Returns the users with whom a single note is shared, in addition to the members of its workspace. */
 export const guestIds = (db: DatabaseSync, noteId: string) =>
   db
     .prepare('SELECT userId FROM note_guests WHERE noteId = ? ORDER BY joinedAt, userId')
@@ -33,109 +33,125 @@ function guestRole(db: DatabaseSync, noteId: string, userId: string) {
   return row?.role as Role | undefined
 }
 
-type Place = Pick<StoredRecord, 'kind' | 'id' | 'ownerId' | 'workspaceId'>
+type RecordAccess = Pick<StoredRecord, 'kind' | 'id' | 'ownerId' | 'workspaceId'>
 
-/** Every account that sees what stands in this place. */
-export function getUserIdsWithAccess(db: DatabaseSync, {kind, id, ownerId, workspaceId}: Place) {
+/** Returns all users who can see the record. */
+export function getUserIdsWithAccess(
+  db: DatabaseSync,
+  {kind, id, ownerId, workspaceId}: RecordAccess,
+) {
   const people = workspaceId === null ? [ownerId] : memberIds(db, workspaceId)
   return kind === 'note' ? [...new Set([...people, ...guestIds(db, id)])] : people
 }
 
-/** Whether it's the account's own, or stands in one of its projects. */
+/**
+ * Returns whether the record is the user's own or in one of their workspaces. Notes shared one by one don't
+ * count.
+ */
 export const belongsTo = (
   {db, userId}: Pick<ServiceContext, 'db' | 'userId'>,
-  {ownerId, workspaceId}: Place,
+  {ownerId, workspaceId}: RecordAccess,
 ) =>
   workspaceId === null
     ? ownerId === userId
     : getWorkspaceRole(db, workspaceId, userId) !== undefined
 
-/** Whoever may only look at a project may only look at their own notes in it, too. */
-export function getRecordRole(db: DatabaseSync, record: Place, userId: string): Role | undefined {
+/** Returns the user's role for the record. Viewers of a workspace can't edit their own notes in it either. */
+export function getRecordRole(
+  db: DatabaseSync,
+  record: RecordAccess,
+  userId: string,
+): Role | undefined {
   const {kind, id, ownerId, workspaceId} = record
   if (!belongsTo({db, userId}, record))
     return kind === 'note' ? guestRole(db, id, userId) : undefined
   const role = workspaceId === null ? 'owner' : getWorkspaceRole(db, workspaceId, userId)
   if (kind !== 'note' || role === 'viewer') return role
   if (ownerId === userId) return 'owner'
-  // The project is another's, and so may be the note.
+  // The note may belong to another member, so the workspace's owner is only its admin.
   return role === 'owner' ? 'admin' : role
 }
 
-/** "restore" is deleting and bringing back: a guest of a note can do neither. */
+/** "restore" covers deleting and restoring. Guests of a note can do neither. */
 export type Permission = 'see' | 'edit' | 'share' | 'restore'
 
-/** What an account may do with a record now. Whatever shows, changes or tells of one asks here. */
+/** Returns whether the user may do this with the record now. */
 export function hasPermission(
-  tools: Pick<ServiceContext, 'db' | 'userId'>,
-  right: Permission,
-  record: Place,
+  context: Pick<ServiceContext, 'db' | 'userId'>,
+  permission: Permission,
+  record: RecordAccess,
 ): boolean {
-  const role = getRecordRole(tools.db, record, tools.userId)
-  if (right === 'see' || role === undefined) return role !== undefined
-  if (right === 'share') return role === 'owner' || role === 'admin'
-  if (right === 'edit') return role !== 'viewer'
+  const role = getRecordRole(context.db, record, context.userId)
+  if (permission === 'see' || role === undefined) return role !== undefined
+  if (permission === 'share') return role === 'owner' || role === 'admin'
+  if (permission === 'edit') return role !== 'viewer'
   return record.kind === 'workspace'
     ? role === 'owner'
-    : role !== 'viewer' && belongsTo(tools, record)
+    : role !== 'viewer' && belongsTo(context, record)
 }
 
-export function requirePermission(tools: ServiceContext, right: Permission, record: Place) {
-  if (hasPermission(tools, right, record)) return
-  if (right !== 'share' && getRecordRole(tools.db, record, tools.userId) === 'viewer')
-    throw localizedError(tools, 403, 'viewOnly')
-  const isOwners = right === 'share' || record.kind === 'workspace'
-  throw localizedError(tools, 403, isOwners ? 'ownerOnly' : 'noAccess')
+export function requirePermission(
+  context: ServiceContext,
+  permission: Permission,
+  record: RecordAccess,
+) {
+  if (hasPermission(context, permission, record)) return
+  if (permission !== 'share' && getRecordRole(context.db, record, context.userId) === 'viewer')
+    throw localizedError(context, 403, 'viewOnly')
+  const needsOwner = permission === 'share' || record.kind === 'workspace'
+  throw localizedError(context, 403, needsOwner ? 'ownerOnly' : 'noAccess')
 }
 
-/** Refuses a project that the account isn't in, and one that it may only look at. */
-export function requireEditableWorkspace(tools: ServiceContext, workspaceId: string | null) {
+/** Throws if the user can't add records to the workspace. */
+export function requireEditableWorkspace(context: ServiceContext, workspaceId: string | null) {
   if (workspaceId === null) return
-  const workspace = findRecord(tools.db, 'workspace', workspaceId)
-  if (!workspace || workspace.deletedAt !== null || !hasPermission(tools, 'see', workspace)) {
-    throw localizedError(tools, 404, 'projectNotFound')
+  const workspace = findRecord(context.db, 'workspace', workspaceId)
+  if (!workspace || workspace.deletedAt !== null || !hasPermission(context, 'see', workspace)) {
+    throw localizedError(context, 404, 'projectNotFound')
   }
-  if (!hasPermission(tools, 'edit', workspace)) throw localizedError(tools, 403, 'viewOnly')
+  if (!hasPermission(context, 'edit', workspace)) throw localizedError(context, 403, 'viewOnly')
 }
 
-/** The project in which a write puts its record: the present one when it names none. */
+/**
+ * Returns the workspace to store the record in. A write without `workspaceId` leaves the record where it is.
+ */
 export function resolveWorkspaceId(
-  tools: ServiceContext,
+  context: ServiceContext,
   workspaceId: unknown,
   stored?: Pick<StoredRecord, 'workspaceId'>,
 ) {
-  const place = workspaceId === undefined ? stored?.workspaceId : (workspaceId as string | null)
-  requireEditableWorkspace(tools, place || null)
-  return place || null
+  const targetId = workspaceId === undefined ? stored?.workspaceId : (workspaceId as string | null)
+  requireEditableWorkspace(context, targetId || null)
+  return targetId || null
 }
 
 export function requireReadableRecord(
-  tools: ServiceContext,
+  context: ServiceContext,
   kind: StoredRecord['kind'],
   id: string,
 ) {
-  const record = findRecord(tools.db, kind, id)
-  if (!record || record.deletedAt !== null || !hasPermission(tools, 'see', record)) {
-    throw localizedError(tools, 404, kind.endsWith('Series') ? 'seriesNotFound' : 'notFound')
+  const record = findRecord(context.db, kind, id)
+  if (!record || record.deletedAt !== null || !hasPermission(context, 'see', record)) {
+    throw localizedError(context, 404, kind.endsWith('Series') ? 'seriesNotFound' : 'notFound')
   }
   return record
 }
 
 export function requireEditableRecord(
-  tools: ServiceContext,
+  context: ServiceContext,
   kind: StoredRecord['kind'],
   id: string,
 ) {
-  const record = requireReadableRecord(tools, kind, id)
-  requirePermission(tools, 'edit', record)
+  const record = requireReadableRecord(context, kind, id)
+  requirePermission(context, 'edit', record)
   return record
 }
 
-export function requireAiConsent(tools: ServiceContext) {
-  const user = tools.db
+export function requireAiConsent(context: ServiceContext) {
+  const user = context.db
     .prepare('SELECT aiProcessingEnabled FROM users WHERE id = ?')
-    .get(tools.userId)
+    .get(context.userId)
   if (user?.aiProcessingEnabled !== 1) {
-    throw localizedError(tools, 403, 'aiConsentRequired')
+    throw localizedError(context, 403, 'aiConsentRequired')
   }
 }

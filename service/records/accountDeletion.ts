@@ -1,7 +1,4 @@
-/**
- * The end of an account, or of all that it has kept. What it shared stays with the others; everything
- * else goes for good.
- */
+/** Deletes an account or all of its data. Shared records stay with the other members. */
 import {disconnectBot} from '../accounts/linking'
 import type {RequestContext, ServiceModule} from '../types'
 import {objectOrEmpty} from '../payload'
@@ -13,35 +10,35 @@ import {findRecord, listRecords, RECORD_KINDS} from './table'
 import {endRunsWithoutAgent} from './taskRuns'
 import {isoOf} from './time'
 
-/** Whoever has the most say in the project without this account. */
+/** Returns the remaining member with the highest role. */
 function findNewOwner({db, userId}: RequestContext, workspaceId: string) {
-  const heir = db
+  const newOwner = db
     .prepare(
       `SELECT userId FROM workspace_members WHERE workspaceId = ? AND userId <> ?
         ORDER BY CASE role WHEN 'owner' THEN 0 WHEN 'admin' THEN 1 WHEN 'editor' THEN 2 ELSE 3 END,
           joinedAt, userId`,
     )
     .get(workspaceId, userId)
-  return heir?.userId as string | undefined
+  return newOwner?.userId as string | undefined
 }
 
-function transferOwnership(context: RequestContext, workspaceId: string, heir: string) {
+function transferOwnership(context: RequestContext, workspaceId: string, newOwner: string) {
   const {db, userId} = context
   db.prepare('UPDATE records SET ownerId = ? WHERE workspaceId = ? AND ownerId = ?').run(
-    heir,
+    newOwner,
     workspaceId,
     userId,
   )
   db.prepare(
     `UPDATE workspace_members SET role = 'owner' WHERE workspaceId = ? AND userId = ?`,
-  ).run(workspaceId, heir)
+  ).run(workspaceId, newOwner)
   removeMember(context, workspaceId, userId)
 }
 
-/** Projects of its own go, and those that it shared stay with the others. */
-function leaveProjects(context: RequestContext) {
+/** Deletes workspaces without other members and hands over the shared ones. */
+function leaveWorkspaces(context: RequestContext) {
   const {db, userId} = context
-  // Records that it left behind in a project that it is no longer in belong to that project, too.
+  // Includes workspaces that the user has left but still owns records in.
   const projects = db
     .prepare(
       `SELECT workspaceId FROM workspace_members WHERE userId = :userId
@@ -50,9 +47,9 @@ function leaveProjects(context: RequestContext) {
     .all({userId})
   for (const project of projects) {
     const workspaceId = project.workspaceId as string
-    const heir = findNewOwner(context, workspaceId)
-    if (heir !== undefined) {
-      transferOwnership(context, workspaceId, heir)
+    const newOwner = findNewOwner(context, workspaceId)
+    if (newOwner !== undefined) {
+      transferOwnership(context, workspaceId, newOwner)
       continue
     }
     for (const table of ['records', 'workspace_invites', 'removed_people', 'ai_agent_workspaces']) {
@@ -62,8 +59,8 @@ function leaveProjects(context: RequestContext) {
 }
 
 /**
- * Finds the guests of notes that are about to be deleted with their owner. The returned function notifies them; call
- * it after the deletion.
+ * Finds the guests of notes that are about to be deleted with their owner. The returned function notifies
+ * them; call it after the deletion.
  */
 function createDeletionNotifier(context: RequestContext) {
   const {db, userId, now} = context
@@ -78,7 +75,7 @@ function createDeletionNotifier(context: RequestContext) {
   }
 }
 
-/** What hangs on records and accounts without the database knowing it. */
+/** Deletes rows that refer to deleted records or accounts without a foreign key. */
 function deleteOrphanedRows(context: RequestContext) {
   const {db, userId} = context
   endRunsWithoutAgent(context)
@@ -94,7 +91,7 @@ function deleteOrphanedRows(context: RequestContext) {
       `DELETE FROM ${table} WHERE ${column} NOT IN (SELECT id FROM records WHERE kind = ?)`,
     ).run(kind!)
   }
-  // A picture may stand in a note that others have now.
+  // Images used in notes that now belong to others are kept.
   db.prepare(
     `DELETE FROM media WHERE ownerId = ?
       AND NOT EXISTS (SELECT 1 FROM records WHERE instr(fields, media.id))
@@ -112,7 +109,7 @@ function deleteAccount(context: RequestContext) {
   const {db, userId, endConnections} = context
   requireConfirmation(context, 'DELETE_ACCOUNT')
   const notifyNoteGuests = createDeletionNotifier(context)
-  leaveProjects(context)
+  leaveWorkspaces(context)
   for (const {id} of db.prepare('SELECT id FROM device_sessions WHERE userId = ?').all(userId)) {
     endConnections(id as string)
   }
@@ -124,8 +121,8 @@ function deleteAccount(context: RequestContext) {
   notifyNoteGuests()
 }
 
-/** They make the account itself; the log of changes tells other devices what is gone. */
-const LASTING_TABLES = [
+/** The account itself, and the change log, from which other devices learn what was deleted. */
+const KEPT_TABLES = [
   'changes',
   'device_sessions',
   'email_confirmations',
@@ -143,7 +140,7 @@ function deleteData(context: RequestContext) {
   requireConfirmation(context, 'DELETE_DATA')
   const notifyNoteGuests = createDeletionNotifier(context)
   const records = RECORD_KINDS.flatMap(kind => listRecords(db, userId, kind))
-  leaveProjects(context)
+  leaveWorkspaces(context)
   const tables = db
     .prepare(
       `SELECT tables.name, keys."from" AS owner
@@ -152,7 +149,7 @@ function deleteData(context: RequestContext) {
     )
     .all()
   for (const {name, owner} of tables) {
-    if (LASTING_TABLES.includes(name as string)) continue
+    if (KEPT_TABLES.includes(name as string)) continue
     db.prepare(`DELETE FROM "${String(name)}" WHERE "${String(owner)}" = ?`).run(userId)
   }
   disconnectBot(context)

@@ -5,30 +5,30 @@ import {parseFields, text} from './fieldParsers'
 import {localizedError} from './localizedErrors'
 import {endRunsWithoutAgent} from './taskRuns'
 
-const agentReaders = {name: text(200), instructions: text(50_000), avatar: text(2000)}
+const agentParsers = {name: text(200), instructions: text(50_000), avatar: text(2000)}
 
-const LONGEST_DESCRIPTION = 140
+const MAX_DESCRIPTION_LENGTH = 140
 
-/** What a list says of the agent: its first sentence, or as much of it as fits. */
-function describe(instructions: string) {
+/** Returns the first sentence, shortened if necessary, for the list of agents. */
+function summarizeInstructions(instructions: string) {
   const [sentence = ''] = instructions.trim().split(/(?<=[.!?…])\s|\n/)
-  return sentence.length > LONGEST_DESCRIPTION
-    ? `${sentence.slice(0, LONGEST_DESCRIPTION).replace(/\s+\S*$/, '')}…`
+  return sentence.length > MAX_DESCRIPTION_LENGTH
+    ? `${sentence.slice(0, MAX_DESCRIPTION_LENGTH).replace(/\s+\S*$/, '')}…`
     : sentence
 }
 
-const agentOf = ({id, name, instructions, avatar, createdAt}: Record<string, unknown>) => ({
+const toAgent = ({id, name, instructions, avatar, createdAt}: Record<string, unknown>) => ({
   id,
   name,
   instructions,
-  description: describe(stringOrEmpty(instructions)) || null,
+  description: summarizeInstructions(stringOrEmpty(instructions)) || null,
   avatar,
   avatarUrl: null,
   workspaceId: null,
   createdAt,
 })
 
-function ownAgent({db, userId, params, locale}: RequestContext) {
+function requireOwnAgent({db, userId, params, locale}: RequestContext) {
   const row = db
     .prepare('SELECT * FROM ai_agents WHERE id = ? AND ownerId = ?')
     .get(params.id!, userId)
@@ -36,11 +36,11 @@ function ownAgent({db, userId, params, locale}: RequestContext) {
   return row
 }
 
-function saveAgent(context: RequestContext, id: string, known: Record<string, unknown>) {
+function saveAgent(context: RequestContext, id: string, stored: Record<string, unknown>) {
   const {db, userId, now} = context
   const {name, instructions, avatar} = {
-    ...known,
-    ...parseFields(context, objectOrEmpty(context.request.body), agentReaders),
+    ...stored,
+    ...parseFields(context, objectOrEmpty(context.request.body), agentParsers),
   } as Record<string, unknown>
   if (typeof name !== 'string' || !name.trim()) throw localizedError(context, 400, 'titleMissing')
   db.prepare(
@@ -56,7 +56,7 @@ function saveAgent(context: RequestContext, id: string, known: Record<string, un
     typeof avatar === 'string' ? avatar : null,
     new Date(now()).toISOString(),
   )
-  return agentOf(db.prepare('SELECT * FROM ai_agents WHERE id = ?').get(id)!)
+  return toAgent(db.prepare('SELECT * FROM ai_agents WHERE id = ?').get(id)!)
 }
 
 export const agents: ServiceModule = {
@@ -80,9 +80,9 @@ export const agents: ServiceModule = {
         db
           .prepare('SELECT * FROM ai_agents WHERE ownerId = ? ORDER BY createdAt DESC, id')
           .all(userId)
-          .map(agentOf),
+          .map(toAgent),
     },
-    {method: 'GET', path: '/ai-agents/:id', handle: context => agentOf(ownAgent(context))},
+    {method: 'GET', path: '/ai-agents/:id', handle: context => toAgent(requireOwnAgent(context))},
     {
       method: 'POST',
       path: '/ai-agents',
@@ -91,7 +91,7 @@ export const agents: ServiceModule = {
     {
       method: 'PATCH',
       path: '/ai-agents/:id',
-      handle: context => saveAgent(context, context.params.id!, ownAgent(context)),
+      handle: context => saveAgent(context, context.params.id!, requireOwnAgent(context)),
     },
     {
       method: 'DELETE',
@@ -115,14 +115,14 @@ export const agents: ServiceModule = {
               WHERE workspaceId = ? ORDER BY createdAt, id`,
           )
           .all(params.workspaceId!)
-          .map(agent => ({...agentOf(agent), workspaceId: params.workspaceId}))
+          .map(agent => ({...toAgent(agent), workspaceId: params.workspaceId}))
       },
     },
     {
       method: 'POST',
       path: '/ai-agents/:id/workspaces/:workspaceId',
       handle(context) {
-        ownAgent(context)
+        requireOwnAgent(context)
         requireEditableWorkspace(context, context.params.workspaceId!)
         context.db
           .prepare('INSERT OR IGNORE INTO ai_agent_workspaces (agentId, workspaceId) VALUES (?, ?)')

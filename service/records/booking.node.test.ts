@@ -12,7 +12,7 @@ interface Link {
   status: string
 }
 
-function startAnna(settings: object = {}) {
+function setUp(settings: object = {}) {
   const anna = createTestService({now: () => NOW})
   anna.request('PATCH', '/user-settings', {timezone: 'Europe/Berlin', lang: 'ru', ...settings})
   const newLink = (fields: object = {}) =>
@@ -30,7 +30,7 @@ function startAnna(settings: object = {}) {
     })
   const book = ({slug}: Link, guest: object = ivan, startsAt = AT_ELEVEN) =>
     asGuest('POST', `${slug}/bookings`, {startsAt, guest})
-  /** In hours of Berlin, where it's an hour more than in UTC. */
+  /** Returns the free times in Berlin, which is an hour ahead of UTC. */
   const freeTimes = ({slug}: Link, range = WEDNESDAY) => {
     const {slots} = asGuest('GET', `${slug}/availability?${range}`).body as {
       slots: {startAt: string}[]
@@ -40,8 +40,8 @@ function startAnna(settings: object = {}) {
   return {...anna, newLink, asGuest, book, freeTimes}
 }
 
-test('free are the working hours without the break and without what stands in the calendar', () => {
-  const anna = startAnna({workTimeEnd: '16:00', breakEnabled: true})
+test('free times are working hours without the break and without events', () => {
+  const anna = setUp({workTimeEnd: '16:00', breakEnabled: true})
   const link = anna.newLink()
   anna.request('POST', '/events', {title: 'День рождения', date: '2026-03-11', start: '--:--'})
   anna.request(
@@ -61,18 +61,18 @@ test('free are the working hours without the break and without what stands in th
     },
   })
   expect(anna.freeTimes(link)).toEqual(['9:00', '10:30', '11:00', '11:30', '12:00', '14:00'])
-  // Nobody works on a Saturday, and what is over can't be booked.
+  // Saturdays have no working hours, and past times can't be booked.
   expect(anna.freeTimes(link, 'from=2026-03-13T23:00:00Z&to=2026-03-14T23:00:00Z')).toEqual([])
   expect(anna.freeTimes(link, 'from=2026-03-09T23:00:00Z&to=2026-03-10T23:00:00Z')[0]).toBe('10:30')
 })
 
-test('an owner who has taken away every working day works the usual ones, as the settings show', () => {
-  const anna = startAnna({workingDays: []})
+test('without any working day, the default working days apply', () => {
+  const anna = setUp({workingDays: []})
   expect(anna.freeTimes(anna.newLink())[0]).toBe('9:00')
 })
 
-test('a booked time stands in the owner’s calendar, and only one guest gets it', () => {
-  const anna = startAnna()
+test('a booking adds an event for the owner, and only one guest gets the time', () => {
+  const anna = setUp()
   const link = anna.newLink({type: 'call'})
   const confirmed = anna.book(link, {...ivan, comment: 'О проекте'})
   expect(confirmed).toMatchObject({
@@ -88,15 +88,15 @@ test('a booked time stands in the owner’s calendar, and only one guest gets it
       description: 'Иван, ivan@example.com\nКомментарий: О проекте',
     },
   ])
-  // His answer was lost on the way.
+  // A retry after a lost reply returns the same booking.
   expect(anna.book(link, {...ivan, email: 'Ivan@example.com'}).body).toEqual(confirmed.body)
   expect(anna.request('GET', '/events')).toHaveLength(1)
   expect(anna.book(link, {name: 'Ольга', email: 'olga@example.com'}).status).toBe(409)
   expect(anna.book(link, ivan, '2026-03-11T02:00:00.000Z').status).toBe(409)
 })
 
-test('a one-time link is used up by its booking, a disabled one takes none', () => {
-  const anna = startAnna()
+test('a one-time link works once, a disabled one not at all', () => {
+  const anna = setUp()
   const once = anna.newLink({mode: 'one_time'})
   expect(anna.book(once).status).toBe(201)
   expect(anna.asGuest('GET', once.slug).body).toMatchObject({status: 'booked'})
@@ -112,8 +112,8 @@ test('a one-time link is used up by its booking, a disabled one takes none', () 
   expect(anna.book(link).status).toBe(404)
 })
 
-test('a call is prepared with what is known of it, and says that it is a sample', () => {
-  const anna = startAnna()
+test('the preparation for a call uses its event and says that it is a sample', () => {
+  const anna = setUp()
   const {id} = anna.request<{id: string}>('POST', '/events', {
     title: 'Бюджет',
     type: 'call',
@@ -125,8 +125,8 @@ test('a call is prepared with what is known of it, and says that it is a sample'
   expect(prepare().body).toMatchObject({brief: expect.stringMatching(/пример.*\nРешить/)})
 })
 
-test('Google Calendar is connected on its own page and read once', () => {
-  const anna = startAnna()
+test('events of a connected Google Calendar are imported once', () => {
+  const anna = setUp()
   const sync = () => anna.request('POST', '/google-calendar/sync')
   const back = encodeURIComponent('tandeomobile://settings/integrations')
   const answer = (choice: string) => {

@@ -1,4 +1,4 @@
-/** Links under which somebody without an account books a free time of their owner. */
+/** Booking links: guests without an account book a free time of the link's owner. */
 import type {DatabaseSync} from 'node:sqlite'
 import {settingsOf} from '../accounts/profile'
 import {enforceRateLimit} from '../rateLimits'
@@ -14,9 +14,9 @@ import {type Fields, findRecord} from './table'
 import {addDays, clockTime, DAY, instantOf, isoOf, isPlannable, localDay, MINUTE} from './time'
 
 const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat']
-const LONGEST_STEP = 30 * MINUTE
-/** Nobody looks further ahead at once. */
-const LONGEST_WINDOW = 31 * DAY
+const MAX_STEP_MS = 30 * MINUTE
+/** Limits the work for a request without an end. */
+const MAX_RANGE_MS = 31 * DAY
 
 interface BookingLink {
   id: string
@@ -55,8 +55,8 @@ const linkFromRow = (row: unknown) => row as BookingLink | undefined
 const linkBySlug = (db: DatabaseSync, slug: string) =>
   linkFromRow(db.prepare('SELECT * FROM booking_links WHERE slug = ?').get(slug))
 
-/** The link as owner and guest read it. Its times are those of the owner's clock. */
-function viewOf({db, options}: ServiceContext, {userId, description, ...link}: BookingLink) {
+/** Returns the link for owners and guests. Its time zone is the owner's. */
+function serializeLink({db, options}: ServiceContext, {userId, description, ...link}: BookingLink) {
   return {
     ...link,
     ...(description !== null && {description}),
@@ -70,15 +70,15 @@ interface Span {
   end: number
 }
 
-/** What the owner has to be at. Whole days, such as a birthday, leave the hours free. */
+/** Returns the owner's events. All-day events, such as birthdays, don't block the day. */
 function busyTimes(owner: ServiceContext, {start, end}: Span): Span[] {
-  const isTheirs = ({userId, attendees}: Fields) =>
+  const involvesOwner = ({userId, attendees}: Fields) =>
     userId === owner.userId || (Array.isArray(attendees) && attendees.includes(owner.userId))
   return [
     ...listEvents(owner, start - DAY, end),
     ...listOccurrences(owner, 'event', {from: start - DAY, to: end}),
   ].flatMap(event =>
-    event.allDay || !isTheirs(event)
+    event.allDay || !involvesOwner(event)
       ? []
       : [
           {
@@ -89,7 +89,7 @@ function busyTimes(owner: ServiceContext, {start, end}: Span): Span[] {
   )
 }
 
-/** A day's working hours as wall times, without the break. */
+/** Returns a day's working hours without the break, as wall times. */
 function workingHours(settings: Fields, day: string): Span[] {
   const days = settings.workingDays as readonly string[]
   if (!days.includes(WEEKDAYS[new Date(day).getUTCDay()]!)) return []
@@ -100,15 +100,15 @@ function workingHours(settings: Fields, day: string): Span[] {
   }
   const work = span(settings.workTimeStart, settings.workTimeEnd)
   if (!settings.breakEnabled) return [work]
-  const rest = span(settings.breakTimeStart, settings.breakTimeEnd)
+  const pause = span(settings.breakTimeStart, settings.breakTimeEnd)
   return [
-    {start: work.start, end: Math.min(work.end, rest.start)},
-    {start: Math.max(work.start, rest.end), end: work.end},
+    {start: work.start, end: Math.min(work.end, pause.start)},
+    {start: Math.max(work.start, pause.end), end: work.end},
   ]
 }
 
-/** When a meeting may begin, from `start` on and before `end`. */
-function freeStarts(
+/** Returns the possible start times from `start` to before `end`. */
+function findFreeStarts(
   owner: ServiceContext,
   {durationMinutes}: BookingLink,
   {start, end}: Span,
@@ -118,41 +118,46 @@ function freeStarts(
   const length = durationMinutes * MINUTE
   const busy = busyTimes(owner, {start, end: end + length})
   const starts: number[] = []
-  // Work that goes on after midnight belongs to the day before.
+  // Working hours that end after midnight belong to the previous day.
   let day = addDays(localDay(timeZone, start), -1)
   for (; instantOf(timeZone, Date.parse(day)) < end; day = addDays(day, 1)) {
     for (const hours of workingHours(settings, day)) {
-      const step = Math.min(length, LONGEST_STEP)
+      const step = Math.min(length, MAX_STEP_MS)
       for (let wallTime = hours.start; wallTime + length <= hours.end; wallTime += step) {
-        const begins = instantOf(timeZone, wallTime)
-        const isFree = busy.every(other => other.end <= begins || other.start >= begins + length)
-        if (begins >= start && begins < end && begins > now() && isFree) starts.push(begins)
+        const startTime = instantOf(timeZone, wallTime)
+        const isFree = busy.every(
+          other => other.end <= startTime || other.start >= startTime + length,
+        )
+        if (startTime >= start && startTime < end && startTime > now() && isFree)
+          starts.push(startTime)
       }
     }
   }
   return [...new Set(starts)].toSorted((one, other) => one - other)
 }
 
-function openLink(context: RequestContext) {
+function requireActiveLink(context: RequestContext) {
   const link = linkBySlug(context.db, context.params.slug!)
   if (link?.status !== 'active') throw localizedError(context, 404, 'linkGone')
   return link
 }
 
 function listFreeTimes(context: RequestContext) {
-  const link = openLink(context)
+  const link = requireActiveLink(context)
   const {from, to} = windowOf(context)
   const start = Math.max(from, context.now())
-  const end = Math.min(to, start + LONGEST_WINDOW)
+  const end = Math.min(to, start + MAX_RANGE_MS)
   return {
-    slots: freeStarts(contextForUser(context, link.userId), link, {start, end}).map(begins => ({
-      startAt: isoOf(begins),
-      endAt: isoOf(begins + link.durationMinutes * MINUTE),
-    })),
+    slots: findFreeStarts(contextForUser(context, link.userId), link, {start, end}).map(
+      startTime => ({
+        startAt: isoOf(startTime),
+        endAt: isoOf(startTime + link.durationMinutes * MINUTE),
+      }),
+    ),
   }
 }
 
-function readGuest(context: RequestContext) {
+function parseGuest(context: RequestContext) {
   const guest = objectOrEmpty(objectOrEmpty(context.request.body).guest)
   const text = (name: string, limit: number) => {
     const value = stringOrEmpty(guest[name]).trim()
@@ -171,7 +176,7 @@ function confirmationOf({db}: ServiceContext, bookingId: string, eventId: string
   return {bookingId, event: {id: eventId, startAt: start, endAt: end, joinUrl: url}}
 }
 
-/** The same guest may ask again for the same time: the first answer was lost on the way. */
+/** Finds an earlier booking of the same guest and time, for retries after a lost reply. */
 function findBooking({db}: ServiceContext, link: BookingLink, startsAt: string, email: string) {
   return db
     .prepare(
@@ -186,16 +191,16 @@ function book(context: RequestContext) {
   const {db, newId, params, request} = context
   const link = linkBySlug(db, params.slug!)
   if (!link) throw localizedError(context, 404, 'linkGone')
-  const {name, email, comment} = readGuest(context)
-  const begins = Date.parse(stringOrEmpty(objectOrEmpty(request.body).startsAt))
-  if (!isPlannable(begins)) throw localizedError(context, 400, 'invalid', 'startsAt')
-  const startsAt = isoOf(begins)
+  const {name, email, comment} = parseGuest(context)
+  const startTime = Date.parse(stringOrEmpty(objectOrEmpty(request.body).startsAt))
+  if (!isPlannable(startTime)) throw localizedError(context, 400, 'invalid', 'startsAt')
+  const startsAt = isoOf(startTime)
 
-  const known = findBooking(context, link, startsAt, email)
-  if (known) return confirmationOf(context, known.id, known.eventId)
-  openLink(context)
+  const existing = findBooking(context, link, startsAt, email)
+  if (existing) return confirmationOf(context, existing.id, existing.eventId)
+  requireActiveLink(context)
   const owner = contextForUser(context, link.userId)
-  if (freeStarts(owner, link, {start: begins, end: begins + 1}).length === 0) {
+  if (findFreeStarts(owner, link, {start: startTime, end: startTime + 1}).length === 0) {
     throw localizedError(context, 409, 'slotTaken')
   }
 
@@ -206,7 +211,7 @@ function book(context: RequestContext) {
     type: link.type,
     date: startsAt,
     start: startsAt,
-    end: isoOf(begins + link.durationMinutes * MINUTE),
+    end: isoOf(startTime + link.durationMinutes * MINUTE),
     description: [
       `${name}, ${email}`,
       ...(comment ? [`${copy[owner.locale].comment}: ${comment}`] : []),
@@ -246,7 +251,7 @@ function createLink(context: RequestContext) {
     .get(
       newId(),
       userId,
-      // Whoever knows it may book.
+      // Whoever knows the slug can book, so it must be unguessable.
       Buffer.from(randomBytes(12)).toString('base64url'),
       oneOf('mode', ['reusable', 'one_time']),
       oneOf('type', ['event', 'call']),
@@ -255,7 +260,7 @@ function createLink(context: RequestContext) {
       oneOf('durationMinutes', [15, 30, 45, 60]),
       now(),
     )
-  return {status: 201, body: viewOf(context, linkFromRow(link)!)}
+  return {status: 201, body: serializeLink(context, linkFromRow(link)!)}
 }
 
 function changeLink(context: RequestContext) {
@@ -266,7 +271,7 @@ function changeLink(context: RequestContext) {
     .prepare("UPDATE booking_links SET status = 'inactive' WHERE id = ? AND userId = ? RETURNING *")
     .get(params.id!, userId)
   if (!link) throw localizedError(context, 404, 'linkGone')
-  return viewOf(context, linkFromRow(link)!)
+  return serializeLink(context, linkFromRow(link)!)
 }
 
 export const booking: ServiceModule = {
@@ -294,7 +299,7 @@ export const booking: ServiceModule = {
             'SELECT * FROM booking_links WHERE userId = ? ORDER BY createdAt DESC, rowid DESC',
           )
           .all(context.userId)
-          .map(row => viewOf(context, linkFromRow(row)!)),
+          .map(row => serializeLink(context, linkFromRow(row)!)),
     },
     {method: 'POST', path: '/booking-links', handle: createLink},
     {method: 'PATCH', path: '/booking-links/:id', handle: changeLink},
@@ -305,7 +310,7 @@ export const booking: ServiceModule = {
       handle(context) {
         const link = linkBySlug(context.db, context.params.slug!)
         if (!link) throw localizedError(context, 404, 'linkGone')
-        return viewOf(context, link)
+        return serializeLink(context, link)
       },
     },
     {

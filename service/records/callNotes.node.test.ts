@@ -28,7 +28,7 @@ interface Stored {
   content: {content: {type: string; attrs?: {audioUrl: string}}[]}
 }
 
-test('a call sent twice is one note, with its sound only when that was wished', () => {
+test('a call sent twice creates one note, with its audio only if requested', () => {
   const {anna, send} = setUp()
   expect(send({title: 'Planning', saveAudio: 'true'}).status).toBe(200)
   expect(send({title: 'Planning', saveAudio: 'true'}).status).toBe(200)
@@ -49,7 +49,7 @@ test('a call sent twice is one note, with its sound only when that was wished', 
   ])
 })
 
-test('nothing recorded is no speech', () => {
+test('an empty recording is refused as having no speech', () => {
   const {send} = setUp()
   const file = {name: 'call.weba', type: 'audio/webm', bytes: new Uint8Array()}
   expect(send({file})).toMatchObject({status: 422, body: {code: 'EMPTY_TRANSCRIPTION'}})

@@ -1,4 +1,7 @@
-/** Makes a note of a recorded call. What was said in it is a sample, and says so. */
+/**
+ * Creates a note from a recorded call. The local service can't recognize speech, so the transcript is a
+ * sample.
+ */
 import {serviceError} from '../serviceError'
 import {storeMedia} from '../media'
 import type {RequestContext, ServiceModule, ServiceLocale} from '../types'
@@ -28,7 +31,7 @@ const copy = {
   },
 } satisfies Record<ServiceLocale, unknown>
 
-/** The sound, where it was to be kept, and below it what was said. The app shows the summary in between. */
+/** Puts the audio, if it was saved, before the transcript. The app shows the summary between them. */
 const contentOf = (transcript: string, audio: ReturnType<typeof storeMedia> | null) => {
   const {content, ...root} = documentOf(transcript)
   if (!audio) return {...root, content}

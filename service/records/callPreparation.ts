@@ -1,4 +1,6 @@
-/** What to know before a call. There is no AI here: it tells what stands in the account, and says so. */
+/**
+ * Prepares a call. The local service has no AI, so the result is built from the account's tasks and events.
+ */
 import type {RequestContext, ServiceModule, ServiceLocale} from '../types'
 import {stringOrEmpty} from '../payload'
 import {requireReadableRecord, requireAiConsent} from './access'
@@ -6,7 +8,7 @@ import type {Fields} from './table'
 import {listTasks} from './tasks'
 import {personOf} from './recordSerializers'
 
-const TASKS_NAMED = 3
+const MAX_TASKS = 3
 
 const copy = {
   ru: {
@@ -35,8 +37,8 @@ const copy = {
   },
 } satisfies Record<ServiceLocale, unknown>
 
-/** An occurrence without a record of its own is what its series says. */
-function callOf(context: RequestContext): Fields {
+/** Returns the event's fields. An occurrence without a record of its own has those of its series. */
+function findCall(context: RequestContext): Fields {
   const id = context.params.id!
   const seriesId = /^virtual:([^:]+):/.exec(id)?.[1]
   const record = seriesId
@@ -47,7 +49,7 @@ function callOf(context: RequestContext): Fields {
 
 function prepareCall(context: RequestContext) {
   requireAiConsent(context)
-  const {description, attendees, workspaceId} = callOf(context)
+  const {description, attendees, workspaceId} = findCall(context)
   const texts = copy[context.locale]
   const names = (Array.isArray(attendees) ? attendees : []).flatMap(
     userId => personOf(context.db, userId as string)?.name ?? [],
@@ -67,7 +69,7 @@ function prepareCall(context: RequestContext) {
       .join('\n'),
     discussionPoints: [
       texts.goal,
-      ...tasks.slice(0, TASKS_NAMED).map(task => texts.task(stringOrEmpty(task.title))),
+      ...tasks.slice(0, MAX_TASKS).map(task => texts.task(stringOrEmpty(task.title))),
     ],
     questions: texts.questions,
     expectedDecisions: texts.decisions,

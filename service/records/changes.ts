@@ -1,4 +1,4 @@
-/** What changed for whom, in order, so that a device that was away gets exactly what it missed. */
+/** The change log: for each user, which records changed, in order. Devices that were offline sync from it. */
 import type {ServiceContext} from '../types'
 import {getUserIdsWithAccess, hasPermission} from './access'
 import {findRecord, isSeries, type StoredRecord} from './table'
@@ -15,12 +15,12 @@ export const changesSchema = `
   CREATE TABLE IF NOT EXISTS change_log (id TEXT PRIMARY KEY);
 `
 
-/** A device that missed more than this is better off with whole lists. */
-const CHANGES_SENT_AT_MOST = 500
+/** A device that missed more gets a full snapshot instead. */
+const MAX_CHANGES = 500
 
 export type ChangeVerb = 'created' | 'updated' | 'deleted' | 'restored'
 
-/** Names this log, so that a cursor from a database that no longer exists isn't taken for one of ours. */
+/** Identifies this change log. Cursors from a deleted database are thereby recognized as foreign. */
 function logId({db, newId}: Pick<ServiceContext, 'db' | 'newId'>) {
   const row = db.prepare('SELECT id FROM change_log').get()
   if (row) return row.id as string
@@ -29,17 +29,17 @@ function logId({db, newId}: Pick<ServiceContext, 'db' | 'newId'>) {
   return id
 }
 
-const cursorAt = (tools: Pick<ServiceContext, 'db' | 'newId'>, position: number) =>
-  `${logId(tools)}.${position}`
+const cursorAt = (context: Pick<ServiceContext, 'db' | 'newId'>, position: number) =>
+  `${logId(context)}.${position}`
 
-export function cursorOf(tools: Pick<ServiceContext, 'db' | 'newId'>, userId: string) {
-  const row = tools.db
+export function cursorOf(context: Pick<ServiceContext, 'db' | 'newId'>, userId: string) {
+  const row = context.db
     .prepare('SELECT max(position) AS position FROM changes WHERE userId = ?')
     .get(userId)
-  return cursorAt(tools, (row?.position as number | null) ?? 0)
+  return cursorAt(context, (row?.position as number | null) ?? 0)
 }
 
-/** Only a record's latest change is kept: who reads the log wants its present state. */
+/** Keeps only the latest change of each record, since readers of the log want its current state. */
 function logChange(
   {db}: Pick<ServiceContext, 'db'>,
   userId: string,
@@ -51,92 +51,95 @@ function logChange(
   return Number(lastInsertRowid)
 }
 
-/** `record` is what there is to see; null where nothing is, any more. */
+/** Returns the event for devices. `record` is null if the user can't see it any more. */
 function toSyncEvent(
-  tools: ServiceContext,
-  named: Pick<StoredRecord, 'kind' | 'id'>,
+  context: ServiceContext,
+  changed: Pick<StoredRecord, 'kind' | 'id'>,
   verb: ChangeVerb,
   record: StoredRecord | null,
 ) {
-  const kind = named.kind as Exclude<StoredRecord['kind'], 'taskSeries' | 'eventSeries'>
+  const kind = changed.kind as Exclude<StoredRecord['kind'], 'taskSeries' | 'eventSeries'>
   return {
     entityType: kind,
-    entityId: named.id,
+    entityId: changed.id,
     eventType: `${kind}.${record ? verb : 'deleted'}`,
     tombstone: record === null,
-    payload: record ? createRecordSerializers(tools)[kind](record) : {id: named.id},
+    payload: record ? createRecordSerializers(context)[kind](record) : {id: changed.id},
   }
 }
 
-/** Tells everybody who saw the record before or sees it now, on all their devices. */
+/** Logs the change and pushes it to all devices of everybody who can or could see the record. */
 export function publishChange(
-  tools: ServiceContext,
+  context: ServiceContext,
   record: StoredRecord,
   verb: ChangeVerb,
   previous?: StoredRecord,
 ) {
-  const viewers = getUserIdsWithAccess(tools.db, record)
+  const viewers = getUserIdsWithAccess(context.db, record)
   const formerViewers =
     previous && previous.workspaceId !== record.workspaceId
-      ? getUserIdsWithAccess(tools.db, previous).filter(userId => !viewers.includes(userId))
+      ? getUserIdsWithAccess(context.db, previous).filter(userId => !viewers.includes(userId))
       : []
-  const tell = (userIds: readonly string[], isGone: boolean) => {
+  const pushTo = (userIds: readonly string[], isGone: boolean) => {
     if (userIds.length === 0) return
     const change = isSeries(record.kind)
       ? undefined
-      : toSyncEvent(tools, record, verb, isGone ? null : record)
+      : toSyncEvent(context, record, verb, isGone ? null : record)
     for (const userId of userIds) {
-      const cursor = cursorAt(tools, logChange(tools, userId, record))
-      // A series has no record on a device. A snapshot without lists makes it read the occurrences again.
-      if (change) tools.push([userId], 'sync:event', {...change, cursor})
-      else tools.push([userId], 'app:snapshot', {cursor})
+      const cursor = cursorAt(context, logChange(context, userId, record))
+      // Devices don't store series. A snapshot without lists makes them load the occurrences again.
+      if (change) context.push([userId], 'sync:event', {...change, cursor})
+      else context.push([userId], 'app:snapshot', {cursor})
     }
   }
-  tell(viewers, record.deletedAt !== null)
-  tell(formerViewers, true)
+  pushTo(viewers, record.deletedAt !== null)
+  pushTo(formerViewers, true)
 }
 
-/** The changes after the cursor, or nothing when it's unknown or lies too far back. */
-export function changesSince(tools: ServiceContext, cursor: unknown) {
-  const {db, userId} = tools
+/** Returns the changes after the cursor, or undefined if the cursor is unknown or too old. */
+export function changesSince(context: ServiceContext, cursor: unknown) {
+  const {db, userId} = context
   const [log, position] = typeof cursor === 'string' ? cursor.split('.') : []
-  if (log !== logId(tools) || !/^\d{1,15}$/.test(position ?? '')) return undefined
+  if (log !== logId(context) || !/^\d{1,15}$/.test(position ?? '')) return undefined
   const rows = db
     .prepare(
       'SELECT position, kind, id FROM changes WHERE userId = ? AND position > ? ORDER BY position LIMIT ?',
     )
-    .all(userId, Number(position), CHANGES_SENT_AT_MOST + 1)
-  if (rows.length > CHANGES_SENT_AT_MOST) return undefined
+    .all(userId, Number(position), MAX_CHANGES + 1)
+  if (rows.length > MAX_CHANGES) return undefined
 
   let hasSeries = false
   const changes = []
   for (const row of rows) {
-    const named = {kind: row.kind as StoredRecord['kind'], id: row.id as string}
-    const record = findRecord(db, named.kind, named.id)
-    if (isSeries(named.kind)) hasSeries = true
+    const changed = {kind: row.kind as StoredRecord['kind'], id: row.id as string}
+    const record = findRecord(db, changed.kind, changed.id)
+    if (isSeries(changed.kind)) hasSeries = true
     else {
-      const isThere = record?.deletedAt === null && hasPermission(tools, 'see', record)
+      const isVisible = record?.deletedAt === null && hasPermission(context, 'see', record)
       changes.push({
-        ...toSyncEvent(tools, named, 'updated', isThere ? record : null),
-        cursor: cursorAt(tools, row.position as number),
+        ...toSyncEvent(context, changed, 'updated', isVisible ? record : null),
+        cursor: cursorAt(context, row.position as number),
       })
     }
   }
-  return {changes, cursor: cursorOf(tools, userId), hasSeries}
+  return {changes, cursor: cursorOf(context, userId), hasSeries}
 }
 
-/** Hands an account the records that it has just come to see, and takes back those that it no longer sees. */
+/**
+ * Pushes records to a user whose access to them has changed. Those that the user can't see any more are sent
+ * as deleted.
+ */
 export function pushAccessChanges(
-  tools: ServiceContext,
+  context: ServiceContext,
   userId: string,
   records: readonly StoredRecord[],
 ) {
-  const reader = {...tools, userId}
+  const reader = {...context, userId}
   const changes = records.flatMap(record => {
-    const cursor = cursorAt(tools, logChange(tools, userId, record))
+    const cursor = cursorAt(context, logChange(context, userId, record))
     if (isSeries(record.kind)) return []
     const isGone = record.deletedAt !== null || !hasPermission(reader, 'see', record)
     return [{...toSyncEvent(reader, record, 'updated', isGone ? null : record), cursor}]
   })
-  tools.push([userId], 'app:snapshot', {changes, cursor: cursorOf(tools, userId)})
+  context.push([userId], 'app:snapshot', {changes, cursor: cursorOf(context, userId)})
 }

@@ -8,22 +8,22 @@ interface Payload {
   streamingMessages: unknown[]
 }
 
-interface Heard {
+interface ReceivedEvent {
   event: string
   payload: Payload
 }
 
-function startAnna() {
+function setUp() {
   let now = Date.parse('2026-03-10T12:00:00.000Z')
   const anna = createTestService({now: () => now})
   anna.request('PATCH', '/users/me', {aiProcessingEnabled: true})
-  const heard: Heard[] = []
+  const received: ReceivedEvent[] = []
   const {emit} = anna.service.connect(anna, (event, payload) =>
-    heard.push({event, payload: payload as Payload}),
+    received.push({event, payload: payload as Payload}),
   )
   return {
     ...anna,
-    heard,
+    received,
     ask: (fields: object) =>
       emit('ai:chat:send', {
         requestId: 'r',
@@ -35,17 +35,17 @@ function startAnna() {
         sessionId: string
       },
     emit,
-    pass: (ms: number) => {
+    passTime: (ms: number) => {
       now += ms
       anna.service.tick()
     },
-    heardOf: (event: string) =>
-      heard.filter(each => each.event === event).map(each => each.payload),
+    payloadsOf: (event: string) =>
+      received.filter(each => each.event === event).map(each => each.payload),
   }
 }
 
-test('an answer comes in numbered pieces that make up the whole, and tells of the account', () => {
-  const {request, ask, pass, heardOf} = startAnna()
+test('an answer is streamed in numbered parts and uses the account’s tasks', () => {
+  const {request, ask, passTime, payloadsOf} = setUp()
   request('PUT', '/tasks/t', {
     title: 'Оплатить счёт',
     updatedAt: null,
@@ -54,37 +54,39 @@ test('an answer comes in numbered pieces that make up the whole, and tells of th
   const {ok, sessionId} = ask({})
   expect(ok).toBe(true)
   expect(ask({})).toEqual({ok, sessionId})
-  expect(heardOf('ai:chat:user:created')).toHaveLength(1)
-  for (let step = 0; step < 40; step += 1) pass(200)
-  const pieces = heardOf('ai:chat:assistant:delta')
+  expect(payloadsOf('ai:chat:user:created')).toHaveLength(1)
+  for (let step = 0; step < 40; step += 1) passTime(200)
+  const pieces = payloadsOf('ai:chat:assistant:delta')
   expect(pieces.map(({sequence}) => sequence)).toEqual(pieces.map((_, place) => place + 1))
-  const [end] = heardOf('ai:chat:assistant:completed')
+  const [end] = payloadsOf('ai:chat:assistant:completed')
   expect(pieces.map(({text}) => text).join('')).toBe(end!.message.text)
   expect(end!.message.text).toContain('Оплатить счёт')
   const messages = request<{role: string}[]>('GET', `/ai-chat/${sessionId}/messages`)
   expect(messages.map(({role}) => role)).toEqual(['user', 'assistant'])
 
   ask({requestId: 'r2', sessionId})
-  pass(1500)
-  expect(heardOf('ai:chat:assistant:delta').at(-1)!.sequence).toBe(pieces.length + 1)
+  passTime(1500)
+  expect(payloadsOf('ai:chat:assistant:delta').at(-1)!.sequence).toBe(pieces.length + 1)
 })
 
-test('a device that comes back hears how far the answer is, or how it ended', () => {
-  const {ask, pass, emit, heardOf} = startAnna()
+test('a reconnected device gets the streamed part of an answer, or the completed answer', () => {
+  const {ask, passTime, emit, payloadsOf} = setUp()
   ask({})
-  pass(1000)
+  passTime(1000)
   emit('ai:subscribe', {})
-  const [{streamingMessages}] = heardOf('ai:snapshot') as [Payload]
+  const [{streamingMessages}] = payloadsOf('ai:snapshot') as [Payload]
   expect(streamingMessages).toMatchObject([{sequence: 1, message: {role: 'assistant'}}])
-  pass(60_000)
+  passTime(60_000)
   emit('ai:subscribe', {})
-  expect(new Set(heardOf('ai:chat:assistant:completed').map(({eventId}) => eventId)).size).toBe(1)
+  expect(new Set(payloadsOf('ai:chat:assistant:completed').map(({eventId}) => eventId)).size).toBe(
+    1,
+  )
 })
 
-test('the next page of conversations goes on where the last one ended, though one was deleted', () => {
-  const {request, ask, emit, pass} = startAnna()
+test('the next page of conversations starts after the last one, even if a conversation was deleted', () => {
+  const {request, ask, emit, passTime} = setUp()
   const sessions = ['a', 'b', 'c', 'd'].map(requestId => {
-    pass(1000)
+    passTime(1000)
     return ask({requestId, text: requestId}).sessionId
   })
   interface Page {
@@ -98,20 +100,20 @@ test('the next page of conversations goes on where the last one ended, though on
   expect(next.nextCursor).toBeNull()
 })
 
-test('a long conversation is read from its newest messages', () => {
-  const {request, ask, pass} = startAnna()
+test('messages are listed from the newest', () => {
+  const {request, ask, passTime} = setUp()
   const {sessionId} = ask({text: 'first'})
-  pass(60_000)
+  passTime(60_000)
   ask({requestId: 'r2', sessionId, text: 'second'})
-  pass(60_000)
+  passTime(60_000)
   const read = (query: string) =>
     request<{role: string; text: string}[]>('GET', `/ai-chat/${sessionId}/messages${query}`)
   expect(read('')).toHaveLength(4)
   expect(read('?limit=2')).toMatchObject([{role: 'user', text: 'second'}, {role: 'assistant'}])
 })
 
-test('a project is judged by its dates, and all of them are summed up', () => {
-  const {request} = startAnna()
+test('a workspace is assessed by its dates, and the summary covers all workspaces', () => {
+  const {request} = setUp()
   request('POST', '/workspaces', {name: 'Пусто'})
   expect(request('POST', '/pm/portfolio/summary')).toEqual({
     summary: null,

@@ -1,27 +1,30 @@
-/** Conversations with the assistant: its answers come piece by piece, as those of a model do. */
+/** Conversations with the assistant. Answers are streamed in parts, as from a language model. */
 import type {RequestContext, ServiceModule, ServiceContext} from '../types'
 import {objectOrEmpty, stringOrEmpty} from '../payload'
 import {requireReadableRecord, requireAiConsent} from './access'
 import {localizedError} from './localizedErrors'
-import {ANSWER_BEGINS_AFTER, LETTERS_IN_A_SECOND, sampleAnswer} from './sampleAnswers'
+import {ANSWER_DELAY_MS, CHARACTERS_PER_SECOND, sampleAnswer} from './sampleAnswers'
 import {isoOf, MINUTE} from './time'
 
 const PAGE_SIZE = 20
-const LARGEST_PAGE = 100
+const MAX_PAGE_SIZE = 100
 const TITLE_LENGTH = 50
-/** A device that was away for longer reads the conversation anew. */
-const ENDS_TOLD_FOR = 10 * MINUTE
+/**
+ * Completed answers are sent again to devices that reconnect within this time. Later ones load the
+ * conversation.
+ */
+const RESEND_COMPLETED_MS = 10 * MINUTE
 
-const countFrom = (text: string | null, otherwise: number, largest = LARGEST_PAGE) => {
-  const count = Number(text ?? otherwise)
-  return Number.isSafeInteger(count) && count >= 0 ? Math.min(count, largest) : otherwise
+const parseCount = (text: string | null, fallback: number, max = MAX_PAGE_SIZE) => {
+  const count = Number(text ?? fallback)
+  return Number.isSafeInteger(count) && count >= 0 ? Math.min(count, max) : fallback
 }
 
 function listSessions(context: RequestContext) {
   requireAiConsent(context)
   const {db, userId, request} = context
-  const limit = countFrom(request.query.get('limit'), PAGE_SIZE)
-  // The last session of the page before: a place in the list would move with each deleted one.
+  const limit = parseCount(request.query.get('limit'), PAGE_SIZE)
+  // The cursor is the last session of the previous page. An offset would shift when a session is deleted.
   const [time = '', last = ''] = request.query.get('cursor')?.split(' ') ?? []
   const query = request.query.get('query')?.trim().toLowerCase() ?? ''
   const found = db
@@ -53,7 +56,7 @@ function listMessages(context: RequestContext) {
     .prepare('SELECT id FROM chat_sessions WHERE id = ? AND userId = ?')
     .get(params.sessionId!, userId)
   if (!session) throw localizedError(context, 404, 'notFound')
-  // The newest, in the order in which they were written.
+  // The newest messages, in chronological order.
   return db
     .prepare(
       `SELECT id, sessionId, role, text, text AS content, createdAt FROM chat_messages
@@ -61,8 +64,8 @@ function listMessages(context: RequestContext) {
     )
     .all(
       params.sessionId!,
-      countFrom(request.query.get('limit'), 50),
-      countFrom(request.query.get('offset'), 0, Infinity),
+      parseCount(request.query.get('limit'), 50),
+      parseCount(request.query.get('offset'), 0, Infinity),
     )
     .reverse()
     .map(message => ({...message, suggestedReplies: []}))
@@ -71,7 +74,7 @@ function listMessages(context: RequestContext) {
 export interface NewChat {
   title: string
   workspaceId: string | null
-  /** The user's and the assistant's in turn. */
+  /** Messages of the user and the assistant, alternating. */
   messages: readonly string[]
 }
 
@@ -92,7 +95,7 @@ export function addChat(
   }
 }
 
-/** An answer on its way. `sequence` counts the pieces of all answers of a session. */
+/** An answer being streamed. `sequence` counts the parts of all answers in a session. */
 interface Answer {
   sessionId: string
   userId: string
@@ -112,32 +115,35 @@ const messageOf = ({messageId, text, startedAt}: Answer, length = text.length) =
   suggestedReplies: [],
 })
 
-const endOf = (answer: Answer) => ({
+const toCompletedEvent = (answer: Answer) => ({
   sessionId: answer.sessionId,
   message: messageOf(answer),
   eventId: `${answer.messageId}:completed`,
 })
 
-const answersWhere = (
+const findAnswers = (
   {db}: Pick<ServiceContext, 'db'>,
   condition: string,
   ...values: (string | number)[]
 ) =>
   db.prepare(`SELECT * FROM chat_answers WHERE ${condition}`).all(...values) as unknown as Answer[]
 
-/** Whole words only, and no mark before the first word of its line. */
-const endOfSpoken = (text: string, due: number) =>
+/**
+ * Returns where the text to send ends: after a whole word, and before the Markdown markers of a line that
+ * hasn't started.
+ */
+const findStreamEnd = (text: string, due: number) =>
   due >= text.length
     ? text.length
     : text.slice(0, text.lastIndexOf(' ', due) + 1).replace(/\n[-#*\s]*$/, '').length
 
-/** Sends what is due by now. */
+/** Sends the part of the answer that is due by now. */
 function streamDueText({db, now, push}: ServiceContext, answer: Answer, isAll = false) {
   const {sessionId, userId, messageId, text} = answer
-  const spoken = now() - answer.startedAt - ANSWER_BEGINS_AFTER
-  const due = isAll ? text.length : Math.floor((spoken / 1000) * LETTERS_IN_A_SECOND)
-  const end = endOfSpoken(text, due)
-  const isOver = end === text.length
+  const elapsedMs = now() - answer.startedAt - ANSWER_DELAY_MS
+  const due = isAll ? text.length : Math.floor((elapsedMs / 1000) * CHARACTERS_PER_SECOND)
+  const end = findStreamEnd(text, due)
+  const isComplete = end === text.length
   if (end > answer.sent) {
     const sequence = answer.sequence + 1
     const piece = {sessionId, messageId, sequence, text: text.slice(answer.sent, end)}
@@ -148,22 +154,25 @@ function streamDueText({db, now, push}: ServiceContext, answer: Answer, isAll = 
       sessionId,
     )
   }
-  if (!isOver) return
+  if (!isComplete) return
   db.prepare('UPDATE chat_answers SET endedAt = ? WHERE sessionId = ?').run(now(), sessionId)
   db.prepare(
     'INSERT INTO chat_messages (id, sessionId, role, text, createdAt) VALUES (?, ?, ?, ?, ?)',
   ).run(messageId, sessionId, 'assistant', text, isoOf(answer.startedAt))
-  push([userId], 'ai:chat:assistant:completed', endOf(answer))
+  push([userId], 'ai:chat:assistant:completed', toCompletedEvent(answer))
 }
 
-/** A conversation that another device has deleted meanwhile begins anew: its question is not lost. */
-function openSession(
-  tools: ServiceContext,
+/**
+ * Returns the session's ID. If another device has deleted the session, a new one is created, so that the
+ * question isn't lost.
+ */
+function findOrCreateSession(
+  context: ServiceContext,
   sessionId: string,
   workspaceId: string | null,
   title: string,
 ) {
-  const {db, userId, newId, now} = tools
+  const {db, userId, newId, now} = context
   const {changes} = db
     .prepare('UPDATE chat_sessions SET workspaceId = ?, updatedAt = ? WHERE id = ? AND userId = ?')
     .run(workspaceId, isoOf(now()), sessionId, userId)
@@ -176,32 +185,32 @@ function openSession(
   return id
 }
 
-function takeQuestion(tools: ServiceContext, payload: unknown) {
-  requireAiConsent(tools)
-  const {db, userId, newId, now, push} = tools
+function sendMessage(context: ServiceContext, payload: unknown) {
+  requireAiConsent(context)
+  const {db, userId, newId, now, push} = context
   const question = objectOrEmpty(payload)
   const requestId = stringOrEmpty(question.requestId)
   const text = stringOrEmpty(question.text).trim()
-  if (!requestId || !text) throw localizedError(tools, 400, 'invalid', 'text')
-  // The same question again: its first answer got lost.
-  const known = db
+  if (!requestId || !text) throw localizedError(context, 400, 'invalid', 'text')
+  // A retry after a lost reply.
+  const earlier = db
     .prepare('SELECT sessionId FROM chat_requests WHERE userId = ? AND requestId = ?')
     .get(userId, requestId)
-  if (known) return {ok: true, sessionId: known.sessionId}
+  if (earlier) return {ok: true, sessionId: earlier.sessionId}
 
   const scope = objectOrEmpty(question.scope)
   const workspaceId =
     scope.type === 'workspace'
-      ? requireReadableRecord(tools, 'workspace', stringOrEmpty(scope.workspaceId)).id
+      ? requireReadableRecord(context, 'workspace', stringOrEmpty(scope.workspaceId)).id
       : null
-  const sessionId = openSession(
-    tools,
+  const sessionId = findOrCreateSession(
+    context,
     stringOrEmpty(question.sessionId),
     workspaceId,
     text.slice(0, TITLE_LENGTH),
   )
-  const [former] = answersWhere(tools, 'sessionId = ?', sessionId)
-  if (former?.endedAt === null) streamDueText(tools, former, true)
+  const [previous] = findAnswers(context, 'sessionId = ?', sessionId)
+  if (previous?.endedAt === null) streamDueText(context, previous, true)
   db.prepare('INSERT INTO chat_requests VALUES (?, ?, ?)').run(userId, requestId, sessionId)
 
   const message = {id: newId(), role: 'user', text, createdAt: isoOf(now())}
@@ -212,7 +221,7 @@ function takeQuestion(tools: ServiceContext, payload: unknown) {
     `INSERT INTO chat_answers VALUES (?, ?, ?, ?, ?, NULL, 0, 0)
       ON CONFLICT (sessionId) DO UPDATE SET messageId = excluded.messageId, text = excluded.text,
         startedAt = excluded.startedAt, endedAt = NULL, sent = 0`,
-  ).run(sessionId, userId, newId(), sampleAnswer(tools, workspaceId), now())
+  ).run(sessionId, userId, newId(), sampleAnswer(context, workspaceId), now())
   push([userId], 'ai:chat:user:created', {sessionId, message, eventId: message.id})
   return {ok: true, sessionId}
 }
@@ -247,7 +256,7 @@ export const chats: ServiceModule = {
     {method: 'GET', path: '/ai-chat/:sessionId/messages', handle: listMessages},
   ],
   socket: {
-    'ai:chat:send': takeQuestion,
+    'ai:chat:send': sendMessage,
     'ai:chat:delete'({db, userId}, payload) {
       db.prepare('DELETE FROM chat_sessions WHERE id = ? AND userId = ?').run(
         stringOrEmpty(objectOrEmpty(payload).sessionId),
@@ -255,11 +264,11 @@ export const chats: ServiceModule = {
       )
       return {ok: true}
     },
-    'ai:subscribe'({connection, ...tools}) {
-      const streaming = answersWhere(
-        tools,
+    'ai:subscribe'({connection, ...context}) {
+      const streaming = findAnswers(
+        context,
         'userId = ? AND endedAt IS NULL AND sent > 0',
-        tools.userId,
+        context.userId,
       )
       connection.send('ai:snapshot', {
         streamingMessages: streaming.map(answer => ({
@@ -268,17 +277,18 @@ export const chats: ServiceModule = {
           message: messageOf(answer, answer.sent),
         })),
       })
-      const ended = answersWhere(
-        tools,
+      const ended = findAnswers(
+        context,
         'userId = ? AND endedAt > ?',
-        tools.userId,
-        tools.now() - ENDS_TOLD_FOR,
+        context.userId,
+        context.now() - RESEND_COMPLETED_MS,
       )
-      for (const answer of ended) connection.send('ai:chat:assistant:completed', endOf(answer))
+      for (const answer of ended)
+        connection.send('ai:chat:assistant:completed', toCompletedEvent(answer))
     },
   },
-  tick(tools) {
-    return answersWhere(tools, 'endedAt IS NULL').map(
+  tick(context) {
+    return findAnswers(context, 'endedAt IS NULL').map(
       answer => later => streamDueText(later, answer),
     )
   },

@@ -2,10 +2,10 @@ import {accountLocale, accountTimeZone} from '../accounts/profile'
 import {localeOf, timeZoneOf} from '../callerInfo'
 import type {ServiceContext} from '../types'
 
-/** For what goes on for an account while nobody asks: it speaks its language and lives in its zone. */
-export const contextForUser = (tools: ServiceContext, userId: string): ServiceContext => ({
-  ...tools,
+/** Context for background jobs, in the user's locale and time zone. */
+export const contextForUser = (context: ServiceContext, userId: string): ServiceContext => ({
+  ...context,
   userId,
-  timeZone: timeZoneOf(accountTimeZone(tools.db, userId)),
-  locale: localeOf(accountLocale(tools.db, userId)),
+  timeZone: timeZoneOf(accountTimeZone(context.db, userId)),
+  locale: localeOf(accountLocale(context.db, userId)),
 })

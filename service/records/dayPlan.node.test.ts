@@ -2,7 +2,7 @@ import {createTestService} from '../testing'
 
 const NOON = Date.parse('2026-03-10T12:00:00.000Z')
 
-function startAnna() {
+function setUp() {
   const anna = createTestService({now: () => NOON})
   const addTask = (id: string, fields: object) =>
     anna.request('PUT', `/tasks/${id}`, {title: id, updatedAt: null, ...fields})
@@ -11,18 +11,18 @@ function startAnna() {
   return {...anna, addTask, generate}
 }
 
-const allowAi = ({request}: ReturnType<typeof startAnna>) =>
+const allowAi = ({request}: ReturnType<typeof setUp>) =>
   request('PATCH', '/users/me', {aiProcessingEnabled: true})
 
-test('a plan needs the user’s consent and something to plan', () => {
-  const anna = startAnna()
+test('a plan needs AI consent and something to plan', () => {
+  const anna = setUp()
   expect(anna.generate()).toMatchObject({status: 403, body: {code: 'AI_CONSENT_REQUIRED'}})
   allowAi(anna)
   expect(anna.generate()).toMatchObject({status: 400, body: {code: 'NO_INPUT'}})
 })
 
-test('a light day takes what is pressing and, once it is applied, moves the rest', () => {
-  const anna = startAnna()
+test('a light day keeps the most urgent tasks, and applying the plan moves the others', () => {
+  const anna = setUp()
   allowAi(anna)
   const today = {scheduledAt: '2026-03-10T08:00:00.000Z'}
   for (const id of ['a', 'b', 'c']) anna.addTask(id, today)
@@ -55,8 +55,8 @@ test('a light day takes what is pressing and, once it is applied, moves the rest
   ])
 })
 
-test('a day with nothing due gets no tasks of later days, and colleagues keep theirs', () => {
-  const anna = startAnna()
+test('tasks planned for later and tasks assigned to others stay on their day', () => {
+  const anna = setUp()
   allowAi(anna)
   anna.addTask('later', {scheduledAt: '2026-03-12T08:00:00.000Z'})
   expect(anna.generate().body).toMatchObject({plans: [{primaryTasks: [], secondaryTasks: []}]})
@@ -72,12 +72,12 @@ test('a day with nothing due gets no tasks of later days, and colleagues keep th
   expect(anna.generate({mode: 'light_day'}).body).toMatchObject({movedTasks: [{task: {id: 'd'}}]})
 })
 
-test('next steps come of what a project holds, fit the time and are not repeated', () => {
-  const anna = startAnna()
+test('next steps come from the workspace’s phases and tasks, fit the available time and aren’t repeated', () => {
+  const anna = setUp()
   allowAi(anna)
   const phases = [{id: 'p', title: 'Стены', status: 'current'}]
   const {id} = anna.request<{id: string}>('POST', '/workspaces', {name: 'Кухня', phases})
-  // A task of today isn't late, though its day began hours ago.
+  // A task without a time is due all day, although its day began hours ago.
   anna.addTask('Плитка', {workspaceId: id, scheduledAt: '2026-03-10T00:00:00.000Z'})
   anna.addTask('Смета', {workspaceId: id, scheduledAt: '2026-03-08T08:00:00.000Z'})
   const ask = (path: string, body: object) =>
@@ -93,8 +93,8 @@ test('next steps come of what a project holds, fit the time and are not repeated
   expect(ask('regenerate', {workspaceId: id, previousSteps: steps}).steps).toEqual([])
 })
 
-test('an applied plan still names a task that was deleted since', () => {
-  const anna = startAnna()
+test('an applied plan still shows the title of a deleted task', () => {
+  const anna = setUp()
   anna.addTask('milk', {title: 'Купить молоко'})
   const tasks = {primaryTasks: [{id: 'milk', reason: 'Магазин скоро закроется'}]}
   anna.request('POST', '/ai-plan', {date: '2026-03-10', tasks})

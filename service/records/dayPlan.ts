@@ -1,4 +1,7 @@
-/** The plan of a day: proposed by plain rules, as there is no AI here, then kept as the user applies it. */
+/**
+ * The day plan: proposed by simple rules, since the local service has no AI, and stored when the user applies
+ * it.
+ */
 import type {RequestContext, ServiceModule, ServiceLocale, ServiceContext} from '../types'
 import {objectOrEmpty, isObject, stringOrEmpty} from '../payload'
 import {hasPermission, requireAiConsent} from './access'
@@ -9,10 +12,10 @@ import {type Fields, findRecord} from './table'
 import {changeTask, listTasks} from './tasks'
 import {addLocalDays, isLocalDay, isoOf, localDay, MINUTE} from './time'
 
-const USUAL_MINUTES = 30
-const UNDATED_TASKS = 2
+const DEFAULT_MINUTES = 30
+const MAX_UNDATED_TASKS = 2
 
-/** How many tasks go into a day, and how many of them come first. */
+/** The number of tasks in a day, and how many of them are primary. */
 const modes: Readonly<Record<string, {first: number; all: number}>> = {
   balanced: {first: 3, all: 6},
   focus: {first: 1, all: 3},
@@ -75,14 +78,14 @@ interface Candidate {
 const dateOf = ({scheduledAt, deadline}: Fields) => stringOrEmpty(scheduledAt ?? deadline)
 const isUrgent = ({priority}: Fields) => priority === 'urgent' || priority === 'high'
 
-/** The day's open tasks, the most pressing first. */
+/** Returns the open tasks of the day, the most urgent first. */
 function tasksOfDay({overdue, dueToday}: Record<string, Fields[]>, mode: string, focus: string) {
-  const late = new Set(overdue!.map(({id}) => id))
+  const overdueIds = new Set(overdue!.map(({id}) => id))
   const reasonOf = (task: Fields): Reason => {
     if (focus && task.workspaceId === focus) return 'focus'
-    if (mode === 'catch_up' && late.has(task.id)) return 'overdue'
+    if (mode === 'catch_up' && overdueIds.has(task.id)) return 'overdue'
     if (isUrgent(task)) return 'urgent'
-    return late.has(task.id) ? 'overdue' : 'today'
+    return overdueIds.has(task.id) ? 'overdue' : 'today'
   }
   const order: Reason[] = ['focus', 'urgent', 'overdue', 'today']
   if (mode === 'catch_up')
@@ -117,11 +120,11 @@ function proposePlan(context: RequestContext) {
   const planned = due.slice(0, all)
   const undated = open
     .filter(task => !dateOf(task))
-    .slice(0, UNDATED_TASKS)
+    .slice(0, MAX_UNDATED_TASKS)
     .map((task): Candidate => ({task, reason: 'undated'}))
 
   const minutes = planned.reduce(
-    (sum, {task}) => sum + (Number(task.durationMinutes) || USUAL_MINUTES),
+    (sum, {task}) => sum + (Number(task.durationMinutes) || DEFAULT_MINUTES),
     0,
   )
   const meetings = eventToday.filter(({allDay}) => !allDay)
@@ -180,7 +183,7 @@ export function todayPlan({db, userId}: Pick<ServiceContext, 'db' | 'userId'>, d
   return row ? {...(JSON.parse(row.plan as string) as Fields), id: row.id} : null
 }
 
-/** What the applied plan has put off goes to the same hour of the next day, unless somebody has moved it since. */
+/** Moves tasks left out of the plan to the same time on the next day, unless they were rescheduled since. */
 function moveTasks(context: RequestContext, {date, sourceHash}: Fields) {
   const {db, timeZone, userId} = context
   const proposed = db
@@ -196,15 +199,15 @@ function moveTasks(context: RequestContext, {date, sourceHash}: Fields) {
   }
 }
 
-/** The app names tasks by their ids. Of one that is deleted during the day, the plan still has to say what it was. */
+/** Adds titles to the plan's tasks. The app sends only IDs, and a task may be deleted later. */
 function withTitles(context: RequestContext, groups: unknown) {
   const titles = new Map(listTasks(context).map(({id, title}) => [id, title]))
-  const named = (entry: unknown) =>
+  const addTitle = (entry: unknown) =>
     isObject(entry) && titles.has(entry.id) ? {title: titles.get(entry.id), ...entry} : entry
   return Object.fromEntries(
     Object.entries(objectOrEmpty(groups)).map(([group, entries]) => [
       group,
-      Array.isArray(entries) ? entries.map(named) : entries,
+      Array.isArray(entries) ? entries.map(addTitle) : entries,
     ]),
   )
 }

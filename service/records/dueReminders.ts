@@ -1,4 +1,4 @@
-/** Tells people of what they wanted to be reminded of, when its time comes. */
+/** Sends notifications for due reminders. */
 import {settingsOf} from '../accounts/profile'
 import {notify} from '../notifications'
 import type {ServiceModule, ServiceContext} from '../types'
@@ -9,8 +9,8 @@ import {type Fields, findOccurrence, findRecord, type StoredRecord} from './tabl
 import {beginningIn, clockTime, MINUTE} from './time'
 import {occurrenceTimes} from './recordSerializers'
 
-/** After a longer sleep of the service a reminder would only confuse. */
-const LATE_AT_MOST_MS = 5 * MINUTE
+/** If the service was stopped for longer, the reminder is skipped as outdated. */
+const MAX_DELAY_MS = 5 * MINUTE
 
 const texts = {
   ru: {task: 'Задача', event: 'Событие'},
@@ -18,8 +18,12 @@ const texts = {
   es: {task: 'Tarea', event: 'Evento'},
 }
 
-/** "Task: 24 Dec, 10:00", or without the hour for a whole day. */
-function whatAndWhen({locale, timeZone}: ServiceContext, type: 'task' | 'event', fields: Fields) {
+/** Returns for example "Task: 24 Dec, 10:00". All-day records have no time. */
+function describeDueRecord(
+  {locale, timeZone}: ServiceContext,
+  type: 'task' | 'event',
+  fields: Fields,
+) {
   const {scheduledAt, deadline, start, date} = fields
   const isWholeDay =
     type === 'task'
@@ -38,16 +42,20 @@ function whatAndWhen({locale, timeZone}: ServiceContext, type: 'task' | 'event',
   return `${texts[locale][type]}: ${when.format(time)}`
 }
 
-/** Whoever has to do it or takes part, as long as they see it. */
+/** Returns the assignee, or else the owner and the attendees, if they can see the record. */
 function getReminderRecipients({db}: ServiceContext, record: StoredRecord): string[] {
   const {ownerId, fields} = record
-  const isThere = (userId: unknown): userId is string =>
+  const canSee = (userId: unknown): userId is string =>
     typeof userId === 'string' && hasPermission({db, userId}, 'see', record)
-  if (isThere(fields.assigneeId)) return [fields.assigneeId]
-  return [...new Set([ownerId, ...((fields.attendees ?? []) as unknown[])])].filter(isThere)
+  if (canSee(fields.assigneeId)) return [fields.assigneeId]
+  return [...new Set([ownerId, ...((fields.attendees ?? []) as unknown[])])].filter(canSee)
 }
 
-function remind(tools: ServiceContext, record: StoredRecord, occurrence: string | null) {
+function notifyRecipients(
+  context: ServiceContext,
+  record: StoredRecord,
+  occurrence: string | null,
+) {
   const type = record.kind.startsWith('task') ? 'task' : 'event'
   const times =
     occurrence === null
@@ -55,29 +63,29 @@ function remind(tools: ServiceContext, record: StoredRecord, occurrence: string 
       : type === 'task'
         ? {scheduledAt: occurrence}
         : occurrenceTimes(record, occurrence)
-  for (const userId of getReminderRecipients(tools, record)) {
-    const settings = settingsOf(tools.db, userId)
-    const isWanted =
+  for (const userId of getReminderRecipients(context, record)) {
+    const settings = settingsOf(context.db, userId)
+    const isEnabled =
       settings.notificationsEnabled &&
       settings[type === 'task' ? 'deadlineNotificationsEnabled' : 'calendarNotificationsEnabled']
-    if (!isWanted) continue
-    const theirs = contextForUser(tools, userId)
-    notify(theirs, userId, {
+    if (!isEnabled) continue
+    const recipientContext = contextForUser(context, userId)
+    notify(recipientContext, userId, {
       type: 'reminder',
       title: String(record.fields.title),
-      message: whatAndWhen(theirs, type, {...record.fields, ...times}),
+      message: describeDueRecord(recipientContext, type, {...record.fields, ...times}),
       sourceType: type,
-      // As the app names an occurrence that has no record of its own.
+      // The app's ID for an occurrence without a record of its own.
       sourceId: occurrence === null ? record.id : `virtual:${record.id}:${occurrence}`,
     })
   }
 }
 
 function processDueReminder(
-  tools: ServiceContext,
+  context: ServiceContext,
   {kind, recordId, dueAt, occurrence}: Record<string, unknown>,
 ) {
-  const {db, now} = tools
+  const {db, now} = context
   db.prepare('DELETE FROM planned_reminders WHERE kind = ? AND recordId = ? AND dueAt = ?').run(
     kind as string,
     recordId as string,
@@ -85,11 +93,13 @@ function processDueReminder(
   )
   const record = findRecord(db, kind as StoredRecord['kind'], recordId as string)
   if (!record || record.deletedAt !== null || record.fields.completedAt) return
-  const turn = occurrence as string | null
-  // A changed occurrence reminds by itself.
-  const isApart = turn !== null && findOccurrence(db, record.id, turn) !== undefined
-  if (now() - Number(dueAt) <= LATE_AT_MOST_MS && !isApart) remind(tools, record, turn)
-  if (turn !== null) planReminders(tools, record)
+  const occurrenceAt = occurrence as string | null
+  // A changed occurrence has a record with reminders of its own.
+  const hasOwnRecord =
+    occurrenceAt !== null && findOccurrence(db, record.id, occurrenceAt) !== undefined
+  if (now() - Number(dueAt) <= MAX_DELAY_MS && !hasOwnRecord)
+    notifyRecipients(context, record, occurrenceAt)
+  if (occurrenceAt !== null) planReminders(context, record)
 }
 
 export const dueReminders: ServiceModule = {
@@ -99,5 +109,5 @@ export const dueReminders: ServiceModule = {
     db
       .prepare('SELECT * FROM planned_reminders WHERE dueAt <= ? ORDER BY dueAt')
       .all(now())
-      .map(due => tools => processDueReminder(tools, due)),
+      .map(due => context => processDueReminder(context, due)),
 }

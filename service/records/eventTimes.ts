@@ -1,6 +1,6 @@
 /**
- * An event's hours arrive as clock times of its day where the writer is, and are kept and sent as instants.
- * An event without hours is kept and sent as days.
+ * Start and end times of events. Clients send clock times in their own time zone; the service stores and
+ * returns instants. All-day events have dates only.
  */
 import type {Fields} from './table'
 import {addDays, clockTime, DAY, dayIn, HOUR, instantOf, isoOf, wallTimeOf} from './time'
@@ -11,13 +11,13 @@ const DEFAULT_LENGTH = HOUR
 const isTime = (value: unknown): value is string =>
   typeof value === 'string' && clockTime(value) === undefined && !Number.isNaN(Date.parse(value))
 
-/** Milliseconds since midnight, from a clock time or an instant. */
+/** Returns milliseconds since midnight, from a clock time or an instant. */
 const timeOfDay = (value: unknown, timeZone: string) =>
   isTime(value) ? wallTimeOf(timeZone, Date.parse(value)) % DAY : clockTime(value)
 
 const daysBetween = (from: string, to: string) => (Date.parse(to) - Date.parse(from)) / DAY
 
-/** The time fields of an event after these changes; `stored` is absent for a new event. */
+/** Returns an event's time fields after these changes. `stored` is empty for a new event. */
 export function eventTimes(changes: Fields, stored: Fields, timeZone: string, now: number): Fields {
   const date = (changes.date ?? stored.date ?? isoOf(now)) as string
   const day = dayIn(timeZone, date)
@@ -45,7 +45,7 @@ export function eventTimes(changes: Fields, stored: Fields, timeZone: string, no
       ? Date.parse(stored.end) - Date.parse(stored.start)
       : DEFAULT_LENGTH
   const end = timeOfDay(changes.end, timeZone)
-  // An end before the start is one after midnight.
+  // An end before the start is on the next day.
   const length = end === undefined ? storedLength : end < start ? end - start + DAY : end - start
   const midnight = Date.parse(day)
   const startsAt = isoOf(instantOf(timeZone, midnight + start))

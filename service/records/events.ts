@@ -38,9 +38,9 @@ import {
 import {createRecordSerializers} from './recordSerializers'
 import {createRecord, handleDeleteRequest, updateRecord} from './write'
 
-/** "9:05", "--:--" or an instant. */
-const hour: FieldParser = (value, tools) =>
-  value === '--:--' || clockTime(value) !== undefined ? value : instant(value, tools)
+/** Accepts "9:05", "--:--" or an instant. */
+const timeField: FieldParser = (value, context) =>
+  value === '--:--' || clockTime(value) !== undefined ? value : instant(value, context)
 
 export const eventFieldParsers: Readonly<Record<string, FieldParser>> = {
   title: text(2000),
@@ -49,8 +49,8 @@ export const eventFieldParsers: Readonly<Record<string, FieldParser>> = {
   url: text(4000),
   type: oneOf('event', 'call', 'task'),
   date: dayOrInstant,
-  start: hour,
-  end: hour,
+  start: timeField,
+  end: timeField,
   allDay: flag,
   allDayEndDate: localDate,
   workspaceId: entityId,
@@ -80,7 +80,7 @@ const newEventFields: Fields = {
   simpleRecurrence: null,
 }
 
-/** Only members of the event's project can be invited to it. */
+/** Returns the attendees who are members of the event's workspace. Others can't be invited. */
 export const attendeesIn = ({db}: ServiceContext, attendees: unknown, workspaceId: string | null) =>
   workspaceId === null || !Array.isArray(attendees)
     ? []
@@ -88,55 +88,55 @@ export const attendeesIn = ({db}: ServiceContext, attendees: unknown, workspaceI
 
 const TIME_FIELDS = ['date', 'start', 'end', 'allDay', 'allDayEndDate']
 
-function readEvent(
-  tools: ServiceContext,
+function parseEvent(
+  context: ServiceContext,
   body: Fields,
   stored?: Pick<StoredRecord, 'fields' | 'workspaceId'>,
 ) {
   const {workspaceId, ...given} = parseFields(
-    tools,
+    context,
     body,
     eventFieldParsers,
     reservedEventFields,
     newEventFields,
   )
-  requireTitle(tools, given, !stored)
-  const place = resolveWorkspaceId(tools, workspaceId, stored)
-  const known = stored?.fields ?? newEventFields
+  requireTitle(context, given, !stored)
+  const newWorkspaceId = resolveWorkspaceId(context, workspaceId, stored)
+  const base = stored?.fields ?? newEventFields
   const isMoved = !stored || TIME_FIELDS.some(name => given[name] !== undefined)
-  const fields = withReminders(tools, {
-    ...known,
+  const fields = withReminders(context, {
+    ...base,
     ...given,
-    ...(isMoved && eventTimes(given, stored?.fields ?? {}, tools.timeZone, tools.now())),
+    ...(isMoved && eventTimes(given, stored?.fields ?? {}, context.timeZone, context.now())),
   })
-  fields.attendees = attendeesIn(tools, fields.attendees, place)
+  fields.attendees = attendeesIn(context, fields.attendees, newWorkspaceId)
   if (given.reminders !== undefined) delete fields.hasRemindersApart
-  return {fields, workspaceId: place}
+  return {fields, workspaceId: newWorkspaceId}
 }
 
-export const addEvent = (tools: ServiceContext, body: Fields) =>
-  createRecord(tools, {kind: 'event', id: tools.newId(), ...readEvent(tools, body)})
+export const addEvent = (context: ServiceContext, body: Fields) =>
+  createRecord(context, {kind: 'event', id: context.newId(), ...parseEvent(context, body)})
 
-export const changeEvent = (tools: ServiceContext, stored: StoredRecord, body: Fields) =>
-  updateRecord(tools, stored, readEvent(tools, body, stored))
+export const changeEvent = (context: ServiceContext, stored: StoredRecord, body: Fields) =>
+  updateRecord(context, stored, parseEvent(context, body, stored))
 
-/** An event that repeats by itself stands on its next day once its day is over. */
-function moveRepeatingEvent(tools: ServiceContext, event: StoredRecord) {
+/** Moves a past event with a simple recurrence to its next date. */
+function moveRepeatingEvent(context: ServiceContext, event: StoredRecord) {
   const recurrence = event.fields.simpleRecurrence as SimpleRecurrence | null | undefined
   if (!recurrence) return event
-  const today = localDay(recurrence.timezone, tools.now())
+  const today = localDay(recurrence.timezone, context.now())
   const day = dayIn(recurrence.timezone, event.fields.date as string)
   const nextDay = day < today ? nextSimpleDay(recurrence, day, today) : undefined
   if (!nextDay) return event
-  const times = eventTimes({date: nextDay}, event.fields, recurrence.timezone, tools.now())
+  const times = eventTimes({date: nextDay}, event.fields, recurrence.timezone, context.now())
   const daysLater = (Date.parse(nextDay) - Date.parse(day)) / DAY
   const moveToNextDay = (remindAt: unknown) =>
     isoOf(addLocalDays(recurrence.timezone, Date.parse(remindAt as string), daysLater))
   const {reminders: given, ...fields} = event.fields
-  // Time did this, and nobody's activity should say otherwise.
-  return updateRecord({...tools, userId: ''}, event, {
+  // Without a userId, since no user made this change: it must not appear in the activity log.
+  return updateRecord({...context, userId: ''}, event, {
     fields: withReminders(
-      {...tools, timeZone: recurrence.timezone},
+      {...context, timeZone: recurrence.timezone},
       {
         ...fields,
         ...times,
@@ -155,19 +155,19 @@ function moveRepeatingEvent(tools: ServiceContext, event: StoredRecord) {
   })
 }
 
-export function listEvents(tools: ServiceContext, from = -Infinity, to = Infinity) {
-  return listRecords(tools.db, tools.userId, 'event')
-    .map(event => moveRepeatingEvent(tools, event))
+export function listEvents(context: ServiceContext, from = -Infinity, to = Infinity) {
+  return listRecords(context.db, context.userId, 'event')
+    .map(event => moveRepeatingEvent(context, event))
     .filter(({fields}) => {
       const {date, end, allDay, allDayEndDate} = fields as Record<string, string>
-      const starts = beginningIn(tools.timeZone, date!)
-      const ends = beginningIn(tools.timeZone, (allDay ? allDayEndDate : end)!)
+      const starts = beginningIn(context.timeZone, date!)
+      const ends = beginningIn(context.timeZone, (allDay ? allDayEndDate : end)!)
       return starts <= to && ends >= from
     })
-    .map(createRecordSerializers(tools).event)
+    .map(createRecordSerializers(context).event)
 }
 
-/** The bounds that a request names; one that is missing, unreadable or far away is open. */
+/** Returns the requested time range. Missing or invalid bounds are infinite. */
 export function windowOf({request}: RequestContext) {
   const bound = (name: string, open: number) => {
     const time = Date.parse(request.query.get(name) ?? '')

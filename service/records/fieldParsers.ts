@@ -1,4 +1,4 @@
-/** Reads the fields of a write: known ones are checked and brought into one form, others are kept as they are. */
+/** Parses the fields of a write. Known fields are validated and normalized, others are stored as they are. */
 import type {ServiceContext} from '../types'
 import {objectOrEmpty, isObject} from '../payload'
 import {isValidRule, type RecurringRule, seriesStart} from './recurrence'
@@ -8,8 +8,8 @@ import {instantOf, isLocalDay, isoOf, isPlannable, isTimeZone} from './time'
 
 export const RECORD_SIZE_LIMIT = 8 * 1024 * 1024
 
-/** The value as it's kept, or nothing when it can't be read. */
-export type FieldParser = (value: unknown, tools: Pick<ServiceContext, 'timeZone'>) => unknown
+/** Returns the value to store, or undefined if it is invalid. */
+export type FieldParser = (value: unknown, context: Pick<ServiceContext, 'timeZone'>) => unknown
 
 export const text =
   (limit: number): FieldParser =>
@@ -28,7 +28,7 @@ export const wholeNumber: FieldParser = value =>
 
 export const number: FieldParser = value => (Number.isFinite(value) ? value : undefined)
 
-/** A time without a zone is that of the sender's clock. */
+/** A time without a zone is in the sender's time zone. */
 export const instant: FieldParser = (value, {timeZone}) => {
   if (typeof value !== 'string' || value.length > 40) return undefined
   const isWallTime = /^\d{4}-\d\d-\d\dT[\d:.]+$/.test(value)
@@ -37,9 +37,9 @@ export const instant: FieldParser = (value, {timeZone}) => {
   return isoOf(isWallTime ? instantOf(timeZone, time) : time)
 }
 
-/** A day stays a day: it begins elsewhere at another instant. */
-export const dayOrInstant: FieldParser = (value, tools) =>
-  typeof value === 'string' && isLocalDay(value) ? value : instant(value, tools)
+/** A date stays a date, because it starts at another instant in each time zone. */
+export const dayOrInstant: FieldParser = (value, context) =>
+  typeof value === 'string' && isLocalDay(value) ? value : instant(value, context)
 
 export const localDate: FieldParser = value =>
   typeof value === 'string' && isLocalDay(value.slice(0, 10)) ? value.slice(0, 10) : undefined
@@ -47,26 +47,26 @@ export const localDate: FieldParser = value =>
 export const id = text(200)
 
 export const list =
-  (limit: number, readItem: FieldParser = item => item): FieldParser =>
-  (value, tools) => {
+  (limit: number, parseItem: FieldParser = item => item): FieldParser =>
+  (value, context) => {
     if (!Array.isArray(value) || value.length > limit) return undefined
-    const items = value.map(item => readItem(item, tools))
+    const items = value.map(item => parseItem(item, context))
     return items.includes(undefined) ? undefined : items
   }
 
 export const object: FieldParser = value => (isObject(value) ? value : undefined)
 
-export const simpleRecurrence: FieldParser = (value, tools) => {
+export const simpleRecurrence: FieldParser = (value, context) => {
   if (!isObject(value)) return undefined
   const {frequency, timezone, until} = value
   if (!['daily', 'weekly', 'monthly', 'yearly'].includes(frequency as string)) return undefined
   if (typeof timezone !== 'string' || !isTimeZone(timezone)) return undefined
   if (until === undefined || until === null) return {frequency, timezone}
-  const lastDay = localDate(until, tools)
+  const lastDay = localDate(until, context)
   return lastDay && {frequency, timezone, until: lastDay}
 }
 
-/** Of any record: the service works these out itself, and never takes them from a client. */
+/** Fields that the service sets itself. Clients send them back, and they are ignored. */
 const READ_ONLY_FIELDS = [
   'id',
   'userId',
@@ -75,41 +75,41 @@ const READ_ONLY_FIELDS = [
   'serverUpdatedAt',
   'sync',
   'workspace',
-  // Would bring in fields that nobody has read.
+  // Would replace the object's prototype.
   '__proto__',
 ]
 
 /**
- * The fields to keep out of a body. `null` clears a field, or brings it back to its default; `reserved`
- * names more of the service's own.
+ * Returns the fields to store. `null` clears a field or resets it to its default. `reserved` lists further
+ * fields to ignore.
  */
 export function parseFields(
-  tools: ServiceContext,
+  context: ServiceContext,
   body: Fields,
-  readers: Readonly<Record<string, FieldParser>>,
+  parsers: Readonly<Record<string, FieldParser>>,
   reserved: readonly string[] = [],
   defaults: Fields = {},
 ) {
   const fields: Fields = {}
   for (const [name, value] of Object.entries(body)) {
     if (value === undefined || READ_ONLY_FIELDS.includes(name) || reserved.includes(name)) continue
-    const read = Object.hasOwn(readers, name) ? readers[name] : undefined
-    const kept = value === null ? (defaults[name] ?? null) : read ? read(value, tools) : value
-    if (kept === undefined) throw localizedError(tools, 400, 'invalid', name)
-    fields[name] = kept
+    const parse = Object.hasOwn(parsers, name) ? parsers[name] : undefined
+    const parsed = value === null ? (defaults[name] ?? null) : parse ? parse(value, context) : value
+    if (parsed === undefined) throw localizedError(context, 400, 'invalid', name)
+    fields[name] = parsed
   }
   if (JSON.stringify(fields).length > RECORD_SIZE_LIMIT)
-    throw localizedError(tools, 413, 'tooLarge')
+    throw localizedError(context, 413, 'tooLarge')
   return fields
 }
 
-/** A new record needs a title; a later write may leave it out, but not empty. */
-export function requireTitle(tools: ServiceContext, {title}: Fields, isNew: boolean) {
+/** A new record needs a title. Later writes may omit it, but not clear it. */
+export function requireTitle(context: ServiceContext, {title}: Fields, isNew: boolean) {
   if (title === undefined && !isNew) return
-  if (typeof title !== 'string' || !title.trim()) throw localizedError(tools, 400, 'titleMissing')
+  if (typeof title !== 'string' || !title.trim()) throw localizedError(context, 400, 'titleMissing')
 }
 
-export function readRule(tools: ServiceContext, value: unknown): RecurringRule {
+export function parseRecurrenceRule(context: ServiceContext, value: unknown): RecurringRule {
   const {rrule, dtstart, timezone, exDates} = objectOrEmpty(value)
   if (
     typeof rrule === 'string' &&
@@ -119,11 +119,11 @@ export function readRule(tools: ServiceContext, value: unknown): RecurringRule {
     isTimeZone(timezone)
   ) {
     const start = seriesStart(dtstart, timezone)
-    const leftOut = list(10_000, day =>
-      typeof day === 'string' && isLocalDay(day) ? day : instant(day, tools),
-    )(exDates ?? [], tools) as string[] | undefined
-    const rule = start && leftOut && {rrule, dtstart: start, timezone, exDates: leftOut}
+    const excluded = list(10_000, day =>
+      typeof day === 'string' && isLocalDay(day) ? day : instant(day, context),
+    )(exDates ?? [], context) as string[] | undefined
+    const rule = start && excluded && {rrule, dtstart: start, timezone, exDates: excluded}
     if (rule && isValidRule(rule)) return rule
   }
-  throw localizedError(tools, 400, 'invalidRule')
+  throw localizedError(context, 400, 'invalidRule')
 }

@@ -1,6 +1,6 @@
 /**
- * A connected Google Calendar. Google itself is out of reach on this machine: a page of our own asks for
- * the permission, and what is read from there are samples that say so.
+ * Google Calendar. The local service can't reach Google, so a page of its own asks for access, and the
+ * imported events are samples.
  */
 import {
   persistOAuthState,
@@ -60,12 +60,12 @@ const HOURS = [
   ['16:00', '16:45'],
 ]
 
-const externalIdOf = (place: number) => `sample-${place}`
+const externalIdOf = (index: number) => `sample-${index}`
 
-/** How an event says that it is the calendar's: the first, the second and so on. */
-export const importedFields = (place: number, accountEmail: string) => ({
+/** Returns the fields that mark an event as imported. */
+export const importedFields = (index: number, accountEmail: string) => ({
   source: 'google',
-  externalId: externalIdOf(place),
+  externalId: externalIdOf(index),
   externalCalendarId: 'primary',
   externalSource: {provider: 'google', accountEmail},
 })
@@ -86,19 +86,19 @@ function statusOf(context: RequestContext) {
   }
 }
 
-/** What was read once stays as the user has left it, deleted too. */
+/** Imports each event once, so that the user's changes and deletions are kept. */
 function importGoogleEvents(context: RequestContext) {
   const {db, locale, now, timeZone, userId} = context
   const connection = connectionOf(context)
   if (!connection) return
-  const known = new Set(
+  const importedIds = new Set(
     [...listRecords(db, userId, 'event'), ...listDeleted(db, userId, 'event')].map(
       ({fields}) => fields.externalId,
     ),
   )
   const tomorrow = addDays(localDay(timeZone, now()), 1)
   for (const [index, title] of copy[locale].samples.entries()) {
-    if (known.has(externalIdOf(index))) continue
+    if (importedIds.has(externalIdOf(index))) continue
     const [start, end] = HOURS[index]!
     addEvent(context, {
       title,
@@ -119,8 +119,11 @@ export function connectCalendar({db, now}: ServiceContext, userId: string, googl
   )
 }
 
-/** Names the Tandeo account, because somebody else may have started the connection and passed its address on. */
-function askForAccess(context: RequestContext) {
+/**
+ * Shows which Tandeo account gets access, because somebody else may have started the connection and passed
+ * its URL on.
+ */
+function showAccessPage(context: RequestContext) {
   const {db, request} = context
   const locale = localeOfBrowser(request)
   const {title, note, question, email, allow, deny} = copy[locale]
@@ -141,7 +144,7 @@ function askForAccess(context: RequestContext) {
   )
 }
 
-function takeAnswer(context: RequestContext) {
+function submitAccessPage(context: RequestContext) {
   const {choice, email, state} = objectOrEmpty(context.request.body)
   const {linkTo, locale, redirectUri} = consumeOAuthState(context, stringOrEmpty(state))
   if (linkTo === undefined) throw serviceError(400, 'The connection can’t be continued')
@@ -171,8 +174,8 @@ export const googleCalendar: ServiceModule = {
         url: `${originFor(context)}/google-calendar/access?state=${persistOAuthState(context, context.request.query.get('redirectUri') ?? '')}`,
       }),
     },
-    {method: 'GET', path: '/google-calendar/access', isPublic: true, handle: askForAccess},
-    {method: 'POST', path: '/google-calendar/access', isPublic: true, handle: takeAnswer},
+    {method: 'GET', path: '/google-calendar/access', isPublic: true, handle: showAccessPage},
+    {method: 'POST', path: '/google-calendar/access', isPublic: true, handle: submitAccessPage},
     {method: 'POST', path: '/google-calendar/sync', handle: importGoogleEvents},
     {
       method: 'DELETE',

@@ -1,4 +1,4 @@
-/** Refusals that the user reads, in the caller's language. */
+/** Errors that users read, in their language. */
 import {serviceError} from '../serviceError'
 import type {ServiceLocale} from '../types'
 
@@ -126,7 +126,7 @@ const errorMessages = {
   },
 } as const satisfies Record<string, Record<ServiceLocale, string>>
 
-/** "viewOnly" is told to the app as "VIEW_ONLY". */
+/** Returns the error code for the app: "viewOnly" becomes "VIEW_ONLY". */
 const codeOf = (name: string) => name.replaceAll(/[A-Z]/g, '_$&').toUpperCase()
 
 export const localizedError = (

@@ -1,4 +1,4 @@
-/** Who belongs to a project. */
+/** Members of workspaces. */
 import type {ServiceModule, ServiceContext} from '../types'
 import {memberIds, type Role} from './access'
 import {pushAccessChanges} from './changes'
@@ -24,57 +24,57 @@ const inviteMails: SharedResource['mails'] = {
   }),
 }
 
-/** The project and its notes name their members, so everybody in it hears of the change. */
-function touchWorkspace(tools: ServiceContext, workspaceId: string) {
-  updateRecord(tools, findRecord(tools.db, 'workspace', workspaceId)!, {})
-  const notes = recordsInWorkspace(tools.db, workspaceId).filter(({kind}) => kind === 'note')
+/** Sends the workspace and its notes to all members, since these records contain the list of members. */
+function touchWorkspace(context: ServiceContext, workspaceId: string) {
+  updateRecord(context, findRecord(context.db, 'workspace', workspaceId)!, {})
+  const notes = recordsInWorkspace(context.db, workspaceId).filter(({kind}) => kind === 'note')
   if (notes.length === 0) return
-  for (const userId of memberIds(tools.db, workspaceId)) pushAccessChanges(tools, userId, notes)
+  for (const userId of memberIds(context.db, workspaceId)) pushAccessChanges(context, userId, notes)
 }
 
-function addMember(tools: ServiceContext, workspaceId: string, userId: string, role: Role) {
-  tools.db
+function addMember(context: ServiceContext, workspaceId: string, userId: string, role: Role) {
+  context.db
     .prepare(
       'INSERT OR IGNORE INTO workspace_members (workspaceId, userId, role, joinedAt) VALUES (?, ?, ?, ?)',
     )
-    .run(workspaceId, userId, role, isoOf(tools.now()))
-  touchWorkspace(tools, workspaceId)
-  pushAccessChanges(tools, userId, recordsInWorkspace(tools.db, workspaceId))
+    .run(workspaceId, userId, role, isoOf(context.now()))
+  touchWorkspace(context, workspaceId)
+  pushAccessChanges(context, userId, recordsInWorkspace(context.db, workspaceId))
 }
 
-export function removeMember(tools: ServiceContext, workspaceId: string, userId: string) {
-  tools.db
+export function removeMember(context: ServiceContext, workspaceId: string, userId: string) {
+  context.db
     .prepare('DELETE FROM workspace_members WHERE workspaceId = ? AND userId = ?')
     .run(workspaceId, userId)
-  cancelUnauthorizedRuns(tools, userId)
-  touchWorkspace(tools, workspaceId)
-  pushAccessChanges(tools, userId, recordsInWorkspace(tools.db, workspaceId))
+  cancelUnauthorizedRuns(context, userId)
+  touchWorkspace(context, workspaceId)
+  pushAccessChanges(context, userId, recordsInWorkspace(context.db, workspaceId))
 }
 
-function cancelUnauthorizedRuns(tools: ServiceContext, userId: string) {
-  cancelUnauthorizedTaskRuns(tools, userId)
-  cancelUnauthorizedHelpRuns(tools, userId)
+function cancelUnauthorizedRuns(context: ServiceContext, userId: string) {
+  cancelUnauthorizedTaskRuns(context, userId)
+  cancelUnauthorizedHelpRuns(context, userId)
 }
 
-/** The owner stays what they are. */
+/** Changes a member's role. The owner's role can't be changed. */
 export function changeRole(
-  tools: ServiceContext,
+  context: ServiceContext,
   workspaceId: string,
   memberId: string,
   role: Role,
 ) {
-  tools.db
+  context.db
     .prepare(
       `UPDATE workspace_members SET role = ?
         WHERE workspaceId = ? AND userId = ? AND role <> 'owner'`,
     )
     .run(role, workspaceId, memberId)
-  cancelUnauthorizedRuns(tools, memberId)
-  touchWorkspace(tools, workspaceId)
+  cancelUnauthorizedRuns(context, memberId)
+  touchWorkspace(context, workspaceId)
 }
 
 export const members: ServiceModule = {
-  // Both serve shared notes as well, whose id then stands as `workspaceId`.
+  // Both tables also serve shared notes. `workspaceId` then contains the note's ID.
   schema: `
     CREATE TABLE IF NOT EXISTS workspace_invites (
       id TEXT PRIMARY KEY, workspaceId TEXT NOT NULL, digest TEXT NOT NULL UNIQUE,
@@ -102,9 +102,9 @@ export const members: ServiceModule = {
     people: 'members',
     notFound: 'projectNotFound',
     list: ({db}, {id}) => memberIds(db, id),
-    add: (tools, {id}, userId, role) => addMember(tools, id, userId, role),
-    remove: (tools, {id}, userId) => removeMember(tools, id, userId),
-    changeRole: (tools, {id}, userId, role) => changeRole(tools, id, userId, role),
+    add: (context, {id}, userId, role) => addMember(context, id, userId, role),
+    remove: (context, {id}, userId) => removeMember(context, id, userId),
+    changeRole: (context, {id}, userId, role) => changeRole(context, id, userId, role),
     mails: inviteMails,
   }),
 }

@@ -19,7 +19,7 @@ import {noteSharing} from './noteSharing'
 import {overview} from './overview'
 import {projectManager} from './projectManager'
 import {projectProposals} from './projectProposals'
-import {remindersFamily} from './reminders'
+import {remindersModule} from './reminders'
 import {smartSearch} from './search'
 import {series} from './series'
 import {sync} from './sync'
@@ -31,13 +31,13 @@ import {trash} from './trash'
 import {workspaces} from './workspaces'
 import {orphanedRecordsSchema} from './write'
 
-/** What an account keeps, and how its devices learn of changes. */
+/** Records and their synchronization. */
 export const recordModules: readonly ServiceModule[] = [
   {schema: recordsSchema + changesSchema + orphanedRecordsSchema, routes: []},
   tasks,
   events,
   series,
-  remindersFamily,
+  remindersModule,
   dueReminders,
   booking,
   callNotes,

@@ -1,4 +1,7 @@
-/** What could be done next in a project: worked out from its phases and tasks, and said to be samples. */
+/**
+ * Suggests next steps. The local service has no AI, so they are derived from the workspace's phases and
+ * tasks.
+ */
 import type {RequestContext, ServiceModule, ServiceLocale} from '../types'
 import {objectOrEmpty, stringOrEmpty} from '../payload'
 import {requireAiConsent, getWorkspaceRole} from './access'
@@ -7,7 +10,7 @@ import {listTasks} from './tasks'
 import {dayIn, localDay} from './time'
 import {listWorkspaces} from './workspaces'
 
-const STEPS_SHOWN = 3
+const MAX_STEPS = 3
 
 const copy = {
   ru: {
@@ -86,32 +89,34 @@ const minutesFor: Readonly<Record<Kind, number>> = {
   next: 30,
 }
 
-/** "I have 15 minutes" asks for nothing longer. */
-function minutesIn(wishes: string) {
+/** Returns 15 for "I have 15 minutes". */
+function parseMinutes(wishes: string) {
   const match = /(\d+)\s*(?:мин|min)/i.exec(wishes)
   return match ? Number(match[1]) : Infinity
 }
 
-/** One step of each kind that the project gives a reason for. */
+/** Returns at most one step of each kind, for one workspace. */
 function stepsFor(
   {locale, now, timeZone}: RequestContext,
   workspace: Fields,
   tasks: readonly Fields[],
 ) {
   const today = localDay(timeZone, now())
-  const own = tasks.filter(({workspaceId, parentId}) => workspaceId === workspace.id && !parentId)
-  const open = own.filter(({status}) => status !== 'completed')
+  const projectTasks = tasks.filter(
+    ({workspaceId, parentId}) => workspaceId === workspace.id && !parentId,
+  )
+  const open = projectTasks.filter(({status}) => status !== 'completed')
   const phases = (workspace.phases ?? []) as Fields[]
-  const phaseThatIs = (status: string) => phases.find(phase => phase.status === status)
+  const findPhase = (status: string) => phases.find(phase => phase.status === status)
   const subjects: Partial<Record<Kind, Fields>> = {
     late: open.find(({scheduledAt, deadline}) => {
       const date = stringOrEmpty(scheduledAt ?? deadline)
       return date !== '' && dayIn(timeZone, date) < today
     }),
-    phase: phaseThatIs('current'),
+    phase: findPhase('current'),
     large: open.find(({durationMinutes}) => Number(durationMinutes) >= 60),
-    done: own.findLast(({status}) => status === 'completed'),
-    next: phaseThatIs('planned'),
+    done: projectTasks.findLast(({status}) => status === 'completed'),
+    next: findPhase('planned'),
     goal: workspace,
   }
   return (Object.keys(subjects) as Kind[]).flatMap(kind => {
@@ -122,7 +127,7 @@ function stepsFor(
     return {
       id: `${stringOrEmpty(workspace.id)}:${kind}`,
       workspaceId: workspace.id,
-      // A row shows nothing but the title.
+      // Lists show only the title, so it must say that the step is a sample.
       title: `${copy[locale].sample}: ${title!.charAt(0).toLowerCase()}${title!.slice(1)}`,
       description: reason,
       reason,
@@ -140,22 +145,22 @@ function suggestSteps(context: RequestContext) {
   const shown = new Set(
     (Array.isArray(previousSteps) ? previousSteps : []).map(step => objectOrEmpty(step).id),
   )
-  const longest = minutesIn(stringOrEmpty(userContext))
+  const maxMinutes = parseMinutes(stringOrEmpty(userContext))
   const tasks = listTasks(context)
   const byProject = listWorkspaces(context)
     .filter(({id}) => (workspaceId ? id === workspaceId : true))
     .filter(({id}) => getWorkspaceRole(db, stringOrEmpty(id), userId) !== 'viewer')
     .map(workspace =>
       stepsFor(context, workspace, tasks).filter(
-        ({id, durationMinutes}) => !shown.has(id) && durationMinutes <= longest,
+        ({id, durationMinutes}) => !shown.has(id) && durationMinutes <= maxMinutes,
       ),
     )
-  // Each project in turn, so that none of them takes all places.
+  // Takes steps from the workspaces in turn, so that one of them doesn't fill the list.
   const longestList = Math.max(0, ...byProject.map(({length}) => length))
-  const inTurn = Array.from({length: longestList}, (_, place) =>
-    byProject.flatMap(steps => steps[place] ?? []),
+  const interleaved = Array.from({length: longestList}, (_, index) =>
+    byProject.flatMap(steps => steps[index] ?? []),
   ).flat()
-  return {steps: inTurn.slice(0, STEPS_SHOWN)}
+  return {steps: interleaved.slice(0, MAX_STEPS)}
 }
 
 export const nextSteps: ServiceModule = {

@@ -5,7 +5,7 @@ import {createTestService} from '../testing'
 const NOON = Date.parse('2026-03-10T12:00:00.000Z')
 const TEXT = ['Ремонт кухни', 'Купить краску завтра', 'Какой цвет взять?', 'Стены белые'].join('\n')
 
-function startAnna() {
+function setUp() {
   const anna = createTestService({now: () => NOON})
   anna.request('PUT', '/notes/n', {title: 'Кухня', text: TEXT, updatedAt: null})
   return anna
@@ -14,8 +14,8 @@ function startAnna() {
 const textsIn = (value: unknown) =>
   [...JSON.stringify(value).matchAll(/"text":"([^"]*)"/g)].map(([, text]) => text)
 
-test('nothing of a note is shown to AI without the user’s consent', () => {
-  const {call} = startAnna()
+test('AI features of a note need AI consent', () => {
+  const {call} = setUp()
   for (const [path, body] of [
     ['/notes/organize', {noteId: 'n'}],
     ['/notes/research', {noteId: 'n'}],
@@ -26,8 +26,8 @@ test('nothing of a note is shown to AI without the user’s consent', () => {
   }
 })
 
-test('an organized note holds every line once, and the tasks are among what is to do', () => {
-  const {request} = startAnna()
+test('an organized note contains every line once, and tasks are extracted from it', () => {
+  const {request} = setUp()
   request('PATCH', '/users/me', {aiProcessingEnabled: true})
   const reply = request('POST', '/notes/organize', {noteId: 'n'})
   const {title, content} = normalizeOrganizeResult(reply, 'n', '')
@@ -51,8 +51,8 @@ test('an organized note holds every line once, and the tasks are among what is t
   ])
 })
 
-test('questions are answered from the note, and the conversation is kept', () => {
-  const anna = startAnna()
+test('questions are answered from the note, and the conversation is stored', () => {
+  const anna = setUp()
   anna.request('PATCH', '/users/me', {aiProcessingEnabled: true})
   const answered = anna.request('POST', '/notes/n/chat', {message: 'Какие стены?'})
   expect(answered).toMatchObject({aiMessage: {content: expect.stringContaining('Стены белые')}})

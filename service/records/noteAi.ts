@@ -1,4 +1,4 @@
-/** What AI does with one note: it puts it in order, finds tasks and sources, and answers questions. */
+/** AI features of a note: organizing, extracting tasks, research and questions. */
 import type {NoteContent} from '../../src/data/types'
 import type {RequestContext, ServiceModule} from '../types'
 import {objectOrEmpty, stringOrEmpty} from '../payload'
@@ -17,11 +17,11 @@ function openNote(context: RequestContext, noteId: string) {
   return {note, title: stringOrEmpty(title), document}
 }
 
-const askedNote = (context: RequestContext) =>
+const openRequestedNote = (context: RequestContext) =>
   openNote(context, stringOrEmpty(objectOrEmpty(context.request.body).noteId))
 
 function organizeNote(context: RequestContext) {
-  const {note, title, document} = askedNote(context)
+  const {note, title, document} = openRequestedNote(context)
   requirePermission(context, 'edit', note)
   return {noteId: note.id, title, summary: null, content: organize(document, context.locale)}
 }
@@ -34,7 +34,7 @@ function extractTasks(context: RequestContext) {
 }
 
 function research(context: RequestContext) {
-  const {title, document} = askedNote(context)
+  const {title, document} = openRequestedNote(context)
   return {researchCards: findSources(title, document, context.locale), webSources: []}
 }
 
@@ -57,7 +57,7 @@ function ask(context: RequestContext) {
   const {note, document} = openNote(context, params.id!)
   const question = stringOrEmpty(objectOrEmpty(context.request.body).message).trim()
   if (!question) throw localizedError(context, 400, 'invalid', 'message')
-  const keep = (role: 'user' | 'assistant', content: string) => {
+  const saveMessage = (role: 'user' | 'assistant', content: string) => {
     const message = {id: newId(), role, content, createdAt: isoOf(now())}
     db.prepare(
       `INSERT INTO note_chat_messages (id, noteId, userId, role, text, createdAt)
@@ -66,8 +66,8 @@ function ask(context: RequestContext) {
     return message
   }
   return {
-    userMessage: keep('user', question),
-    aiMessage: keep('assistant', answerFrom(document, question, locale)),
+    userMessage: saveMessage('user', question),
+    aiMessage: saveMessage('assistant', answerFrom(document, question, locale)),
     sessionId: `note:${note.id}`,
   }
 }

@@ -1,11 +1,14 @@
-/** What AI makes of a note. There is no AI here: it goes by how the lines begin and end, and says so. */
+/**
+ * Sample results for the AI features of a note. The local service has no AI, so it looks at how lines begin
+ * and end.
+ */
 import type {NoteContent, NoteNode} from '../../src/data/types'
 import {linesOf} from '../../src/note-editor/page/documentText'
 import type {ServiceLocale} from '../types'
 import {isObject} from '../payload'
 import {wordsOf} from './search'
 
-const LINES_QUOTED = 3
+const MAX_QUOTED_LINES = 3
 
 const copy = {
   ru: {
@@ -59,7 +62,7 @@ const copy = {
   },
 } satisfies Record<ServiceLocale, unknown>
 
-/** How a line begins that says what to do. */
+/** Matches the beginning of lines that describe something to do. */
 const ACTION_ITEM_PATTERN = {
   ru: /^(надо|нужно|\p{L}+(ть|ти|чь)(ся)?)(?=\s)/iu,
   en: /^(need to|must|ask|book|buy|call|check|find|finish|order|pay|prepare|read|send|write)\s/i,
@@ -76,18 +79,18 @@ const heading = (text: string): NoteNode => ({
 
 const lineOf = (block: NoteNode) => linesOf(block).join(' ').trim()
 
-/** A note that has headings is in order already. */
+/** Groups the lines under headings. A note that already has headings is left as it is. */
 export function organize({content}: NoteContent, locale: ServiceLocale): NoteContent {
   const texts = copy[locale]
   if (content.some(({type}) => type === 'heading')) return {type: 'doc', content}
   const isPlain = ({type}: NoteNode) => type === 'paragraph'
-  const isDeed = (block: NoteNode) =>
+  const isActionItem = (block: NoteNode) =>
     isPlain(block) && ACTION_ITEM_PATTERN[locale].test(lineOf(block))
   const isQuestion = (block: NoteNode) => isPlain(block) && lineOf(block).endsWith('?')
   const written = content.filter(block => !isPlain(block) || lineOf(block) !== '')
-  const deeds = written.filter(isDeed)
-  const questions = written.filter(block => !isDeed(block) && isQuestion(block))
-  const main = written.filter(block => !isDeed(block) && !isQuestion(block))
+  const actionItems = written.filter(isActionItem)
+  const questions = written.filter(block => !isActionItem(block) && isQuestion(block))
+  const main = written.filter(block => !isActionItem(block) && !isQuestion(block))
   const items = (type: string, blocks: readonly NoteNode[], attrs?: NoteNode['attrs']) =>
     blocks.map(block => ({type, ...(attrs && {attrs}), content: [block]}))
   const section = (title: string, blocks: NoteNode[]) =>
@@ -98,14 +101,14 @@ export function organize({content}: NoteContent, locale: ServiceLocale): NoteCon
     type: 'doc',
     content: [
       ...section(texts.main, main),
-      ...section(texts.todo, list('taskList', items('taskItem', deeds, {checked: false}))),
+      ...section(texts.todo, list('taskList', items('taskItem', actionItems, {checked: false}))),
       ...section(texts.questions, list('bulletList', items('listItem', questions))),
       paragraph(texts.organized),
     ],
   }
 }
 
-/** The open items of checklists, and lines that say what to do. */
+/** Returns the open items of checklists, and lines that describe something to do. */
 function findActionItems(node: NoteNode, locale: ServiceLocale): string[] {
   if (node.type === 'taskItem') return node.attrs?.checked ? [] : [lineOf(node)]
   if (node.type === 'paragraph')
@@ -126,19 +129,19 @@ export const findTasks = ({content}: NoteContent, locale: ServiceLocale, tomorro
       scheduledHasTime: false,
     }))
 
-function addressesIn(node: NoteNode): string[] {
+function findLinks(node: NoteNode): string[] {
   const linked = (node.marks ?? []).flatMap(({type, attrs}) =>
     type === 'link' && typeof attrs?.href === 'string' ? [attrs.href] : [],
   )
   const written = node.text?.match(/https?:\/\/[^\s<>"]+/g) ?? []
-  return [...linked, ...written, ...(node.content ?? []).flatMap(addressesIn)]
+  return [...linked, ...written, ...(node.content ?? []).flatMap(findLinks)]
 }
 
 export function findSources(title: string, {content}: NoteContent, locale: ServiceLocale) {
   const texts = copy[locale]
   const topic = title.trim() || (content.map(lineOf).find(Boolean) ?? '').slice(0, 60)
-  const addresses = [...new Set(content.flatMap(addressesIn))]
-  // Stands in the note as a text, too, so the letters stay readable.
+  const urls = [...new Set(content.flatMap(findLinks))]
+  // The URL is also shown as text, so non-Latin letters aren't percent-encoded.
   const words = (topic.match(/[\p{L}\p{N}]+/gu) ?? []).join('+')
   const search = `https://${locale}.wikipedia.org/w/index.php?search=${words}`
   const about = {
@@ -149,7 +152,7 @@ export function findSources(title: string, {content}: NoteContent, locale: Servi
   }
   return [
     ...(topic ? [about] : []),
-    ...addresses.map(url => ({
+    ...urls.map(url => ({
       title: URL.canParse(url) ? new URL(url).host : url,
       reason: texts.inNote,
       suggestedSection: texts.section,
@@ -158,14 +161,14 @@ export function findSources(title: string, {content}: NoteContent, locale: Servi
   ]
 }
 
-/** The lines that share most words with the question. */
+/** Quotes the lines that share the most words with the question. */
 export function answerFrom({content}: NoteContent, question: string, locale: ServiceLocale) {
   const texts = copy[locale]
   const lines = content.flatMap(linesOf).filter(line => line.trim() !== '')
   if (lines.length === 0) return `${texts.empty}\n\n${texts.answer}`
-  const asked = new Set(wordsOf(question).filter(word => word.length > 2))
+  const questionWords = new Set(wordsOf(question).filter(word => word.length > 2))
   const ranked = lines
-    .map(line => ({line, rank: wordsOf(line).filter(word => asked.has(word)).length}))
+    .map(line => ({line, rank: wordsOf(line).filter(word => questionWords.has(word)).length}))
     .filter(({rank}) => rank > 0)
     .toSorted((one, other) => other.rank - one.rank)
     .map(({line}) => line)
@@ -173,7 +176,7 @@ export function answerFrom({content}: NoteContent, question: string, locale: Ser
     ranked.length > 0 ? [texts.found, ranked] : [texts.notFound, lines.slice(0, 1)]
   return [
     opening,
-    ...quoted.slice(0, LINES_QUOTED).map(line => `– ${line}`),
+    ...quoted.slice(0, MAX_QUOTED_LINES).map(line => `– ${line}`),
     '',
     texts.answer,
   ].join('\n')

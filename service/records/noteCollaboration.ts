@@ -1,4 +1,4 @@
-/** Notes that several write in at the same time: one shared document for each, kept beside the note's record. */
+/** Collaborative editing: each shared note has a Yjs document, stored in addition to the note's record. */
 import type {
   CollaborationEvents,
   CollaborationRequests,
@@ -26,20 +26,21 @@ import {localizedError} from './localizedErrors'
 import {findRecord, type StoredRecord} from './table'
 import {requireStorageQuota, updateRecord} from './write'
 
-/** Every device of everybody in the note hears of its record: not with every letter. */
+/** Each write of the record is pushed to all devices of everybody in the note, so it is throttled. */
 const WRITE_BACK_MS = 1000
 
-/** In bytes, with all that the note doesn't show: every device loads the whole document. */
-const LARGEST_DOCUMENT = 8 * 1024 * 1024
+/** In bytes, with the document's history, since every device loads the whole document. */
+const MAX_DOCUMENT_BYTES = 8 * 1024 * 1024
 
 interface OpenDocument {
   document: Y.Doc
-  /** The record's title and text as they were when the two last agreed. */
+  /** The record's title and content when it last matched the document. */
   agreed: string
   writtenAt: number
 }
 
-const fingerprintOf = ({fields}: StoredRecord) => JSON.stringify([fields.title, fields.content])
+const fingerprintContent = ({fields}: StoredRecord) =>
+  JSON.stringify([fields.title, fields.content])
 
 function openDocument({db}: Pick<ServiceContext, 'db'>, noteId: string): OpenDocument | undefined {
   const row = db.prepare('SELECT * FROM note_documents WHERE noteId = ?').get(noteId)
@@ -63,30 +64,30 @@ function saveDocument(
 }
 
 function broadcastToNote<Name extends keyof CollaborationEvents>(
-  tools: ServiceContext,
+  context: ServiceContext,
   note: StoredRecord,
   name: Name,
   payload: CollaborationEvents[Name],
   writer?: Connection,
 ) {
-  tools.push(getUserIdsWithAccess(tools.db, note), name, payload, writer)
+  context.push(getUserIdsWithAccess(context.db, note), name, payload, writer)
 }
 
-/** What was written into the record past the shared document comes into that, too. */
-function mergeRecordIntoDocument(tools: ServiceContext, note: StoredRecord, open: OpenDocument) {
-  if (open.agreed === fingerprintOf(note)) return
+/** Merges changes that were written directly to the record into the shared document. */
+function mergeRecordIntoDocument(context: ServiceContext, note: StoredRecord, open: OpenDocument) {
+  if (open.agreed === fingerprintContent(note)) return
   const before = Y.encodeStateVector(open.document)
   mergeNoteIntoDocument(open.document, {
     title: stringOrEmpty(note.fields.title),
     content: note.fields.content as NoteContent,
   })
-  open.agreed = fingerprintOf(note)
+  open.agreed = fingerprintContent(note)
   const update = encodeBase64(Y.encodeStateAsUpdate(open.document, before))
-  broadcastToNote(tools, note, 'note:updated', {noteId: note.id, update})
-  saveDocument(tools, note.id, open, false)
+  broadcastToNote(context, note, 'note:updated', {noteId: note.id, update})
+  saveDocument(context, note.id, open, false)
 }
 
-/** What it says; nothing where the note would have no title or text that a device can show. */
+/** Returns the title and content, or undefined if devices couldn't display them. */
 function readDocument(document: Y.Doc) {
   try {
     const title: unknown = titleOf(document) ?? ''
@@ -98,118 +99,123 @@ function readDocument(document: Y.Doc) {
 }
 
 /** Refuses an update that would make the note unreadable or too large for the others, or replace their edits. */
-function acceptUpdate(tools: ServiceContext, note: StoredRecord, document: Y.Doc, update: string) {
+function acceptUpdate(
+  context: ServiceContext,
+  note: StoredRecord,
+  document: Y.Doc,
+  update: string,
+) {
   // Base64 takes four characters for three bytes. Decoding a larger update would block the service.
-  if (update.length > (LARGEST_DOCUMENT / 3) * 4) throw localizedError(tools, 413, 'tooLarge')
+  if (update.length > (MAX_DOCUMENT_BYTES / 3) * 4) throw localizedError(context, 413, 'tooLarge')
   try {
     const bytes = decodeBase64(update)
-    requireOwnEdits(tools, note.id, document, bytes)
+    requireOwnEdits(context, note.id, document, bytes)
     Y.applyUpdate(document, bytes)
   } catch (error) {
     if (error instanceof ServiceError) throw error
-    throw localizedError(tools, 400, 'invalid', 'update')
+    throw localizedError(context, 400, 'invalid', 'update')
   }
   const read = readDocument(document)
-  if (!read) throw localizedError(tools, 400, 'invalid', 'update')
-  if (Y.encodeStateAsUpdate(document).length > LARGEST_DOCUMENT)
-    throw localizedError(tools, 413, 'tooLarge')
-  requireStorageQuota(tools, {...note, fields: read})
+  if (!read) throw localizedError(context, 400, 'invalid', 'update')
+  if (Y.encodeStateAsUpdate(document).length > MAX_DOCUMENT_BYTES)
+    throw localizedError(context, 413, 'tooLarge')
+  requireStorageQuota(context, {...note, fields: read})
 }
 
-function writeBack(tools: ServiceContext, note: StoredRecord, open: OpenDocument) {
+function writeDocumentToRecord(context: ServiceContext, note: StoredRecord, open: OpenDocument) {
   const read = readDocument(open.document)
-  // Only from before such updates were refused. The record stays as it is.
-  if (!read) return saveDocument(tools, note.id, open, false)
+  // Stored before such updates were refused. The record stays unchanged.
+  if (!read) return saveDocument(context, note.id, open, false)
   const {title, content} = read
   const fields = {...note.fields, title, content, text: readText(content)}
-  const isNew = JSON.stringify([title, content]) !== fingerprintOf(note)
-  const written = isNew ? updateRecord(tools, note, {fields}) : note
-  open.agreed = fingerprintOf(written)
-  open.writtenAt = tools.now()
-  saveDocument(tools, note.id, open, false)
+  const isNew = JSON.stringify([title, content]) !== fingerprintContent(note)
+  const written = isNew ? updateRecord(context, note, {fields}) : note
+  open.agreed = fingerprintContent(written)
+  open.writtenAt = context.now()
+  saveDocument(context, note.id, open, false)
 }
 
-/** Brings the note's record up to what is typed in it right now, for whoever reads or changes the record. */
-export function flushDocumentToRecord(tools: ServiceContext, noteId: string) {
-  const row = tools.db
+/** Writes pending edits of the shared document to the note's record. */
+export function flushDocumentToRecord(context: ServiceContext, noteId: string) {
+  const row = context.db
     .prepare('SELECT isAhead FROM note_documents WHERE noteId = ? AND isAhead = 1')
     .get(noteId)
-  const note = row && findRecord(tools.db, 'note', noteId)
-  // Those who wrote needn't be who asks.
-  if (note) writeBack({...tools, userId: ''}, note, openDocument(tools, noteId)!)
+  const note = row && findRecord(context.db, 'note', noteId)
+  // Without a userId, because the caller may not have made these edits.
+  if (note) writeDocumentToRecord({...context, userId: ''}, note, openDocument(context, noteId)!)
 }
 
-/** Whoever has the note open sees at once what was written into its record past them. */
-export function mergeRecordIntoOpenDocument(tools: ServiceContext, note: StoredRecord) {
-  const open = openDocument(tools, note.id)
-  if (open) mergeRecordIntoDocument(tools, note, open)
+/** Shows changes of the record to everybody who has the note open. */
+export function mergeRecordIntoOpenDocument(context: ServiceContext, note: StoredRecord) {
+  const open = openDocument(context, note.id)
+  if (open) mergeRecordIntoDocument(context, note, open)
 }
 
-function requireEditor(tools: ServiceContext, noteId: string) {
-  const note = requireReadableRecord(tools, 'note', noteId)
-  requirePermission(tools, 'edit', note)
+function requireEditor(context: ServiceContext, noteId: string) {
+  const note = requireReadableRecord(context, 'note', noteId)
+  requirePermission(context, 'edit', note)
   return note
 }
 
-type SocketTools = ServiceContext & {connection: Connection}
+type SocketContext = ServiceContext & {connection: Connection}
 
 type Handlers = {
   [Name in keyof CollaborationRequests]: (
-    tools: SocketTools,
+    context: SocketContext,
     payload: CollaborationRequests[Name]['payload'],
   ) => CollaborationRequests[Name]['answer']
 }
 
 const handlers: Handlers = {
-  'note:join'(tools, {noteId}) {
-    const note = requireReadableRecord(tools, 'note', noteId)
-    const open = openDocument(tools, noteId)
-    if (open) mergeRecordIntoDocument(tools, note, open)
+  'note:join'(context, {noteId}) {
+    const note = requireReadableRecord(context, 'note', noteId)
+    const open = openDocument(context, noteId)
+    if (open) mergeRecordIntoDocument(context, note, open)
     return {
-      canEdit: hasPermission(tools, 'edit', note),
+      canEdit: hasPermission(context, 'edit', note),
       isEmpty: !open,
       state: encodeBase64(Y.encodeStateAsUpdate(open?.document ?? new Y.Doc())),
     }
   },
 
-  'note:seed'(tools, {noteId, update}) {
-    const note = requireEditor(tools, noteId)
-    const standing = openDocument(tools, noteId)
-    if (standing) return {state: encodeBase64(Y.encodeStateAsUpdate(standing.document))}
+  'note:seed'(context, {noteId, update}) {
+    const note = requireEditor(context, noteId)
+    const existing = openDocument(context, noteId)
+    if (existing) return {state: encodeBase64(Y.encodeStateAsUpdate(existing.document))}
     const document = new Y.Doc()
-    acceptUpdate(tools, note, document, update)
-    writeBack(tools, note, {document, agreed: fingerprintOf(note), writtenAt: 0})
-    // It counts as shared from now on. Whoever has it open alone has to learn that before typing on.
-    publishChange(tools, findRecord(tools.db, 'note', noteId)!, 'updated')
+    acceptUpdate(context, note, document, update)
+    writeDocumentToRecord(context, note, {document, agreed: fingerprintContent(note), writtenAt: 0})
+    // The note is shared from now on. A device that has it open must know this before its next edit.
+    publishChange(context, findRecord(context.db, 'note', noteId)!, 'updated')
     return {state: encodeBase64(Y.encodeStateAsUpdate(document))}
   },
 
-  'note:update'(tools, {noteId, update}) {
-    const note = requireEditor(tools, noteId)
-    const open = openDocument(tools, noteId)
-    if (!open) throw localizedError(tools, 404, 'notFound')
-    mergeRecordIntoDocument(tools, note, open)
-    acceptUpdate(tools, note, open.document, update)
-    if (tools.now() - open.writtenAt < WRITE_BACK_MS) saveDocument(tools, noteId, open, true)
-    else writeBack(tools, note, open)
-    broadcastToNote(tools, note, 'note:updated', {noteId, update}, tools.connection)
+  'note:update'(context, {noteId, update}) {
+    const note = requireEditor(context, noteId)
+    const open = openDocument(context, noteId)
+    if (!open) throw localizedError(context, 404, 'notFound')
+    mergeRecordIntoDocument(context, note, open)
+    acceptUpdate(context, note, open.document, update)
+    if (context.now() - open.writtenAt < WRITE_BACK_MS) saveDocument(context, noteId, open, true)
+    else writeDocumentToRecord(context, note, open)
+    broadcastToNote(context, note, 'note:updated', {noteId, update}, context.connection)
     return {isStored: true}
   },
 
-  'note:awareness'(tools, {noteId, update}) {
-    const note = requireReadableRecord(tools, 'note', noteId)
-    const presence = {noteId, update: sanitizePresence(tools, noteId, update)}
-    broadcastToNote(tools, note, 'note:awareness-updated', presence, tools.connection)
+  'note:awareness'(context, {noteId, update}) {
+    const note = requireReadableRecord(context, 'note', noteId)
+    const presence = {noteId, update: sanitizePresence(context, noteId, update)}
+    broadcastToNote(context, note, 'note:awareness-updated', presence, context.connection)
     return {isSent: true}
   },
 }
 
-const answered =
-  (handle: (tools: SocketTools, payload: {noteId: string; update: string}) => unknown) =>
-  (tools: SocketTools, payload: unknown) => {
+const catchServiceErrors =
+  (handle: (context: SocketContext, payload: {noteId: string; update: string}) => unknown) =>
+  (context: SocketContext, payload: unknown) => {
     const {noteId, update} = isObject(payload) ? payload : {}
     try {
-      return handle(tools, {noteId: stringOrEmpty(noteId), update: stringOrEmpty(update)})
+      return handle(context, {noteId: stringOrEmpty(noteId), update: stringOrEmpty(update)})
     } catch (error) {
       if (error instanceof ServiceError) return {error: error.status}
       throw error
@@ -226,12 +232,12 @@ export const noteCollaboration: ServiceModule = {
   `,
   routes: [],
   socket: Object.fromEntries(
-    Object.entries(handlers).map(([name, handle]) => [name, answered(handle)]),
+    Object.entries(handlers).map(([name, handle]) => [name, catchServiceErrors(handle)]),
   ),
-  tick(tools) {
-    const rows = tools.db
+  tick(context) {
+    const rows = context.db
       .prepare('SELECT noteId FROM note_documents WHERE isAhead = 1 AND writtenAt <= ?')
-      .all(tools.now() - WRITE_BACK_MS)
+      .all(context.now() - WRITE_BACK_MS)
     return rows.map(
       ({noteId}) =>
         later =>

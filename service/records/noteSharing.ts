@@ -1,4 +1,4 @@
-/** Notes that are shared one by one, with people who needn't be in any project. */
+/** Notes shared one by one, also with people outside of the note's workspace. */
 import type {ServiceModule, ServiceContext} from '../types'
 import {getUserIdsWithAccess, type Role, getWorkspaceRole} from './access'
 import {pushAccessChanges} from './changes'
@@ -8,41 +8,41 @@ import type {StoredRecord} from './table'
 import {isoOf} from './time'
 import {updateRecord} from './write'
 
-/** Whoever has the note open learns what they may do in it now. */
-const tellAccess = (tools: ServiceContext, note: StoredRecord, userId: string) =>
-  tools.push([userId], 'note:access-changed', {noteId: note.id})
+/** Tells an open editor page to check its access again. */
+const notifyAccessChange = (context: ServiceContext, note: StoredRecord, userId: string) =>
+  context.push([userId], 'note:access-changed', {noteId: note.id})
 
-function addGuest(tools: ServiceContext, note: StoredRecord, userId: string, role: Role) {
-  tools.db
+function addGuest(context: ServiceContext, note: StoredRecord, userId: string, role: Role) {
+  context.db
     .prepare(
       'INSERT OR IGNORE INTO note_guests (noteId, userId, role, joinedAt) VALUES (?, ?, ?, ?)',
     )
-    .run(note.id, userId, role, isoOf(tools.now()))
-  // The note shows who takes part.
-  pushAccessChanges(tools, userId, [updateRecord(tools, note, {})])
-  tellAccess(tools, note, userId)
+    .run(note.id, userId, role, isoOf(context.now()))
+  // The record changes because it lists its collaborators.
+  pushAccessChanges(context, userId, [updateRecord(context, note, {})])
+  notifyAccessChange(context, note, userId)
 }
 
-/** Members of its project see the note in any case, in the role that they have there. */
-function requireGuest(tools: ServiceContext, {workspaceId}: StoredRecord, userId: string) {
-  if (workspaceId !== null && getWorkspaceRole(tools.db, workspaceId, userId))
-    throw localizedError(tools, 409, 'sharedByProject')
+/** Throws for members of the note's workspace, whose access is set there. */
+function requireGuest(context: ServiceContext, {workspaceId}: StoredRecord, userId: string) {
+  if (workspaceId !== null && getWorkspaceRole(context.db, workspaceId, userId))
+    throw localizedError(context, 409, 'sharedByProject')
 }
 
-function removeGuest(tools: ServiceContext, note: StoredRecord, userId: string) {
-  requireGuest(tools, note, userId)
-  tools.db.prepare('DELETE FROM note_guests WHERE noteId = ? AND userId = ?').run(note.id, userId)
-  pushAccessChanges(tools, userId, [updateRecord(tools, note, {})])
-  tellAccess(tools, note, userId)
+function removeGuest(context: ServiceContext, note: StoredRecord, userId: string) {
+  requireGuest(context, note, userId)
+  context.db.prepare('DELETE FROM note_guests WHERE noteId = ? AND userId = ?').run(note.id, userId)
+  pushAccessChanges(context, userId, [updateRecord(context, note, {})])
+  notifyAccessChange(context, note, userId)
 }
 
-function changeGuestRole(tools: ServiceContext, note: StoredRecord, userId: string, role: Role) {
-  requireGuest(tools, note, userId)
-  tools.db
+function changeGuestRole(context: ServiceContext, note: StoredRecord, userId: string, role: Role) {
+  requireGuest(context, note, userId)
+  context.db
     .prepare('UPDATE note_guests SET role = ? WHERE noteId = ? AND userId = ?')
     .run(role, note.id, userId)
-  updateRecord(tools, note, {})
-  tellAccess(tools, note, userId)
+  updateRecord(context, note, {})
+  notifyAccessChange(context, note, userId)
 }
 
 export const noteSharing: ServiceModule = createSharing({

@@ -24,15 +24,15 @@ import {type Fields, findRecord, listRecords, type StoredRecord} from './table'
 import {createRecordSerializers} from './recordSerializers'
 import {createRecord, handleDeleteRequest, findOrRestoreForUpsert, updateRecord} from './write'
 
-/** The root of a note's document. Its nodes belong to the editor. */
-const document: FieldParser = (value, tools) =>
+/** Validates only the document's root. Its nodes are defined by the editor. */
+const document: FieldParser = (value, context) =>
   isObject(value) &&
   value.type === 'doc' &&
-  list(100_000, object)(value.content, tools) !== undefined
+  list(100_000, object)(value.content, context) !== undefined
     ? value
     : undefined
 
-const noteReaders: Readonly<Record<string, FieldParser>> = {
+const noteParsers: Readonly<Record<string, FieldParser>> = {
   title: text(2000),
   summary: text(100_000),
   text: text(4_000_000),
@@ -62,7 +62,7 @@ const newNoteFields: Fields = {
   pinned: false,
 }
 
-/** A document with one paragraph for each line. */
+/** Returns a document with one paragraph per line. */
 export const documentOf = (plainText: string) => ({
   type: 'doc',
   content: plainText
@@ -70,16 +70,16 @@ export const documentOf = (plainText: string) => ({
     .map(line => ({type: 'paragraph', content: line ? [{type: 'text', text: line}] : []})),
 })
 
-function readNote(tools: ServiceContext, body: Fields, stored?: StoredRecord) {
+function parseNote(context: ServiceContext, body: Fields, stored?: StoredRecord) {
   const {workspaceId, ...given} = parseFields(
-    tools,
+    context,
     body,
-    noteReaders,
+    noteParsers,
     reservedNoteFields,
     newNoteFields,
   )
-  const place = resolveWorkspaceId(tools, workspaceId, stored)
-  // A note comes whole, and one without a summary comes without the field.
+  const newWorkspaceId = resolveWorkspaceId(context, workspaceId, stored)
+  // The app sends notes as a whole, and omits an empty summary.
   const isWhole = given.text !== undefined || given.content !== undefined
   const fields: Fields = {
     ...(stored ? stored.fields : newNoteFields),
@@ -87,10 +87,10 @@ function readNote(tools: ServiceContext, body: Fields, stored?: StoredRecord) {
     ...given,
   }
   fields.content ??= documentOf(stringOrEmpty(fields.text))
-  return {fields, workspaceId: place}
+  return {fields, workspaceId: newWorkspaceId}
 }
 
-/** Whether the write began from an older version and would take back what was written since. */
+/** Returns whether the write is based on an older version and would undo later changes. */
 function isConflictingWrite(
   context: RequestContext,
   stored: StoredRecord,
@@ -105,13 +105,13 @@ function isConflictingWrite(
   )
 }
 
-/** With whom a note is shared may pin it; its text they write in the shared document. */
+/** Guests can only pin the note. They edit its text in the shared document. */
 function putAsGuest(context: RequestContext, stored: StoredRecord, body: Fields): StoredRecord {
   requirePermission(context, 'edit', stored)
   const {pinned = stored.fields.pinned} = parseFields(
     context,
     body,
-    noteReaders,
+    noteParsers,
     reservedNoteFields,
   )
   return updateRecord(context, stored, {fields: {...stored.fields, pinned}})
@@ -130,9 +130,9 @@ function putNote(context: RequestContext): StoredRecord {
     return putAsGuest(context, shared, body)
   const isDeleted = typeof shared?.deletedAt === 'string'
   const stored = findOrRestoreForUpsert(context, 'note', id)
-  const write = readNote(context, body, stored)
+  const write = parseNote(context, body, stored)
   if (!stored) return createRecord(context, {kind: 'note', id, ...write})
-  // Text typed for a note that was deleted elsewhere is never in the way.
+  // Writing to a deleted note restores it, so there is no conflict.
   if (!isDeleted && isConflictingWrite(context, stored, write))
     throw localizedError(context, 409, 'newerNote')
   const written = updateRecord(context, stored, write)
@@ -140,11 +140,11 @@ function putNote(context: RequestContext): StoredRecord {
   return written
 }
 
-export const addNote = (tools: ServiceContext, body: Fields): StoredRecord =>
-  createRecord(tools, {kind: 'note', id: tools.newId(), ...readNote(tools, body)})
+export const addNote = (context: ServiceContext, body: Fields): StoredRecord =>
+  createRecord(context, {kind: 'note', id: context.newId(), ...parseNote(context, body)})
 
-export const listNotes = (tools: ServiceContext) =>
-  listRecords(tools.db, tools.userId, 'note').map(createRecordSerializers(tools).note)
+export const listNotes = (context: ServiceContext) =>
+  listRecords(context.db, context.userId, 'note').map(createRecordSerializers(context).note)
 
 export const notes: ServiceModule = {
   routes: [

@@ -1,4 +1,4 @@
-/** The day at a glance: what is late, due and coming. */
+/** The overview of a day: overdue, due and upcoming records. */
 import type {RequestContext, ServiceModule, ServiceContext} from '../types'
 import {listEvents} from './events'
 import {listOccurrences} from './series'
@@ -9,29 +9,31 @@ import {addDays, DAY, dayIn, isLocalDay, localDay, startOfDay} from './time'
 const DAYS_BACK = 180
 const DAYS_COVERED = 366
 
-/** Stored occurrences stand in both lists. */
-function together(records: readonly Fields[], occurrences: readonly Fields[]) {
-  const known = new Set(records.map(({id}) => id))
-  return [...records, ...occurrences.filter(({id}) => !known.has(id))]
+/** Merges records and occurrences. Occurrences with a record of their own are in both lists. */
+function mergeOccurrences(records: readonly Fields[], occurrences: readonly Fields[]) {
+  const recordIds = new Set(records.map(({id}) => id))
+  return [...records, ...occurrences.filter(({id}) => !recordIds.has(id))]
 }
 
-export function todayOverview(tools: ServiceContext, today: string) {
-  const {timeZone} = tools
+export function todayOverview(context: ServiceContext, today: string) {
+  const {timeZone} = context
   const from = startOfDay(timeZone, addDays(today, -DAYS_BACK))
   const window = {from, to: from + DAYS_COVERED * DAY - 1}
   const dayOfRecord = (value: unknown) => (typeof value === 'string' ? dayIn(timeZone, value) : '')
 
-  const events = together(
-    listEvents(tools, window.from, window.to),
-    listOccurrences(tools, 'event', window),
+  const events = mergeOccurrences(
+    listEvents(context, window.from, window.to),
+    listOccurrences(context, 'event', window),
   ).map(event => ({event, day: dayOfRecord(event.date)}))
-  const tasks = together(listTasks(tools), listOccurrences(tools, 'task', window)).map(task => ({
-    task,
-    day: dayOfRecord(task.scheduledAt ?? task.deadline),
-    isOpen: task.status !== 'completed',
-  }))
-  const tasksWhere = (fits: (entry: (typeof tasks)[number]) => boolean) =>
-    tasks.filter(fits).map(({task}) => task)
+  const tasks = mergeOccurrences(listTasks(context), listOccurrences(context, 'task', window)).map(
+    task => ({
+      task,
+      day: dayOfRecord(task.scheduledAt ?? task.deadline),
+      isOpen: task.status !== 'completed',
+    }),
+  )
+  const tasksWhere = (matches: (entry: (typeof tasks)[number]) => boolean) =>
+    tasks.filter(matches).map(({task}) => task)
 
   return {
     events: {
@@ -48,7 +50,7 @@ export function todayOverview(tools: ServiceContext, today: string) {
   }
 }
 
-/** The day that the app asks for, else today. */
+/** Returns the requested date, or today. */
 export function dayFrom({request, timeZone, now}: RequestContext) {
   const day = request.query.get('date')?.slice(0, 10) ?? ''
   return isLocalDay(day) ? day : localDay(timeZone, now())

@@ -2,7 +2,7 @@ import {createTestService, type TestDevice} from '../testing'
 
 type Fields = Record<string, unknown>
 
-/** A project of Anna's with another person in it. */
+/** Starts a workspace with a second member. */
 function startShared(role: 'editor' | 'viewer' = 'viewer') {
   let now = Date.parse('2026-03-10T08:00:00.000Z')
   const anna = createTestService({now: () => now})
@@ -29,7 +29,7 @@ function startShared(role: 'editor' | 'viewer' = 'viewer') {
 
 const note = {title: 'Замеры', text: '2 × 3', updatedAt: null}
 
-test('an invitation to a note opens no project, and no note takes a project’s or a task’s id', () => {
+test('a note’s invitation gives no access to workspaces, and record IDs are unique across kinds', () => {
   const {anna, boris, workspaceId, invite, accept} = startShared()
   anna.request('PUT', '/tasks/t1', {title: 'Плитка', workspaceId, updatedAt: null})
   expect(boris.call('PUT', `/notes/${workspaceId}`, note).status).toBe(400)
@@ -41,7 +41,7 @@ test('an invitation to a note opens no project, and no note takes a project’s 
   expect(accept(stranger, 'note-sharing', token)).toBe(200)
 })
 
-test.each(['viewer', 'editor'])('a guest (%s) of a deleted note does not bring it back', role => {
+test.each(['viewer', 'editor'])('a guest (%s) can’t restore a deleted note', role => {
   const {anna, invite, accept} = startShared()
   anna.request('PUT', '/notes/n1', note)
   const guest = anna.signIn('guest@example.com')
@@ -52,7 +52,7 @@ test.each(['viewer', 'editor'])('a guest (%s) of a deleted note does not bring i
   expect(anna.call('GET', '/notes/n1').status).toBe(404)
 })
 
-test('whoever may only look at a project may only look at their own notes in it', () => {
+test('viewers of a workspace can’t edit their own notes in it', () => {
   const {anna, boris, workspaceId, setRole} = startShared('editor')
   boris.request('PUT', '/notes/n1', {...note, workspaceId})
   setRole('viewer')
@@ -69,7 +69,7 @@ test('whoever may only look at a project may only look at their own notes in it'
   expect(boris.call('PUT', '/notes/n1', {...note, title: 'Новое'}).status).toBe(200)
 })
 
-test('whoever leaves a project hears no more of it, and their agents stop', () => {
+test('a removed member gets no more notifications, and their agents stop', () => {
   const {anna, boris, workspaceId, remove, passTime} = startShared('editor')
   const reminders = [{kind: 'absolute', remindAt: '2026-03-10T08:02:00.000Z'}]
   const task = {workspaceId, description: 'Белая', updatedAt: null}
@@ -92,7 +92,7 @@ test('whoever leaves a project hears no more of it, and their agents stop', () =
   expect(anna.request<unknown[]>('GET', '/notes')).toEqual([])
 })
 
-test('whoever is invited to a note again can write at once', () => {
+test('a guest who is invited again is told that the access has changed', () => {
   const {anna, invite, accept} = startShared()
   anna.request('PUT', '/notes/n1', note)
   const guest = anna.signIn('guest@example.com')
@@ -102,7 +102,7 @@ test('whoever is invited to a note again can write at once', () => {
   expect(heard).toContain('note:access-changed')
 })
 
-test('what came back before its deleted project goes back into it, unless it has found another place', () => {
+test('records restored before their workspace return to it, unless they were moved', () => {
   const {anna, workspaceId} = startShared()
   const other = anna.request<{id: string}>('POST', '/workspaces', {name: 'Дача'}).id
   const placeOf = (id: string) => anna.request<Fields>('GET', `/tasks/${id}`).workspaceId
@@ -120,7 +120,7 @@ test('what came back before its deleted project goes back into it, unless it has
 test.each([
   ['/account', 'DELETE_ACCOUNT'],
   ['/account/data', 'DELETE_DATA'],
-])('the guests of a note learn that DELETE %s has deleted it', (path, confirmation) => {
+])('guests of a note are told when DELETE %s deletes it', (path, confirmation) => {
   const {anna, boris, invite, accept} = startShared()
   anna.request('PUT', '/notes/n1', note)
   accept(boris, 'note-sharing', invite('note-sharing', 'n1'))
@@ -131,7 +131,7 @@ test.each([
   expect(heard).toContainEqual(expect.objectContaining({changes: [change]}))
 })
 
-test('a deleted account leaves no question of its agents behind', () => {
+test('deleting an account cancels its agents’ runs', () => {
   const {anna, boris, workspaceId, passTime} = startShared('editor')
   for (const person of [anna, boris])
     person.request('PATCH', '/users/me', {aiProcessingEnabled: true})

@@ -7,7 +7,7 @@ import {localizedError} from './localizedErrors'
 import {personOf} from './recordSerializers'
 import {MINUTE} from './time'
 
-const LARGEST_UPDATE = 50_000
+const MAX_UPDATE_LENGTH = 50_000
 /** How many pages an account may open in one note within a minute. Every other page draws a cursor for each. */
 const MAX_NEW_PAGES = 20
 
@@ -28,17 +28,17 @@ function getPageOwner({db}: Pick<ServiceContext, 'db'>, noteId: string, clientId
 }
 
 /** Pages send their presence before their first edit, so the first account to use a client ID is its owner. */
-function registerPage(tools: ServiceContext, noteId: string, clientId: number) {
-  const {db, now, userId} = tools
-  const owner = getPageOwner(tools, noteId, clientId)
+function registerPage(context: ServiceContext, noteId: string, clientId: number) {
+  const {db, now, userId} = context
+  const owner = getPageOwner(context, noteId, clientId)
   if (owner === userId) return
-  if (owner !== undefined) throw localizedError(tools, 403, 'noAccess')
+  if (owner !== undefined) throw localizedError(context, 403, 'noAccess')
   const recent = db
     .prepare(
       'SELECT count(*) AS count FROM note_pages WHERE noteId = ? AND userId = ? AND openedAt > ?',
     )
     .get(noteId, userId, now() - MINUTE)!
-  if (Number(recent.count) >= MAX_NEW_PAGES) throw localizedError(tools, 429, 'tooOften')
+  if (Number(recent.count) >= MAX_NEW_PAGES) throw localizedError(context, 429, 'tooOften')
   db.prepare('INSERT INTO note_pages VALUES (?, ?, ?, ?)').run(noteId, clientId, userId, now())
 }
 
@@ -48,7 +48,7 @@ function registerPage(tools: ServiceContext, noteId: string, clientId: number) {
  * can be restored by any editor.
  */
 export function requireOwnEdits(
-  tools: ServiceContext,
+  context: ServiceContext,
   noteId: string,
   document: Y.Doc,
   update: Uint8Array,
@@ -56,8 +56,9 @@ export function requireOwnEdits(
   if (document.store.clients.size === 0) return
   for (const [clientId, end] of Y.parseUpdateMeta(update).to) {
     if (end <= Y.getState(document.store, clientId)) continue
-    const owner = getPageOwner(tools, noteId, clientId)
-    if (owner !== undefined && owner !== tools.userId) throw localizedError(tools, 403, 'noAccess')
+    const owner = getPageOwner(context, noteId, clientId)
+    if (owner !== undefined && owner !== context.userId)
+      throw localizedError(context, 403, 'noAccess')
   }
 }
 
@@ -68,8 +69,8 @@ function readClientId(update: Uint8Array) {
 }
 
 /** Sets the sender's real name, and removes what other pages can't draw. */
-export function sanitizePresence(tools: ServiceContext, noteId: string, update: string) {
-  const person = personOf(tools.db, tools.userId)
+export function sanitizePresence(context: ServiceContext, noteId: string, update: string) {
+  const person = personOf(context.db, context.userId)
   const sanitizeState = (state: unknown) =>
     isObject(state)
       ? {
@@ -80,7 +81,7 @@ export function sanitizePresence(tools: ServiceContext, noteId: string, update: 
   let clientId: number | undefined
   let sanitized = ''
   try {
-    if (update.length <= LARGEST_UPDATE) {
+    if (update.length <= MAX_UPDATE_LENGTH) {
       const bytes = decodeBase64(update)
       clientId = readClientId(bytes)
       sanitized = encodeBase64(modifyAwarenessUpdate(bytes, sanitizeState))
@@ -88,7 +89,7 @@ export function sanitizePresence(tools: ServiceContext, noteId: string, update: 
   } catch {
     // Malformed: refused below.
   }
-  if (clientId === undefined || !sanitized) throw localizedError(tools, 400, 'invalid', 'update')
-  registerPage(tools, noteId, clientId)
+  if (clientId === undefined || !sanitized) throw localizedError(context, 400, 'invalid', 'update')
+  registerPage(context, noteId, clientId)
   return sanitized
 }

@@ -1,4 +1,4 @@
-/** How projects are doing: judged by their phases and tasks, by plain rules, and said to be samples. */
+/** Project assessments. The local service has no AI, so simple rules createAssessment the phases and tasks. */
 import type {RequestContext, ServiceModule, ServiceLocale, ServiceContext} from '../types'
 import {stringOrEmpty} from '../payload'
 import {requireReadableRecord, requireAiConsent} from './access'
@@ -9,11 +9,11 @@ import {DAY, isoOf, localDay} from './time'
 import {createRecordSerializers} from './recordSerializers'
 import {listWorkspaces} from './workspaces'
 
-const PERIOD = 14 * DAY
-const LISTED = 3
-/** From so many overdue tasks on a project counts as stuck. */
+const PERIOD_MS = 14 * DAY
+const MAX_LISTED = 3
+/** With this many overdue tasks, a workspace is "stuck". */
 const MANY_OVERDUE = 3
-/** Later than every date. */
+/** Sorts after every date. */
 const NO_DATE = '9999'
 
 type Status = 'blocked' | 'stuck' | 'slow' | 'on_track'
@@ -39,10 +39,10 @@ const copy = {
     planReason: 'Без них непонятно, каким будет следующий шаг',
     resultReason: 'Результат текущего этапа',
     done: (title: string) => `Сделано: ${title}`,
-    summary: (judged: number, names: string) =>
+    summary: (assessed: number, names: string) =>
       names
-        ? `Проектов с разбором: ${judged}. Внимания ждут: ${names}. Это пример сводки без ИИ.`
-        : `Проектов с разбором: ${judged}. Всё идёт по плану. Это пример сводки без ИИ.`,
+        ? `Проектов с разбором: ${assessed}. Внимания ждут: ${names}. Это пример сводки без ИИ.`
+        : `Проектов с разбором: ${assessed}. Всё идёт по плану. Это пример сводки без ИИ.`,
   },
   en: {
     headlines: {
@@ -64,10 +64,10 @@ const copy = {
     planReason: 'Without them nobody knows what the next step is',
     resultReason: 'The result of the current phase',
     done: (title: string) => `Done: ${title}`,
-    summary: (judged: number, names: string) =>
+    summary: (assessed: number, names: string) =>
       names
-        ? `Projects reviewed: ${judged}. These need attention: ${names}. This is a sample, made without AI.`
-        : `Projects reviewed: ${judged}. Everything is going to plan. This is a sample, made without AI.`,
+        ? `Projects reviewed: ${assessed}. These need attention: ${names}. This is a sample, made without AI.`
+        : `Projects reviewed: ${assessed}. Everything is going to plan. This is a sample, made without AI.`,
   },
   es: {
     headlines: {
@@ -89,21 +89,21 @@ const copy = {
     planReason: 'Sin ellas no se sabe cuál es el siguiente paso',
     resultReason: 'El resultado de la fase en marcha',
     done: (title: string) => `Hecho: ${title}`,
-    summary: (judged: number, names: string) =>
+    summary: (assessed: number, names: string) =>
       names
-        ? `Proyectos revisados: ${judged}. Necesitan atención: ${names}. Es un ejemplo, hecho sin IA.`
-        : `Proyectos revisados: ${judged}. Todo va según el plan. Es un ejemplo, hecho sin IA.`,
+        ? `Proyectos revisados: ${assessed}. Necesitan atención: ${names}. Es un ejemplo, hecho sin IA.`
+        : `Proyectos revisados: ${assessed}. Todo va según el plan. Es un ejemplo, hecho sin IA.`,
   },
 } satisfies Record<ServiceLocale, unknown>
 
 const dateOf = ({scheduledAt, deadline}: Fields) => stringOrEmpty(scheduledAt ?? deadline)
 
-/** Null where there is nothing to judge by. */
-function assess(tools: ServiceContext, workspace: Fields): Fields | null {
-  const {locale, now, timeZone} = tools
+/** Returns null if the workspace has no tasks and phases. */
+function assess(context: ServiceContext, workspace: Fields): Fields | null {
+  const {locale, now, timeZone} = context
   const texts = copy[locale]
   const today = localDay(timeZone, now())
-  const tasks = listTasks(tools).filter(
+  const tasks = listTasks(context).filter(
     ({workspaceId, parentId}) => workspaceId === workspace.id && !parentId,
   )
   const phases = (workspace.phases ?? []) as Fields[]
@@ -115,7 +115,9 @@ function assess(tools: ServiceContext, workspace: Fields): Fields | null {
   const isOverdue = (task: Fields) =>
     dateOf(task) !== '' && localDay(timeZone, Date.parse(dateOf(task))) < today
   const overdue = open.filter(isOverdue)
-  const done = tasks.filter(({completedAt}) => stringOrEmpty(completedAt) > isoOf(now() - PERIOD))
+  const done = tasks.filter(
+    ({completedAt}) => stringOrEmpty(completedAt) > isoOf(now() - PERIOD_MS),
+  )
 
   const position = phases.findIndex(({status}) => status === 'current')
   const phase = phases[position]
@@ -144,7 +146,9 @@ function assess(tools: ServiceContext, workspace: Fields): Fields | null {
           note: isPhaseLate ? texts.phaseLate : texts.phaseNote(open.length),
         }
       : null,
-    risks: overdue.slice(0, LISTED).map(({title}) => ({risk: title, reason: texts.overdueReason})),
+    risks: overdue
+      .slice(0, MAX_LISTED)
+      .map(({title}) => ({risk: title, reason: texts.overdueReason})),
     recommendations: [
       ...overdue.slice(0, 1).map(({title}) => ({
         action: texts.finish(stringOrEmpty(title)),
@@ -157,65 +161,68 @@ function assess(tools: ServiceContext, workspace: Fields): Fields | null {
     outcomeChecks: stringOrEmpty(phase?.result)
       ? [{text: phase!.result, completed: false, reason: texts.resultReason}]
       : [],
-    periodFacts: done.slice(0, LISTED).map(({title}) => ({text: texts.done(stringOrEmpty(title))})),
+    periodFacts: done
+      .slice(0, MAX_LISTED)
+      .map(({title}) => ({text: texts.done(stringOrEmpty(title))})),
   }
 }
 
-/** For a colleague with another language the project is judged anew, or half of the page would be foreign. */
-function storedAssessment(tools: ServiceContext, workspace: Fields) {
-  const row = tools.db
+/** Returns the stored assessment. Its texts are in one language, so for other locales it is created again. */
+function storedAssessment(context: ServiceContext, workspace: Fields) {
+  const row = context.db
     .prepare('SELECT assessment FROM pm_assessments WHERE workspaceId = ?')
     .get(stringOrEmpty(workspace.id))
   if (!row) return null
-  const {locale = tools.locale, ...assessment} = JSON.parse(row.assessment as string) as Fields
-  return locale === tools.locale ? assessment : assess(tools, workspace)
+  const {locale = context.locale, ...assessment} = JSON.parse(row.assessment as string) as Fields
+  return locale === context.locale ? assessment : assess(context, workspace)
 }
 
-function judge(tools: ServiceContext, workspace: Fields) {
-  const assessment = assess(tools, workspace)
+function createAssessment(context: ServiceContext, workspace: Fields) {
+  const assessment = assess(context, workspace)
   if (assessment) {
-    tools.db
+    context.db
       .prepare('INSERT OR REPLACE INTO pm_assessments (workspaceId, assessment) VALUES (?, ?)')
-      .run(stringOrEmpty(workspace.id), JSON.stringify({...assessment, locale: tools.locale}))
+      .run(stringOrEmpty(workspace.id), JSON.stringify({...assessment, locale: context.locale}))
   }
   return {assessment, emptyState: assessment ? null : 'not_enough_activity'}
 }
 
-const projectOf = (context: RequestContext) => {
+const requireProject = (context: RequestContext) => {
   requireAiConsent(context)
   return createRecordSerializers(context).workspace(
     requireReadableRecord(context, 'workspace', context.params.id!),
   )
 }
 
-/** Projects with Auto PM are judged without being asked. */
-const judgedProjects = (tools: ServiceContext) =>
-  listWorkspaces(tools).map(workspace => ({
+/** Workspaces with Auto PM are assessed automatically. */
+const listAssessedProjects = (context: ServiceContext) =>
+  listWorkspaces(context).map(workspace => ({
     workspace,
     assessment:
-      storedAssessment(tools, workspace) ??
-      (workspace.autoMode ? judge(tools, workspace).assessment : null),
+      storedAssessment(context, workspace) ??
+      (workspace.autoMode ? createAssessment(context, workspace).assessment : null),
   }))
 
-function storedSummary(tools: ServiceContext) {
-  const {db, userId} = tools
+function storedSummary(context: ServiceContext) {
+  const {db, userId} = context
   const row = db.prepare('SELECT * FROM pm_summaries WHERE userId = ?').get(userId)
   if (!row) return null
   const {id, text, createdAt, cursor} = row
-  return {id, text, createdAt, isStale: cursor !== cursorOf(tools, userId)}
+  return {id, text, createdAt, isStale: cursor !== cursorOf(context, userId)}
 }
 
 function summarize(context: RequestContext) {
   requireAiConsent(context)
   const {db, userId, newId, now, locale} = context
-  const judged = listWorkspaces(context)
+  const assessed = listWorkspaces(context)
     .map(workspace => ({
       workspace,
-      assessment: storedAssessment(context, workspace) ?? judge(context, workspace).assessment,
+      assessment:
+        storedAssessment(context, workspace) ?? createAssessment(context, workspace).assessment,
     }))
     .filter(({assessment}) => assessment)
-  if (judged.length === 0) return {summary: null, emptyState: 'no_assessments'}
-  const names = judged
+  if (assessed.length === 0) return {summary: null, emptyState: 'no_assessments'}
+  const names = assessed
     .filter(({assessment}) => assessment!.status !== 'on_track')
     .map(({workspace}) => stringOrEmpty(workspace.name))
     .join(', ')
@@ -224,7 +231,7 @@ function summarize(context: RequestContext) {
   ).run(
     userId,
     newId(),
-    copy[locale].summary(judged.length, names),
+    copy[locale].summary(assessed.length, names),
     isoOf(now()),
     cursorOf(context, userId),
   )
@@ -246,16 +253,16 @@ export const projectManager: ServiceModule = {
       method: 'GET',
       path: '/workspaces/:id/pm/state',
       handle(context) {
-        const workspace = projectOf(context)
+        const workspace = requireProject(context)
         const assessment = storedAssessment(context, workspace)
         if (assessment || !workspace.autoMode) return {assessment, emptyState: null}
-        return judge(context, workspace)
+        return createAssessment(context, workspace)
       },
     },
     {
       method: 'POST',
       path: '/workspaces/:id/pm/assessment',
-      handle: context => judge(context, projectOf(context)),
+      handle: context => createAssessment(context, requireProject(context)),
     },
     {
       method: 'GET',
@@ -263,7 +270,7 @@ export const projectManager: ServiceModule = {
       handle(context) {
         requireAiConsent(context)
         return {
-          projects: judgedProjects(context).map(({workspace, assessment}) => ({
+          projects: listAssessedProjects(context).map(({workspace, assessment}) => ({
             workspaceId: workspace.id,
             assessment,
           })),

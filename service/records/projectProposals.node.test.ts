@@ -12,7 +12,7 @@ function start() {
   return {...test, propose}
 }
 
-test('a sentence becomes a question first, then a plan for the time that there is', () => {
+test('the first answer is a question, the next one a plan for the available time', () => {
   const {propose} = start()
   expect(propose('Какая погода?')).toMatchObject({status: 'not_workspace_request'})
   expect(propose('построить лодку')).toMatchObject({
@@ -30,11 +30,11 @@ test.each([
   ['Хочу построить деревянную лодку и спустить её на воду летом', 'Построить деревянную лодку'],
   ['I want to open a small bakery in the old town, with my sister', 'Open a small bakery'],
   ['Ремонт кухни: плитка, мебель и свет', 'Ремонт кухни'],
-])('the project from "%s" has a short name', (text, name) => {
+])('the workspace from "%s" gets a short name', (text, name) => {
   expect(start().propose(text, []).workspaceDraft).toMatchObject({name, goal: text})
 })
 
-test('a confirmed project is there once with all that was left in it', () => {
+test('a confirmed proposal is created once, without the items that the user removed', () => {
   const {propose, request} = start()
   const {workspaceDraft} = propose('Построить лодку', [])
   const confirm = () =>

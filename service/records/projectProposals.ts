@@ -1,6 +1,6 @@
 /**
- * A project out of a sentence. No AI reads it: plain rules ask how much time there is, and lay out phases,
- * tasks, a first event and a note for it, which say that they are a sample.
+ * Proposes a workspace from a sentence. The local service has no AI, so simple rules ask for the available
+ * time and create sample phases, tasks, an event and a note.
  */
 import type {RequestContext, ServiceModule, ServiceLocale, ServiceContext} from '../types'
 import {objectOrEmpty, isObject, stringOrEmpty} from '../payload'
@@ -81,15 +81,15 @@ const copy = {
 
 const HORIZON_DAYS = [14, 30, 90]
 const MAX_NAME_LENGTH = 32
-/** "I want to" and the like. */
-const OPENING =
+/** Phrases such as "I want to", which are left out of the name. */
+const INTENT_PREFIX =
   /^(я\s+)?(хочу|хотим|нужно|надо|планирую|мы\s+хотим)\s+|^(i|we)\s+(want|need|would like|plan)\s+to\s+|^(quiero|queremos|necesito|necesitamos)\s+/i
 
 /** Shortens the sentence to its first clause, and that to whole words without a dangling preposition. */
-function nameOf(text: string) {
+function shortenToName(text: string) {
   const [clause = ''] = text
     .trim()
-    .replace(OPENING, '')
+    .replace(INTENT_PREFIX, '')
     .split(/[.!?,;:\n]|\s[-–—]\s/)
   const name = clause.trim() || text
   const short =
@@ -117,15 +117,15 @@ const questionsIn = ({locale}: ServiceContext) => {
   ]
 }
 
-function proposalFor(tools: ServiceContext, text: string, answers: Fields[]) {
-  const texts = copy[tools.locale]
+function proposalFor(context: ServiceContext, text: string, answers: Fields[]) {
+  const texts = copy[context.locale]
   const answerTo = (id: string) =>
     stringOrEmpty(answers.find(({questionId}) => questionId === id)?.answer).trim()
   const days = HORIZON_DAYS[texts.horizons.indexOf(answerTo('horizon'))] ?? HORIZON_DAYS[1]!
-  const today = localDay(tools.timeZone, tools.now())
+  const today = localDay(context.timeZone, context.now())
   const first = answerTo('first')
   return {
-    name: nameOf(text),
+    name: shortenToName(text),
     goal: text,
     icon: 'Folder',
     type: 'Personal',
@@ -174,37 +174,37 @@ function propose(context: RequestContext) {
   return {status: 'ready_for_preview', workspaceDraft}
 }
 
-/** In each list of a proposal. More would hold up everybody else while they are saved. */
-const MOST_ITEMS = 200
+/** Per list of a proposal. Saving more would block the service. */
+const MAX_ITEMS = 200
 
-const itemsOf = (tools: ServiceContext, value: unknown) => {
+const itemsOf = (context: ServiceContext, value: unknown) => {
   if (!Array.isArray(value)) return []
-  if (value.length > MOST_ITEMS) throw localizedError(tools, 413, 'tooLarge')
+  if (value.length > MAX_ITEMS) throw localizedError(context, 413, 'tooLarge')
   return value.filter(isObject)
 }
 
-/** Makes all of it, or nothing. */
+/** Creates the workspace with all its records in one transaction. */
 function confirm(context: RequestContext) {
   requireAiConsent(context)
   const {workspaceDraft} = objectOrEmpty(context.request.body)
   if (!isObject(workspaceDraft)) throw localizedError(context, 400, 'invalid', 'workspaceDraft')
   const {initialTasks, calendarEvents, notes, ...project} = workspaceDraft
   const workspace = addWorkspace(context, project)
-  const views = createRecordSerializers(context)
-  // The ids of a proposal only tell its parts apart.
+  const serializers = createRecordSerializers(context)
+  // The proposal's own IDs only distinguish its items.
   const inProject = ({id: _id, workspace: _workspace, ...fields}: Fields) => ({
     ...fields,
     workspaceId: workspace.id,
   })
   return {
-    workspace: views.workspace(workspace),
+    workspace: serializers.workspace(workspace),
     initialTasks: itemsOf(context, initialTasks).map(task =>
-      views.task(addTask(context, inProject(task))),
+      serializers.task(addTask(context, inProject(task))),
     ),
     calendarEvents: itemsOf(context, calendarEvents).map(event =>
-      views.event(addEvent(context, inProject(event))),
+      serializers.event(addEvent(context, inProject(event))),
     ),
-    notes: itemsOf(context, notes).map(note => views.note(addNote(context, inProject(note)))),
+    notes: itemsOf(context, notes).map(note => serializers.note(addNote(context, inProject(note)))),
   }
 }
 

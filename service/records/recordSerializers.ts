@@ -1,4 +1,6 @@
-/** Records as the app gets them. One set of views serves one request, so that what many records share is read once. */
+/**
+ * Converts stored records to the app's format. Use one instance per request, since it caches related records.
+ */
 import type {DatabaseSync} from 'node:sqlite'
 import type {ServiceContext} from '../types'
 import {getUserIdsWithAccess, guestIds, memberIds, getRecordRole} from './access'
@@ -26,10 +28,10 @@ interface Person {
 }
 
 function memoize<Value>(read: (key: string) => Value) {
-  const known = new Map<string, Value>()
+  const cache = new Map<string, Value>()
   return (key: string) => {
-    if (!known.has(key)) known.set(key, read(key))
-    return known.get(key) as Value
+    if (!cache.has(key)) cache.set(key, read(key))
+    return cache.get(key) as Value
   }
 }
 
@@ -45,7 +47,7 @@ interface StoredReminder {
   offsetMinutes?: number
 }
 
-/** The reminders of a series, placed around one of its instants. */
+/** Returns the reminders of a series for one occurrence. */
 const remindersAround = (series: StoredRecord, instant: string) =>
   ((series.fields.reminders ?? []) as StoredReminder[]).map((reminder, index) => ({
     ...reminder,
@@ -57,7 +59,7 @@ const remindersAround = (series: StoredRecord, instant: string) =>
     date: instant,
   }))
 
-/** When an occurrence at this instant begins and ends. */
+/** Returns an occurrence's time fields. */
 export function occurrenceTimes(series: StoredRecord, instant: string): Fields {
   const rule = ruleOf(series)
   const start = clockTime(series.fields.start)
@@ -73,7 +75,7 @@ export function occurrenceTimes(series: StoredRecord, instant: string): Fields {
   }
   const end = clockTime(series.fields.end) ?? start + HOUR
   const length = end < start ? end - start + DAY : end - start
-  // By the clock: a night on which the clocks change is longer or shorter.
+  // In wall time, since a night with a clock change is longer or shorter.
   const endsAt = wallTimeOf(rule.timezone, Date.parse(instant)) + length
   return {
     date: instant,
@@ -83,7 +85,7 @@ export function occurrenceTimes(series: StoredRecord, instant: string): Fields {
   }
 }
 
-/** An agent's run as the app gets it. */
+/** Returns an agent's run in the app's format. */
 export function runOf(row: Fields): Fields {
   const noteId = row.noteId as string | null
   const inputRequest = row.inputRequest === null ? null : JSON.parse(row.inputRequest as string)
@@ -106,8 +108,8 @@ export function runOf(row: Fields): Fields {
   }
 }
 
-export function createRecordSerializers(tools: Pick<ServiceContext, 'db' | 'now' | 'timeZone'>) {
-  const {db, now, timeZone} = tools
+export function createRecordSerializers(context: Pick<ServiceContext, 'db' | 'now' | 'timeZone'>) {
+  const {db, now, timeZone} = context
   const tomorrow = addDays(localDay(timeZone, now()), 1)
   const tomorrowBegins = isoOf(startOfDay(timeZone, tomorrow))
 
@@ -119,7 +121,7 @@ export function createRecordSerializers(tools: Pick<ServiceContext, 'db' | 'now'
     const row = db.prepare('SELECT id, name, avatar FROM ai_agents WHERE id = ?').get(id)
     return row ? {...row} : null
   })
-  /** Whoever invites somebody shares the project, whatever it was made as. */
+  /** A workspace with several members is shared, whatever its stored visibility. */
   const visibilityOf = ({id, fields}: Pick<StoredRecord, 'id' | 'fields'>) =>
     memberIds(db, id).length > 1 ? 'Shared' : fields.visibility
   const workspaceSummary = memoize(id => {
@@ -138,8 +140,11 @@ export function createRecordSerializers(tools: Pick<ServiceContext, 'db' | 'now'
     updatedAt,
   })
 
-  /** Some records come without their reminders; the editors then ask for them. */
-  const openFields = ({fields}: StoredRecord): Fields => {
+  /**
+   * If the reminders were set through their own routes, the record is sent without them, and the editors
+   * request them.
+   */
+  const publicFields = ({fields}: StoredRecord): Fields => {
     if (!fields.hasRemindersApart) return fields
     const {hasRemindersApart: _, reminders: __, ...rest} = fields
     return rest
@@ -158,11 +163,11 @@ export function createRecordSerializers(tools: Pick<ServiceContext, 'db' | 'now'
     }
   }
 
-  /** The app never sends a status: it follows from the dates, where the reader is. */
+  /** The status isn't stored. It follows from the dates and the reader's time zone. */
   function statusOf({completedAt, scheduledAt, scheduledHasTime}: Fields, rule?: unknown) {
     if (completedAt) return 'completed'
     if (typeof scheduledAt !== 'string') return 'inbox'
-    // A repeat's day without a time is that of its own zone.
+    // The date of a recurring task without a time is in the time zone of its rule.
     const isComing =
       rule && !scheduledHasTime
         ? localDay((rule as RecurringRule).timezone, Date.parse(scheduledAt)) >= tomorrow
@@ -181,7 +186,7 @@ export function createRecordSerializers(tools: Pick<ServiceContext, 'db' | 'now'
     assigneeAgent: typeof assigneeAgentId === 'string' ? agent(assigneeAgentId) : null,
   })
 
-  /** A project's note counts as shared once somebody writes in it together with others. */
+  /** A note in a workspace counts as shared once it has a collaborative document. */
   function sharingOf(note: StoredRecord): Fields {
     const isWrittenTogether =
       note.workspaceId !== null &&
@@ -202,11 +207,11 @@ export function createRecordSerializers(tools: Pick<ServiceContext, 'db' | 'now'
     }
   }
 
-  const views = {
+  const serializers = {
     task: (record: StoredRecord): Fields => {
       const ofSeries = seriesFields(record)
       return {
-        ...openFields(record),
+        ...publicFields(record),
         ...common(record),
         ...ofSeries,
         ...assigned(record.fields),
@@ -223,7 +228,7 @@ export function createRecordSerializers(tools: Pick<ServiceContext, 'db' | 'now'
     }),
 
     event: (record: StoredRecord): Fields => ({
-      ...openFields(record),
+      ...publicFields(record),
       ...common(record),
       ...seriesFields(record),
     }),
@@ -282,7 +287,7 @@ export function createRecordSerializers(tools: Pick<ServiceContext, 'db' | 'now'
       }
     },
   }
-  return views
+  return serializers
 }
 
 export type RecordSerializers = ReturnType<typeof createRecordSerializers>

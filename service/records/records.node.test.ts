@@ -15,7 +15,7 @@ function startService(startsAt = TODAY, databasePath = ':memory:') {
   return {
     ...service,
     passTime: (ms: number) => void (now += ms),
-    /** A second account in a project of the first. */
+    /** Signs in a second account and adds it to the workspace. */
     join(workspaceId: string, role: 'editor' | 'viewer', email = `${role}@example.com`) {
       const {inviteUrl} = service.request<{inviteUrl: string}>(
         'POST',
@@ -29,7 +29,7 @@ function startService(startsAt = TODAY, databasePath = ':memory:') {
   }
 }
 
-/** A realtime connection that remembers what it got. */
+/** Opens a realtime connection that records its events. */
 function connect(service: ReturnType<typeof startService>, device: TestDevice) {
   const received: {event: string; payload: Fields}[] = []
   const {emit} = service.service.connect(device, (event, payload) =>
@@ -49,8 +49,8 @@ function connect(service: ReturnType<typeof startService>, device: TestDevice) {
 const titles = (records: Fields[]) => records.map(({title}) => title)
 const task = (title: string, fields: Fields = {}) => ({title, updatedAt: null, ...fields})
 
-describe('projects', () => {
-  test('an editor writes, a viewer only reads, a stranger sees nothing', () => {
+describe('workspaces', () => {
+  test('editors can write, viewers only read, and others see nothing', () => {
     const service = startService()
     const {id} = service.request<{id: string}>('POST', '/workspaces', {name: 'Ремонт'})
     service.request('PUT', '/tasks/t1', task('Плитка', {workspaceId: id}))
@@ -79,7 +79,7 @@ describe('projects', () => {
     expect(stranger.call('PUT', '/tasks/t9', task('x', {workspaceId: id})).status).toBe(404)
   })
 
-  test('whoever is removed loses the records on their devices too', () => {
+  test('a removed member’s devices delete the workspace’s records', () => {
     const service = startService()
     const {id} = service.request<{id: string}>('POST', '/workspaces', {name: 'Ремонт'})
     service.request('PUT', '/tasks/t1', task('Плитка', {workspaceId: id}))
@@ -96,7 +96,7 @@ describe('projects', () => {
     )
   })
 
-  test('a deleted project takes its records along and brings them back', () => {
+  test('a workspace is deleted and restored with its records', () => {
     const {request} = startService()
     const {id} = request<{id: string}>('POST', '/workspaces', {name: 'Ремонт'})
     request('PUT', '/tasks/t1', task('Плитка', {workspaceId: id}))
@@ -109,7 +109,7 @@ describe('projects', () => {
     expect(titles(request('GET', '/tasks'))).toEqual(['Плитка', 'Затирка'])
   })
 
-  test('a deleted account leaves nothing of its own, and takes nothing from others', () => {
+  test('a deleted account leaves no data behind, except what it shared', () => {
     const folder = mkdtempSync(join(tmpdir(), 'tandeo-records-'))
     const service = startService(TODAY, join(folder, 'service.db'))
     const newProject = (name: string) =>
@@ -158,13 +158,13 @@ describe('tasks', () => {
       {scheduledAt: '2026-03-11T10:00:00.000Z', completedAt: '2026-03-10T07:00:00.000Z'},
       'completed',
     ],
-  ])('the service works out the status: %s', (_situation, fields, status) => {
+  ])('the status follows from the dates: %s', (_situation, fields, status) => {
     const {request} = startService()
     const body = task('Позвонить', {...fields, status: 'nonsense'})
     expect(request('PUT', '/tasks/t1', body, berlin)).toMatchObject({id: 't1', status})
   })
 
-  test('subtasks go with their task and come back with it', () => {
+  test('subtasks are deleted and restored with their task', () => {
     const {request, call} = startService()
     request('PUT', '/tasks/t1', task('Отпуск'))
     request('PUT', '/tasks/t2', task('Билеты', {parentId: 't1'}))
@@ -177,7 +177,7 @@ describe('tasks', () => {
     expect(titles(request('GET', '/tasks'))).toEqual(['Отпуск', 'Билеты', 'Места у окна'])
   })
 
-  test('a ticked task that repeats leaves its next turn', () => {
+  test('completing a recurring task creates the next one', () => {
     const {request} = startService()
     const simpleRecurrence = {frequency: 'daily', timezone: 'Europe/Berlin'}
     request(
@@ -196,7 +196,7 @@ describe('tasks', () => {
 describe('notes', () => {
   const note = (text: string, updatedAt: unknown) => ({title: 'Идеи', text, updatedAt})
 
-  test('an edit of an older version is refused, one of the latest is kept', () => {
+  test('an edit of an older version is refused, one of the latest is saved', () => {
     const service = startService()
     const phone = service.signIn(service.email, 'phone')
     const {updatedAt: first} = service.request('PUT', '/notes/n1', note('один', null))
@@ -208,7 +208,7 @@ describe('notes', () => {
 })
 
 describe('events', () => {
-  test('hours of the writer’s day are sent out as instants', () => {
+  test('clock times are converted from the sender’s time zone to instants', () => {
     const {request} = startService()
     const event = request(
       'POST',
@@ -228,10 +228,10 @@ describe('events', () => {
     })
   })
 
-  test('a whole day is the same day everywhere, and moves with all its days', () => {
+  test('an all-day event keeps its date in every time zone, and its length when moved', () => {
     const {request} = startService()
     const zone = (name: string) => ({'x-timezone': name})
-    // Midnight in Berlin is still the day before in Greenwich.
+    // Midnight in Berlin is the previous day in UTC.
     const trip = {title: 'Поход', date: '2026-07-10T22:00:00.000Z', allDay: true}
     const event = request(
       'POST',
@@ -253,7 +253,7 @@ describe('events', () => {
     expect(request('GET', '/events?from=2026-07-16T05:00:00Z', undefined, berlin)).toEqual([])
     expect(request('GET', '/events?from=2026-07-15T05:00:00Z', undefined, berlin)).toHaveLength(1)
 
-    // A timed event that becomes all-day, as the app sends it after a spoken correction.
+    // A timed event becomes all-day, as the app sends it after a spoken correction.
     const remindAt = '2026-07-14T08:45:00.000Z'
     const reminders = [{kind: 'before', offsetMinutes: 15, remindAt}]
     expect(request('PATCH', path, {allDay: true, reminders}, berlin)).toMatchObject({reminders})
@@ -265,7 +265,7 @@ describe('events', () => {
     ])
   })
 
-  test('reminders are changed one by one, and don’t come with a record that never had any', () => {
+  test('reminders can be changed individually, and aren’t sent with a record that was created without them', () => {
     const {request} = startService()
     const {id} = request<{id: string}>('POST', '/events', {
       title: 'Врач',
@@ -297,7 +297,7 @@ describe('series', () => {
   const hoursOf = (occurrences: Fields[]) =>
     occurrences.map(({occurrenceAt}) => (occurrenceAt as string).slice(5, 16))
 
-  test('tomorrow’s day without a time is tomorrow’s where the clocks are behind its series, too', () => {
+  test('a task for tomorrow is upcoming, also for a reader west of the series’ time zone', () => {
     const {request} = startService()
     const once = {...recurrence, rrule: 'FREQ=DAILY;COUNT=1', dtstart: '2026-03-11T00:00:00'}
     request('POST', '/tasks/series', {title: 'Аренда', recurrence: once})
@@ -307,7 +307,7 @@ describe('series', () => {
     ])
   })
 
-  test('a night shift ends at its hour, also when the clocks change meanwhile', () => {
+  test('a night shift ends at its clock time, even if the clocks change', () => {
     const {request} = startService()
     const nightly = {...recurrence, rrule: 'FREQ=DAILY;COUNT=2', dtstart: '2026-03-27T22:00:00'}
     const hours = {start: '22:00', end: '06:00'}
@@ -318,7 +318,7 @@ describe('series', () => {
     ])
   })
 
-  test('one entry for each instant, at nine o’clock before and after the clocks change', () => {
+  test('each occurrence is listed once, at the same clock time across a clock change', () => {
     const {request} = startService()
     const {id} = request<{id: string}>('POST', '/tasks/series', {title: 'Зарядка', recurrence})
     const expected = [
@@ -343,7 +343,7 @@ describe('series', () => {
     expect(hoursOf(list())).toEqual(expected.filter(hour => hour !== '03-29T07:00'))
   })
 
-  test('what stands below a changed occurrence goes with the series and comes back with it', () => {
+  test('subtasks of a changed occurrence are deleted and restored with the series', () => {
     const {request} = startService()
     const recurrence = {
       rrule: 'FREQ=DAILY;COUNT=3',
@@ -360,7 +360,7 @@ describe('series', () => {
     expect(titles(request('GET', '/tasks'))).toEqual(['Зарядка в парке', 'Найти коврик'])
   })
 
-  test('a day left out stays left out when the series moves to another hour', () => {
+  test('an excluded date stays excluded when the series moves to another time', () => {
     const {request, call} = startService()
     const {id} = request<{id: string}>('POST', '/events/series', {
       title: 'Планёрка',
@@ -391,7 +391,7 @@ describe('series', () => {
     expect(call('DELETE', `/events/series/${id}`).status).toBe(404)
   })
 
-  test('an occurrence that is left out goes, also when somebody has just ticked it', () => {
+  test('excluding a date deletes its occurrence, even if it was just completed', () => {
     const {request} = startService()
     const {id} = request<{id: string}>('POST', '/tasks/series', {title: 'Зарядка', recurrence})
     const tick = (day: string) =>
@@ -406,7 +406,7 @@ describe('series', () => {
     expect(hoursOf(left).slice(0, 2)).toEqual(['03-27T08:00', '03-29T07:00'])
   })
 
-  test('an occurrence with a record of its own follows in what nobody changed of it', () => {
+  test('a changed occurrence still follows the series in unchanged fields', () => {
     const {request} = startService()
     const {id} = request<{id: string}>('POST', '/events/series', {
       title: 'Планёрка',
@@ -434,8 +434,8 @@ describe('series', () => {
   })
 })
 
-describe('changes', () => {
-  test('a device that was away gets exactly what it missed', () => {
+describe('synchronization', () => {
+  test('a device that was offline gets exactly the changes it missed', () => {
     const service = startService()
     const {request} = service
     request('PUT', '/tasks/t1', task('Старая'))
@@ -453,11 +453,11 @@ describe('changes', () => {
       {entityType: 'task', entityId: 't1', tombstone: true},
     ])
     expect(socket.ask('app:join', {cursor: missed.payload.cursor}).payload.changes).toEqual([])
-    // A cursor of another database is no reason to believe that nothing happened.
+    // A cursor of another database gets a full snapshot.
     expect(socket.ask('app:join', {cursor: 'elsewhere.3'}).payload.tasks).toHaveLength(1)
   })
 
-  test('a write reaches all who see the record, and nobody else', () => {
+  test('a write is pushed to everybody who sees the record, and nobody else', () => {
     const service = startService()
     const {id} = service.request<{id: string}>('POST', '/workspaces', {name: 'Ремонт'})
     const viewer = service.join(id, 'viewer')
@@ -480,7 +480,7 @@ describe('changes', () => {
   })
 })
 
-test('an agent asks about a task that says little, and ends with a note', () => {
+test('an agent asks about a task without details, and finishes with a note', () => {
   const test = startService()
   const {request, call, passTime, service} = test
   const {id: agentId} = request<{id: string}>('POST', '/ai-agents', {
@@ -528,15 +528,18 @@ test.each([
   ['где встретиться с Мариной и Светой', []],
   ['something for the kitchen', ['n4']],
   ['the call with Bob', ['n6']],
-])('%j finds words in every form, most of them first, then those in a title', (query, found) => {
-  const {request} = startService()
-  const {id: workspaceId} = request<{id: string}>('POST', '/workspaces', {name: 'New kitchen'})
-  request('PUT', '/notes/n4', {title: 'Tiles', workspaceId, updatedAt: null})
-  request('PUT', '/notes/n5', {title: 'Pay for the internet', updatedAt: null})
-  request('PUT', '/notes/n6', {title: 'Bob', updatedAt: null})
-  request('PUT', '/notes/n1', {title: 'Разное', text: 'Назначить встречу', updatedAt: null})
-  request('PUT', '/notes/n2', {title: 'Встреча с Олегом', text: '', updatedAt: null})
-  request('PUT', '/notes/n3', {title: 'Звонок Игорю', text: 'Вместо встречи', updatedAt: null})
-  const {items} = request<{items: Fields[]}>('POST', '/notes/smart-search', {query})
-  expect(items.map(({noteId}) => noteId)).toEqual(found)
-})
+])(
+  'the search for %j finds inflected words and ranks by matches, then by matches in the title',
+  (query, found) => {
+    const {request} = startService()
+    const {id: workspaceId} = request<{id: string}>('POST', '/workspaces', {name: 'New kitchen'})
+    request('PUT', '/notes/n4', {title: 'Tiles', workspaceId, updatedAt: null})
+    request('PUT', '/notes/n5', {title: 'Pay for the internet', updatedAt: null})
+    request('PUT', '/notes/n6', {title: 'Bob', updatedAt: null})
+    request('PUT', '/notes/n1', {title: 'Разное', text: 'Назначить встречу', updatedAt: null})
+    request('PUT', '/notes/n2', {title: 'Встреча с Олегом', text: '', updatedAt: null})
+    request('PUT', '/notes/n3', {title: 'Звонок Игорю', text: 'Вместо встречи', updatedAt: null})
+    const {items} = request<{items: Fields[]}>('POST', '/notes/smart-search', {query})
+    expect(items.map(({noteId}) => noteId)).toEqual(found)
+  },
+)

@@ -30,7 +30,7 @@ test.each([
   'FREQ=WEEKLY;INTERVAL=2;BYDAY=SU;UNTIL=20260520',
   'FREQ=WEEKLY;COUNT=1000;UNTIL=20260520',
   'FREQ=MONTHLY;BYDAY=-1FR;INTERVAL=5',
-])('years later a rule still falls on its own days: %s', rrule => {
+])('jumping years ahead gives the same dates as counting from the start: %s', rrule => {
   for (const day of ['2018-05-06', '2018-05-07', '2018-05-09']) {
     const rule = {rrule, dtstart: `${day}T09:00:00`, timezone: 'Europe/Berlin', exDates: []}
     const since = occurrencesBetween(rule, Date.parse(day), may[1])
@@ -39,7 +39,7 @@ test.each([
   }
 })
 
-test('a time that the clocks skip moves on; of one shown twice, the first counts', () => {
+test('a skipped clock time moves forward, and of a repeated one the first counts', () => {
   const nightly = {
     rrule: 'FREQ=DAILY',
     dtstart: '2026-01-01T02:30:00',
@@ -57,8 +57,8 @@ test.each([
   ['the 30th of February', 'FREQ=DAILY;BYMONTH=2;BYMONTHDAY=30', false],
   ['every hour', 'FREQ=HOURLY', false],
   ['a day of no name', 'FREQ=WEEKLY;BYDAY=XX', false],
-])('a rule that never comes true is refused, and fast: %s', (_situation, rrule, isReadable) => {
-  // Work, not time: the machine may be busy with other checks.
+])('a rule without any occurrence is refused quickly: %s', (_situation, rrule, isReadable) => {
+  // CPU time, since other processes may be using the machine.
   const before = process.cpuUsage()
   expect(isValidRule({rrule, dtstart: '2026-05-04'})).toBe(isReadable)
   expect(process.cpuUsage(before).user).toBeLessThan(5_000_000)

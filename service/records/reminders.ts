@@ -20,13 +20,13 @@ const LONGEST_OFFSET = 10 * 366 * 24 * 60
 const offset: FieldParser = value =>
   typeof value === 'number' && Math.abs(value) <= LONGEST_OFFSET ? value : undefined
 
-const reminder: FieldParser = (value, tools) => {
-  if (!isObject(value) || kind(value.kind, tools) === undefined) return undefined
+const reminder: FieldParser = (value, context) => {
+  if (!isObject(value) || kind(value.kind, context) === undefined) return undefined
   const {offsetMinutes = null, remindAt = null, date = null} = value
   const read = {
-    offsetMinutes: offsetMinutes === null ? null : offset(offsetMinutes, tools),
-    remindAt: remindAt === null ? null : instant(remindAt, tools),
-    date: date === null ? null : instant(date, tools),
+    offsetMinutes: offsetMinutes === null ? null : offset(offsetMinutes, context),
+    remindAt: remindAt === null ? null : instant(remindAt, context),
+    date: date === null ? null : instant(date, context),
   }
   if (Object.values(read).includes(undefined)) return undefined
   const given = Object.entries(read).filter(([, part]) => part !== null)
@@ -50,8 +50,8 @@ function beginningOf({timeZone}: Surroundings, {scheduledAt, deadline, start, da
   return isPlannable(instant) ? instant : undefined
 }
 
-function normalizeReminder(tools: Surroundings, given: Fields, record: Fields): StoredReminder {
-  const begins = beginningOf(tools, record)
+function normalizeReminder(context: Surroundings, given: Fields, record: Fields): StoredReminder {
+  const begins = beginningOf(context, record)
   const shift = (given.kind === 'after' ? 1 : -1) * Number(given.offsetMinutes ?? 0) * MINUTE
   // A relative reminder moves with the start time. All-day records have none, so theirs keep their own time.
   const hasTime = record.scheduledAt ? record.scheduledHasTime : record.deadlineHasTime
@@ -65,18 +65,20 @@ function normalizeReminder(tools: Surroundings, given: Fields, record: Fields): 
       : given.remindAt
   return {
     ...given,
-    id: typeof given.id === 'string' ? given.id : tools.newId(),
+    id: typeof given.id === 'string' ? given.id : context.newId(),
     kind: given.kind as string,
     ...(remindAt !== undefined && {remindAt}),
   }
 }
 
 /** The record's fields with an id and a time on each reminder. */
-export function withReminders(tools: Surroundings, fields: Fields): Fields {
+export function withReminders(context: Surroundings, fields: Fields): Fields {
   if (!Array.isArray(fields.reminders)) return fields
   return {
     ...fields,
-    reminders: (fields.reminders as Fields[]).map(given => normalizeReminder(tools, given, fields)),
+    reminders: (fields.reminders as Fields[]).map(given =>
+      normalizeReminder(context, given, fields),
+    ),
   }
 }
 
@@ -84,11 +86,11 @@ const remindersOf = ({fields}: StoredRecord) => (fields.reminders ?? []) as Stor
 
 /** A record that never came with reminders goes on without them; the editors ask for them. */
 const saveReminders = (
-  tools: ServiceContext,
+  context: ServiceContext,
   record: StoredRecord,
   kept: readonly StoredReminder[],
 ) =>
-  updateRecord(tools, record, {
+  updateRecord(context, record, {
     fields: {
       ...record.fields,
       reminders: kept,
@@ -164,6 +166,6 @@ const routesFor = (kind: 'task' | 'event'): ServiceModule['routes'] => {
   ]
 }
 
-export const remindersFamily: ServiceModule = {
+export const remindersModule: ServiceModule = {
   routes: [...routesFor('task'), ...routesFor('event')],
 }

@@ -48,8 +48,8 @@ const copy = {
   },
 } satisfies Record<ServiceLocale, unknown>
 
-export function sampleAnswer(tools: ServiceContext, workspaceId: string | null): string {
-  const {locale, now, timeZone} = tools
+export function sampleAnswer(context: ServiceContext, workspaceId: string | null): string {
+  const {locale, now, timeZone} = context
   const texts = copy[locale]
 
   const timeIn = (value: unknown) => {
@@ -81,7 +81,7 @@ export function sampleAnswer(tools: ServiceContext, workspaceId: string | null):
 
   const isWanted = (record: Fields) =>
     !record.parentId && (workspaceId === null || record.workspaceId === workspaceId)
-  const {tasks, events} = todayOverview(tools, localDay(timeZone, now()))
+  const {tasks, events} = todayOverview(context, localDay(timeZone, now()))
   const overdue = tasks.overdue.filter(isWanted)
   const late = new Set(overdue.map(({id}) => id))
   const dueToday = inOrder(tasks.dueToday.filter(task => isWanted(task) && !late.has(task.id)))
@@ -92,11 +92,11 @@ export function sampleAnswer(tools: ServiceContext, workspaceId: string | null):
   ]
 
   if (workspaceId !== null) {
-    const project = listWorkspaces(tools).find(({id}) => id === workspaceId)
+    const project = listWorkspaces(context).find(({id}) => id === workspaceId)
     const phases = (project?.phases ?? []) as Fields[]
     const current = phases.find(({status}) => status === 'current')
     if (current) lines.unshift(texts.phase(stringOrEmpty(current.title)))
-    const others = listTasks(tools).filter(
+    const others = listTasks(context).filter(
       task =>
         isWanted(task) &&
         task.status !== 'completed' &&
@@ -109,6 +109,6 @@ export function sampleAnswer(tools: ServiceContext, workspaceId: string | null):
 }
 
 /** In milliseconds. */
-export const ANSWER_BEGINS_AFTER = 600
+export const ANSWER_DELAY_MS = 600
 /** A little faster than somebody reads. */
-export const LETTERS_IN_A_SECOND = 110
+export const CHARACTERS_PER_SECOND = 110

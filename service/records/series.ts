@@ -4,7 +4,7 @@ import type {RequestContext, ServiceModule, ServiceContext} from '../types'
 import {objectOrEmpty} from '../payload'
 import {requireEditableRecord, hasPermission, resolveWorkspaceId, requirePermission} from './access'
 import {attendeesIn, changeEvent, eventFieldParsers, reservedEventFields, windowOf} from './events'
-import {type FieldParser, parseFields, readRule, requireTitle} from './fieldParsers'
+import {type FieldParser, parseFields, parseRecurrenceRule, requireTitle} from './fieldParsers'
 import {isOccurrence, occurrencesBetween, type RecurringRule} from './recurrence'
 import {localizedError} from './localizedErrors'
 import {
@@ -42,11 +42,11 @@ interface SeriesTraits {
   reserved: readonly string[]
   newFields: Fields
   /** The fields that depend on others: people have to see the project, hours are those of the rule's zone. */
-  settle: (tools: ServiceContext, fields: Fields, workspaceId: string | null) => Fields
+  settle: (context: ServiceContext, fields: Fields, workspaceId: string | null) => Fields
   viewOf: (views: RecordSerializers, series: StoredRecord, instant: string) => Fields
   /** What an occurrence's own record starts with. */
   recordFields: (series: StoredRecord, instant: string) => Fields
-  change: (tools: ServiceContext, stored: StoredRecord, body: Fields) => StoredRecord
+  change: (context: ServiceContext, stored: StoredRecord, body: Fields) => StoredRecord
 }
 
 /** "HH:MM" or "--:--", also of an instant. */
@@ -69,8 +69,8 @@ const traits: Record<'task' | 'event', SeriesTraits> = {
       assigneeId: null,
       noteId: null,
     },
-    settle: (tools, fields, workspaceId) => ({
-      assigneeId: getAllowedAssigneeId(tools, fields.assigneeId, workspaceId),
+    settle: (context, fields, workspaceId) => ({
+      assigneeId: getAllowedAssigneeId(context, fields.assigneeId, workspaceId),
     }),
     viewOf: (views, series, instant) => views.taskOccurrence(series, instant),
     recordFields: (_series, instant) => ({
@@ -95,8 +95,8 @@ const traits: Record<'task' | 'event', SeriesTraits> = {
       start: '09:00',
       end: '10:00',
     },
-    settle: (tools, fields, workspaceId) => ({
-      attendees: attendeesIn(tools, fields.attendees, workspaceId),
+    settle: (context, fields, workspaceId) => ({
+      attendees: attendeesIn(context, fields.attendees, workspaceId),
       start: clockText(fields.start, fields.recurrence as RecurringRule),
       end: clockText(fields.end, fields.recurrence as RecurringRule),
     }),
@@ -110,27 +110,29 @@ const traits: Record<'task' | 'event', SeriesTraits> = {
 }
 
 function readSeries(
-  tools: ServiceContext,
+  context: ServiceContext,
   kind: SeriesTraits,
   body: Fields,
   stored?: StoredRecord,
 ) {
   const {recurrence, ...rest} = body
   const {workspaceId, ...given} = parseFields(
-    tools,
+    context,
     rest,
     kind.readers,
     kind.reserved,
     kind.newFields,
   )
-  requireTitle(tools, given, !stored)
-  const place = resolveWorkspaceId(tools, workspaceId, stored)
+  requireTitle(context, given, !stored)
+  const place = resolveWorkspaceId(context, workspaceId, stored)
   const fields: Fields = {
     ...(stored ? stored.fields : kind.newFields),
     ...given,
-    ...((recurrence !== undefined || !stored) && {recurrence: readRule(tools, recurrence)}),
+    ...((recurrence !== undefined || !stored) && {
+      recurrence: parseRecurrenceRule(context, recurrence),
+    }),
   }
-  return {fields: {...fields, ...kind.settle(tools, fields, place)}, workspaceId: place}
+  return {fields: {...fields, ...kind.settle(context, fields, place)}, workspaceId: place}
 }
 
 /** The series as the app reads it: the rule's parts stand beside the fields. */
@@ -149,23 +151,23 @@ const seriesReply = ({id, ownerId, workspaceId, fields, createdAt, updatedAt}: S
 
 /** One entry for each series and instant: its own record where there is one, else one made from the rule. */
 export function listOccurrences(
-  tools: ServiceContext,
+  context: ServiceContext,
   recordKind: 'task' | 'event',
   {from, to}: {from: number; to: number},
 ) {
   const kind = traits[recordKind]
-  const views = createRecordSerializers(tools)
-  const start = Number.isFinite(from) ? from : tools.now() - 180 * DAY
+  const views = createRecordSerializers(context)
+  const start = Number.isFinite(from) ? from : context.now() - 180 * DAY
   const end = Math.min(Number.isFinite(to) ? to : start + 366 * DAY, start + LONGEST_WINDOW)
   const occurrences: {at: string; view: Fields}[] = []
-  for (const series of listRecords(tools.db, tools.userId, kind.seriesKind)) {
-    const stored = occurrencesOf(tools.db, series.id)
+  for (const series of listRecords(context.db, context.userId, kind.seriesKind)) {
+    const stored = occurrencesOf(context.db, series.id)
     const taken = new Set(stored.map(({occurrenceAt}) => occurrenceAt))
     for (const record of stored) {
       const at = record.occurrenceAt!
       if (
         record.deletedAt === null &&
-        hasPermission(tools, 'see', record) &&
+        hasPermission(context, 'see', record) &&
         at >= isoOf(start) &&
         at <= isoOf(end)
       ) {
@@ -182,46 +184,50 @@ export function listOccurrences(
 }
 
 /** Where the rule no longer leads, open occurrences to come would stand beside the new ones. */
-function deleteOrphanedOccurrences(tools: ServiceContext, series: StoredRecord) {
-  const now = isoOf(tools.now())
-  for (const record of occurrencesOf(tools.db, series.id)) {
+function deleteOrphanedOccurrences(context: ServiceContext, series: StoredRecord) {
+  const now = isoOf(context.now())
+  for (const record of occurrencesOf(context.db, series.id)) {
     const at = record.occurrenceAt!
     if (at > now && !record.fields.completedAt && !isOccurrence(ruleOf(series), at)) {
-      deleteRecord({...tools, userId: ''}, record)
+      deleteRecord({...context, userId: ''}, record)
     }
   }
 }
 
 /** Whoever leaves an occurrence out may not have heard yet that somebody gave it a record of its own. */
 function deleteExcludedOccurrences(
-  tools: ServiceContext,
+  context: ServiceContext,
   before: RecurringRule,
   series: StoredRecord,
 ) {
-  for (const record of occurrencesOf(tools.db, series.id)) {
+  for (const record of occurrencesOf(context.db, series.id)) {
     const at = record.occurrenceAt!
     if (
-      hasPermission(tools, 'restore', record) &&
+      hasPermission(context, 'restore', record) &&
       isOccurrence(before, at) &&
       !isOccurrence(ruleOf(series), at)
     ) {
-      deleteRecord({...tools, userId: ''}, record)
+      deleteRecord({...context, userId: ''}, record)
     }
   }
 }
 
 /** Changed occurrences follow their series into another project; those moved elsewhere stay there. */
-function moveOccurrences(tools: ServiceContext, before: StoredRecord, {workspaceId}: StoredRecord) {
+function moveOccurrences(
+  context: ServiceContext,
+  before: StoredRecord,
+  {workspaceId}: StoredRecord,
+) {
   if (before.workspaceId === workspaceId) return
-  for (const record of occurrencesOf(tools.db, before.id)) {
+  for (const record of occurrencesOf(context.db, before.id)) {
     if (record.workspaceId !== before.workspaceId) continue
-    moveSubtasks(tools, updateRecord(tools, record, {workspaceId}), before.workspaceId)
+    moveSubtasks(context, updateRecord(context, record, {workspaceId}), before.workspaceId)
   }
 }
 
 /** What the series says of the occurrence at that instant, as its own record holds it. */
 function fieldsAt(
-  tools: ServiceContext,
+  context: ServiceContext,
   kind: SeriesTraits,
   series: StoredRecord,
   instant: string,
@@ -230,27 +236,27 @@ function fieldsAt(
   return {
     ...fields,
     ...kind.recordFields(series, instant),
-    reminders: kind.viewOf(createRecordSerializers(tools), series, instant).reminders,
+    reminders: kind.viewOf(createRecordSerializers(context), series, instant).reminders,
   }
 }
 
 /** An occurrence with a record of its own still follows its series in all that nobody changed of it. */
 function updateOccurrences(
-  tools: ServiceContext,
+  context: ServiceContext,
   kind: SeriesTraits,
   before: StoredRecord,
   after: StoredRecord,
 ) {
-  for (const record of occurrencesOf(tools.db, before.id)) {
+  for (const record of occurrencesOf(context.db, before.id)) {
     if (record.deletedAt !== null) continue
-    const was = fieldsAt(tools, kind, before, record.occurrenceAt!)
-    const followed = Object.entries(fieldsAt(tools, kind, after, record.occurrenceAt!)).filter(
+    const was = fieldsAt(context, kind, before, record.occurrenceAt!)
+    const followed = Object.entries(fieldsAt(context, kind, after, record.occurrenceAt!)).filter(
       ([name, value]) =>
         !isDeepStrictEqual(value, was[name]) && isDeepStrictEqual(record.fields[name], was[name]),
     )
     if (followed.length === 0) continue
     const fields = {...record.fields, ...Object.fromEntries(followed)}
-    updateRecord({...tools, userId: ''}, record, {fields})
+    updateRecord({...context, userId: ''}, record, {fields})
   }
 }
 

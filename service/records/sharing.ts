@@ -22,10 +22,10 @@ export interface SharedResource {
   /** What the people are called in addresses and replies. */
   people: 'members' | 'collaborators'
   notFound: 'projectNotFound' | 'notFound'
-  list: (tools: Pick<ServiceContext, 'db'>, record: StoredRecord) => readonly string[]
-  add: (tools: ServiceContext, record: StoredRecord, userId: string, role: Role) => void
-  remove: (tools: ServiceContext, record: StoredRecord, userId: string) => void
-  changeRole: (tools: ServiceContext, record: StoredRecord, userId: string, role: Role) => void
+  list: (context: Pick<ServiceContext, 'db'>, record: StoredRecord) => readonly string[]
+  add: (context: ServiceContext, record: StoredRecord, userId: string, role: Role) => void
+  remove: (context: ServiceContext, record: StoredRecord, userId: string) => void
+  changeRole: (context: ServiceContext, record: StoredRecord, userId: string, role: Role) => void
   mails: Record<ServiceLocale, (name: string) => {subject: string; text: string}>
 }
 

@@ -14,25 +14,25 @@ import {localDay} from './time'
 import {createRecordSerializers} from './recordSerializers'
 import {listWorkspaces} from './workspaces'
 
-function appSnapshot(tools: ServiceContext) {
-  const today = localDay(tools.timeZone, tools.now())
+function appSnapshot(context: ServiceContext) {
+  const today = localDay(context.timeZone, context.now())
   return {
-    tasks: listTasks(tools),
-    notes: listNotes(tools),
-    events: listEvents(tools),
-    workspaces: listWorkspaces(tools),
-    todayOverview: todayOverview(tools, today),
-    todayPlan: todayPlan(tools, today),
-    cursor: cursorOf(tools, tools.userId),
+    tasks: listTasks(context),
+    notes: listNotes(context),
+    events: listEvents(context),
+    workspaces: listWorkspaces(context),
+    todayOverview: todayOverview(context, today),
+    todayPlan: todayPlan(context, today),
+    cursor: cursorOf(context, context.userId),
   }
 }
 
 export const sync: ServiceModule = {
   routes: [],
   socket: {
-    'app:join'({connection, ...tools}, payload) {
-      advanceRuns(tools)
-      const missed = changesSince(tools, objectOrEmpty(payload).cursor)
+    'app:join'({connection, ...context}, payload) {
+      advanceRuns(context)
+      const missed = changesSince(context, objectOrEmpty(payload).cursor)
       connection.send(
         'app:snapshot',
         // No device keeps the day plan, so each start needs it.
@@ -40,26 +40,26 @@ export const sync: ServiceModule = {
           ? {
               changes: missed.changes,
               cursor: missed.cursor,
-              todayPlan: todayPlan(tools, localDay(tools.timeZone, tools.now())),
+              todayPlan: todayPlan(context, localDay(context.timeZone, context.now())),
             }
-          : appSnapshot(tools),
+          : appSnapshot(context),
       )
     },
-    'sync:getChanges'({connection, ...tools}, payload) {
-      const missed = changesSince(tools, objectOrEmpty(payload).cursor)
-      if (!missed) return connection.send('app:snapshot', appSnapshot(tools))
+    'sync:getChanges'({connection, ...context}, payload) {
+      const missed = changesSince(context, objectOrEmpty(payload).cursor)
+      if (!missed) return connection.send('app:snapshot', appSnapshot(context))
       const {changes, cursor, hasSeries} = missed
       // Only a snapshot makes a device read the occurrences again.
       connection.send(hasSeries ? 'app:snapshot' : 'sync:changes', {changes, cursor})
     },
-    'workspace:join'({connection, ...tools}, payload) {
+    'workspace:join'({connection, ...context}, payload) {
       const workspace = requireReadableRecord(
-        tools,
+        context,
         'workspace',
         String(objectOrEmpty(payload).workspaceId),
       )
-      const views = createRecordSerializers(tools)
-      const content = recordsInWorkspace(tools.db, workspace.id)
+      const views = createRecordSerializers(context)
+      const content = recordsInWorkspace(context.db, workspace.id)
       const listOf = (kind: 'task' | 'event' | 'note') =>
         content.filter(record => record.kind === kind).map(views[kind])
       connection.send('workspace:snapshot', {
@@ -67,7 +67,7 @@ export const sync: ServiceModule = {
         tasks: listOf('task'),
         events: listOf('event'),
         notes: listOf('note'),
-        cursor: cursorOf(tools, tools.userId),
+        cursor: cursorOf(context, context.userId),
       })
     },
   },

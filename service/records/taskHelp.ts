@@ -80,10 +80,10 @@ const newsOf: Record<string, 'questionsReady' | 'planReady' | 'failed'> = {
   failed: 'failed',
 }
 
-function tellOwner(tools: ServiceContext, {userId, ...run}: HelpRun, task: StoredRecord) {
+function tellOwner(context: ServiceContext, {userId, ...run}: HelpRun, task: StoredRecord) {
   const news = newsOf[run.status]
   if (!news) return
-  notify(tools, userId, {
+  notify(context, userId, {
     type: 'ai',
     title: helpTexts[run.locale][news],
     message: String(task.fields.title),
@@ -101,8 +101,8 @@ function tellOwner(tools: ServiceContext, {userId, ...run}: HelpRun, task: Store
 }
 
 /** Keeps the run's next state, shows it on the task, and tells everybody who sees the task. */
-function saveRun(tools: ServiceContext, run: HelpRun, task: StoredRecord): HelpRun {
-  const {db, now, push} = tools
+function saveRun(context: ServiceContext, run: HelpRun, task: StoredRecord): HelpRun {
+  const {db, now, push} = context
   const revision = run.revision + 1
   const saved = {...run, revision, details: {...run.details, updatedAt: isoOf(now())}}
   const {id, taskId, userId, locale, status, dueAt, details} = saved
@@ -111,12 +111,12 @@ function saveRun(tools: ServiceContext, run: HelpRun, task: StoredRecord): HelpR
       (id, taskId, userId, locale, status, revision, dueAt, details) VALUES (?, ?, ?, ?, ?, ?, ?, ?)`,
   ).run(id, taskId, userId, locale, status, revision, dueAt, JSON.stringify(details))
   const helpRun = {id, status, revision, publicMessage: details.publicMessage ?? null}
-  updateRecord(tools, task, {fields: {...task.fields, helpRun}})
+  updateRecord(context, task, {fields: {...task.fields, helpRun}})
   push(getUserIdsWithAccess(db, task), 'TASK_HELP_RUN_UPDATED', viewOf(saved))
   return saved
 }
 
-function nextState(tools: ServiceContext, run: HelpRun, task: StoredRecord): HelpRun {
+function nextState(context: ServiceContext, run: HelpRun, task: StoredRecord): HelpRun {
   const {locale} = run
   const {answers} = run.details
   const isAsking =
@@ -130,28 +130,28 @@ function nextState(tools: ServiceContext, run: HelpRun, task: StoredRecord): Hel
     dueAt: lastsMs === undefined ? null : run.dueAt! + lastsMs,
     details: {
       answers,
-      clarification: isAsking ? {id: tools.newId(), message, questions} : null,
+      clarification: isAsking ? {id: context.newId(), message, questions} : null,
       preview:
         status === 'ready' ? samplePlan(locale, String(task.fields.title), answers ?? []) : null,
     },
   }
 }
 
-function advance(tools: ServiceContext, due: HelpRun) {
+function advance(context: ServiceContext, due: HelpRun) {
   let run = due
-  while (run.dueAt !== null && run.dueAt <= tools.now()) {
-    const task = findRecord(tools.db, 'task', run.taskId)
+  while (run.dueAt !== null && run.dueAt <= context.now()) {
+    const task = findRecord(context.db, 'task', run.taskId)
     if (!task || task.deletedAt !== null) {
-      tools.db.prepare('DELETE FROM task_help_runs WHERE id = ?').run(run.id)
+      context.db.prepare('DELETE FROM task_help_runs WHERE id = ?').run(run.id)
       return
     }
     // Whoever asked for it may have lost the task to others meanwhile.
-    if (!hasPermission({db: tools.db, userId: run.userId}, 'edit', task)) {
-      saveRun(tools, cancelled(run), task)
+    if (!hasPermission({db: context.db, userId: run.userId}, 'edit', task)) {
+      saveRun(context, cancelled(run), task)
       return
     }
-    run = saveRun(tools, nextState(tools, run, task), task)
-    tellOwner(tools, run, task)
+    run = saveRun(context, nextState(context, run, task), task)
+    tellOwner(context, run, task)
   }
 }
 
@@ -162,15 +162,15 @@ const cancelled = (run: HelpRun): HelpRun => ({
   details: {},
 })
 
-export function cancelUnauthorizedHelpRuns(tools: ServiceContext, userId: string) {
-  const {db} = tools
+export function cancelUnauthorizedHelpRuns(context: ServiceContext, userId: string) {
+  const {db} = context
   const rows = db
     .prepare('SELECT * FROM task_help_runs WHERE userId = ? AND dueAt IS NOT NULL')
     .all(userId)
   for (const row of rows) {
     const task = findRecord(db, 'task', row.taskId as string)
     if (task?.deletedAt === null && !hasPermission({db, userId}, 'edit', task))
-      saveRun({...tools, userId: ''}, cancelled(runOf(row)!), task)
+      saveRun({...context, userId: ''}, cancelled(runOf(row)!), task)
   }
 }
 
@@ -179,20 +179,20 @@ const stepsDue = ({db, now}: ServiceContext) =>
     .prepare('SELECT * FROM task_help_runs WHERE dueAt <= ?')
     .all(now())
     .map(
-      row => (tools: ServiceContext) =>
-        advance(contextForUser(tools, row.userId as string), runOf(row)!),
+      row => (context: ServiceContext) =>
+        advance(contextForUser(context, row.userId as string), runOf(row)!),
     )
 
-function advanceAll(tools: ServiceContext) {
-  for (const step of stepsDue(tools)) step(tools)
+function advanceAll(context: ServiceContext) {
+  for (const step of stepsDue(context)) step(context)
 }
 
 /** Puts a run into any state, where it stays: for tests. */
-export function setTaskHelp(tools: ServiceContext, {runId, status, ...details}: HelpState) {
-  const run = readRun(tools, runId)
-  const task = run && findRecord(tools.db, 'task', run.taskId)
+export function setTaskHelp(context: ServiceContext, {runId, status, ...details}: HelpState) {
+  const run = readRun(context, runId)
+  const task = run && findRecord(context.db, 'task', run.taskId)
   if (!run || !task) throw serviceError(404, `No help ${runId}`)
-  const owner = contextForUser(tools, run.userId)
+  const owner = contextForUser(context, run.userId)
   tellOwner(owner, saveRun(owner, {...run, status, dueAt: null, details}, task), task)
 }
 

@@ -60,10 +60,10 @@ export const runNews: Record<ServiceLocale, Partial<Record<string, string>>> = {
 
 const GOAL_IDS = ['short', 'detailed', 'steps']
 
-export function questionsFor(tools: ServiceContext) {
-  const {ask, goal, options, details, placeholder} = texts[tools.locale]
+export function questionsFor(context: ServiceContext) {
+  const {ask, goal, options, details, placeholder} = texts[context.locale]
   return {
-    id: tools.newId(),
+    id: context.newId(),
     type: 'questions',
     message: ask,
     freeResponsePlaceholder: null,

@@ -52,9 +52,9 @@ const readRun = ({db}: ServiceContext, runId: string) => {
 }
 
 /** Keeps the run's next state and shows it to everybody who sees the task. */
-function saveRun(tools: ServiceContext, run: Run, task: StoredRecord) {
+function saveRun(context: ServiceContext, run: Run, task: StoredRecord) {
   const saved = {...run, sequence: run.sequence + 1}
-  tools.db
+  context.db
     .prepare(
       `INSERT OR REPLACE INTO task_runs
         (id, taskId, agentId, userId, status, sequence, dueAt, inputRequest, answer, noteId, cancelReason)
@@ -73,23 +73,23 @@ function saveRun(tools: ServiceContext, run: Run, task: StoredRecord) {
       saved.noteId,
       saved.cancelReason,
     )
-  tools.push(getUserIdsWithAccess(tools.db, task), 'TASK_RUN_UPDATED', {taskRun: runOf(saved)})
+  context.push(getUserIdsWithAccess(context.db, task), 'TASK_RUN_UPDATED', {taskRun: runOf(saved)})
   return saved
 }
 
 const agentOf = ({db}: ServiceContext, {agentId}: Run) =>
   db.prepare('SELECT id, name, avatar FROM ai_agents WHERE id = ?').get(agentId)
 
-function writeResult(tools: ServiceContext, run: Run, task: StoredRecord) {
+function writeResult(context: ServiceContext, run: Run, task: StoredRecord) {
   const answers = run.answer === null ? [] : (JSON.parse(run.answer) as string[])
-  const agent = agentOf(tools, run)
+  const agent = agentOf(context, run)
   const agentName = stringOrEmpty(agent?.name) || 'Tandeo'
-  return createRecord(tools, {
+  return createRecord(context, {
     kind: 'note',
-    id: tools.newId(),
+    id: context.newId(),
     workspaceId: task.workspaceId,
     fields: {
-      ...sampleResult(tools.locale, {title: String(task.fields.title), agentName, answers}),
+      ...sampleResult(context.locale, {title: String(task.fields.title), agentName, answers}),
       agent: agent ? {...agent} : null,
     },
   })
@@ -97,7 +97,7 @@ function writeResult(tools: ServiceContext, run: Run, task: StoredRecord) {
 
 /** The run as it enters a status, with what belongs to it there. */
 function enter(
-  tools: ServiceContext,
+  context: ServiceContext,
   run: Run,
   task: StoredRecord,
   status: string,
@@ -107,33 +107,33 @@ function enter(
     ...run,
     status,
     dueAt,
-    inputRequest: status === 'NEEDS_INPUT' ? JSON.stringify(questionsFor(tools)) : null,
+    inputRequest: status === 'NEEDS_INPUT' ? JSON.stringify(questionsFor(context)) : null,
     cancelReason: status === 'CANCELLED' ? 'INPUT_TIMED_OUT' : null,
-    noteId: status === 'COMPLETED' ? writeResult(tools, run, task).id : null,
+    noteId: status === 'COMPLETED' ? writeResult(context, run, task).id : null,
   }
 }
 
-function nextState(tools: ServiceContext, run: Run, task: StoredRecord): Run {
-  if (!agentOf(tools, run)) return enter(tools, run, task, 'FAILED', null)
+function nextState(context: ServiceContext, run: Run, task: StoredRecord): Run {
+  if (!agentOf(context, run)) return enter(context, run, task, 'FAILED', null)
   const isAsking =
     run.status === 'PREPARING' &&
     run.answer === null &&
     !stringOrEmpty(task.fields.description).trim()
   const status = isAsking ? 'NEEDS_INPUT' : stages[run.status]!.next
   const lastsMs = stages[status]?.lastsMs
-  return enter(tools, run, task, status, lastsMs === undefined ? null : run.dueAt! + lastsMs)
+  return enter(context, run, task, status, lastsMs === undefined ? null : run.dueAt! + lastsMs)
 }
 
 /** Keeps the next state and tells everybody of it. */
-function moveOn(tools: ServiceContext, next: Run, task: StoredRecord) {
-  const run = saveRun(tools, next, task)
+function moveOn(context: ServiceContext, next: Run, task: StoredRecord) {
+  const run = saveRun(context, next, task)
   if (run.dueAt === null) {
     const noteId = run.noteId ?? task.fields.noteId
-    updateRecord(tools, task, {fields: {...task.fields, noteId, currentTaskRunId: null}})
+    updateRecord(context, task, {fields: {...task.fields, noteId, currentTaskRunId: null}})
   }
-  const news = runNews[tools.locale][run.status]
+  const news = runNews[context.locale][run.status]
   if (news !== undefined) {
-    notify(tools, run.userId, {
+    notify(context, run.userId, {
       type: 'ai',
       title: news,
       message: String(task.fields.title),
@@ -145,28 +145,28 @@ function moveOn(tools: ServiceContext, next: Run, task: StoredRecord) {
   return run
 }
 
-function advance(tools: ServiceContext, due: Run) {
+function advance(context: ServiceContext, due: Run) {
   let run = due
-  while (run.dueAt !== null && run.dueAt <= tools.now()) {
-    const task = findRecord(tools.db, 'task', run.taskId)
+  while (run.dueAt !== null && run.dueAt <= context.now()) {
+    const task = findRecord(context.db, 'task', run.taskId)
     if (!task || task.deletedAt !== null) {
-      tools.db.prepare('DELETE FROM task_runs WHERE id = ?').run(run.id)
+      context.db.prepare('DELETE FROM task_runs WHERE id = ?').run(run.id)
       return
     }
     // An agent may do no more than whoever has set it to work.
-    if (!hasPermission({db: tools.db, userId: run.userId}, 'edit', task)) {
-      stopRun(tools, run, task)
+    if (!hasPermission({db: context.db, userId: run.userId}, 'edit', task)) {
+      stopRun(context, run, task)
       return
     }
-    run = moveOn(tools, nextState(tools, run, task), task)
+    run = moveOn(context, nextState(context, run, task), task)
   }
 }
 
-function stopRun(tools: ServiceContext, run: Run, task: StoredRecord) {
-  saveRun(tools, cancelled(run, 'USER_CANCELLED'), task)
+function stopRun(context: ServiceContext, run: Run, task: StoredRecord) {
+  saveRun(context, cancelled(run, 'USER_CANCELLED'), task)
   if (task.fields.currentTaskRunId !== run.id) return
   const fields = {...task.fields, currentTaskRunId: null}
-  updateRecord({...tools, userId: ''}, task, {fields})
+  updateRecord({...context, userId: ''}, task, {fields})
 }
 
 /** Nobody is left to hear the answer, so that the question ends now and not after a day. */
@@ -178,8 +178,8 @@ export function endRunsWithoutAgent({db, now}: ServiceContext) {
 }
 
 /** For when an account has lost rights in a project: its agents stop where it may no longer work itself. */
-export function cancelUnauthorizedTaskRuns(tools: ServiceContext, userId: string) {
-  const {db} = tools
+export function cancelUnauthorizedTaskRuns(context: ServiceContext, userId: string) {
+  const {db} = context
   const rows = db
     .prepare('SELECT * FROM task_runs WHERE userId = ? AND dueAt IS NOT NULL')
     .all(userId)
@@ -187,7 +187,7 @@ export function cancelUnauthorizedTaskRuns(tools: ServiceContext, userId: string
     const run = {...row} as unknown as Run
     const task = findRecord(db, 'task', run.taskId)
     if (task?.deletedAt === null && !hasPermission({db, userId}, 'edit', task))
-      stopRun(tools, run, task)
+      stopRun(context, run, task)
   }
 }
 
@@ -202,36 +202,36 @@ export interface RunState {
 
 /** For tests: puts a run into a state, in which it stays until the user acts or the next call. */
 export function putRun(
-  tools: ServiceContext,
+  context: ServiceContext,
   {runId, status, cancelReason, asksNothing}: RunState,
 ) {
-  const run = readRun(tools, runId)
-  const task = run && findRecord(tools.db, 'task', run.taskId)
-  if (!run || !task) throw localizedError(tools, 404, 'notFound')
+  const run = readRun(context, runId)
+  const task = run && findRecord(context.db, 'task', run.taskId)
+  if (!run || !task) throw localizedError(context, 404, 'notFound')
   const isOver = ['COMPLETED', 'FAILED', 'CANCELLED'].includes(status)
-  const state = enter(tools, run, task, status, isOver ? null : Number.MAX_SAFE_INTEGER)
+  const state = enter(context, run, task, status, isOver ? null : Number.MAX_SAFE_INTEGER)
   const changed = {
     ...state,
     ...(cancelReason !== undefined && {cancelReason}),
     ...(asksNothing && {inputRequest: null}),
   }
-  return runOf(moveOn(tools, changed, task))
+  return runOf(moveOn(context, changed, task))
 }
 
 /** Moves the account's runs on to where they are by now. */
-export function advanceRuns(tools: ServiceContext) {
-  const due = tools.db
+export function advanceRuns(context: ServiceContext) {
+  const due = context.db
     .prepare('SELECT * FROM task_runs WHERE userId = ? AND dueAt <= ?')
-    .all(tools.userId, tools.now())
-  for (const row of due) advance(tools, {...row} as unknown as Run)
+    .all(context.userId, context.now())
+  for (const row of due) advance(context, {...row} as unknown as Run)
 }
 
 function advanceEverybodysRuns({db, now}: ServiceContext) {
   const owners = db.prepare('SELECT DISTINCT userId FROM task_runs WHERE dueAt <= ?').all(now())
   return owners.map(
     ({userId}) =>
-      (tools: ServiceContext) =>
-        advanceRuns(contextForUser(tools, userId as string)),
+      (context: ServiceContext) =>
+        advanceRuns(contextForUser(context, userId as string)),
   )
 }
 
@@ -243,52 +243,52 @@ const cancelled = (run: Run, cancelReason: string): Run => ({
   cancelReason,
 })
 
-const currentRunOf = (tools: ServiceContext, {fields}: StoredRecord) => {
+const currentRunOf = (context: ServiceContext, {fields}: StoredRecord) => {
   const run =
     typeof fields.currentTaskRunId === 'string'
-      ? readRun(tools, fields.currentTaskRunId)
+      ? readRun(context, fields.currentTaskRunId)
       : undefined
   return run?.dueAt === null ? undefined : run
 }
 
-export function endRunOf(tools: ServiceContext, task: StoredRecord, cancelReason: string) {
-  const run = currentRunOf(tools, task)
-  if (run) saveRun(tools, cancelled(run, cancelReason), task)
+export function endRunOf(context: ServiceContext, task: StoredRecord, cancelReason: string) {
+  const run = currentRunOf(context, task)
+  if (run) saveRun(context, cancelled(run, cancelReason), task)
 }
 
 /** An agent works for whoever made it, and in the projects that it was attached to. */
-function requireAgent(tools: ServiceContext, agentId: string, workspaceId: string | null) {
-  const agent = tools.db.prepare('SELECT ownerId FROM ai_agents WHERE id = ?').get(agentId)
+function requireAgent(context: ServiceContext, agentId: string, workspaceId: string | null) {
+  const agent = context.db.prepare('SELECT ownerId FROM ai_agents WHERE id = ?').get(agentId)
   const isAttached =
     workspaceId !== null &&
-    getWorkspaceRole(tools.db, workspaceId, tools.userId) !== undefined &&
-    tools.db
+    getWorkspaceRole(context.db, workspaceId, context.userId) !== undefined &&
+    context.db
       .prepare('SELECT 1 FROM ai_agent_workspaces WHERE agentId = ? AND workspaceId = ?')
       .get(agentId, workspaceId)
-  if (!agent || (agent.ownerId !== tools.userId && !isAttached)) {
-    throw localizedError(tools, 404, 'notFound')
+  if (!agent || (agent.ownerId !== context.userId && !isAttached)) {
+    throw localizedError(context, 404, 'notFound')
   }
 }
 
 /** Starts the agent. While it's already at work on the task, the same request gets the same run. */
-export function assignToAgent(tools: ServiceContext, task: StoredRecord, agentId: string) {
-  requireAiConsent(tools)
-  requireAgent(tools, agentId, task.workspaceId)
-  const current = currentRunOf(tools, task)
+export function assignToAgent(context: ServiceContext, task: StoredRecord, agentId: string) {
+  requireAiConsent(context)
+  requireAgent(context, agentId, task.workspaceId)
+  const current = currentRunOf(context, task)
   if (current?.agentId === agentId) {
-    return {task: createRecordSerializers(tools).task(task), run: runOf(current)}
+    return {task: createRecordSerializers(context).task(task), run: runOf(current)}
   }
-  endRunOf(tools, task, 'TASK_ASSIGNMENT_CHANGED')
+  endRunOf(context, task, 'TASK_ASSIGNMENT_CHANGED')
   const run = saveRun(
-    tools,
+    context,
     {
-      id: tools.newId(),
+      id: context.newId(),
       taskId: task.id,
       agentId,
-      userId: tools.userId,
+      userId: context.userId,
       status: 'QUEUED',
       sequence: 0,
-      dueAt: tools.now() + stages.QUEUED!.lastsMs,
+      dueAt: context.now() + stages.QUEUED!.lastsMs,
       inputRequest: null,
       answer: null,
       noteId: null,
@@ -296,7 +296,7 @@ export function assignToAgent(tools: ServiceContext, task: StoredRecord, agentId
     },
     task,
   )
-  const assigned = updateRecord(tools, task, {
+  const assigned = updateRecord(context, task, {
     fields: {
       ...task.fields,
       assigneeId: null,
@@ -305,7 +305,7 @@ export function assignToAgent(tools: ServiceContext, task: StoredRecord, agentId
       currentTaskRunId: run.id,
     },
   })
-  return {task: createRecordSerializers(tools).task(assigned), run: runOf(run)}
+  return {task: createRecordSerializers(context).task(assigned), run: runOf(run)}
 }
 
 /** What the user answered, as lines for the note. */

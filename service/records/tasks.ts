@@ -84,15 +84,15 @@ const newTaskFields: Fields = {
 
 /** A person can only be given what they see; the reply tells when a former member was left out. */
 export function getAllowedAssigneeId(
-  tools: ServiceContext,
+  context: ServiceContext,
   assigneeId: unknown,
   workspaceId: string | null,
 ) {
   if (typeof assigneeId !== 'string') return null
   const isKnown =
     workspaceId === null
-      ? assigneeId === tools.userId
-      : getWorkspaceRole(tools.db, workspaceId, assigneeId) !== undefined
+      ? assigneeId === context.userId
+      : getWorkspaceRole(context.db, workspaceId, assigneeId) !== undefined
   return isKnown ? assigneeId : null
 }
 
@@ -100,15 +100,16 @@ export function getAllowedAssigneeId(
 const MOST_LEVELS = 50
 
 /** The parent to keep. A subtask whose parent has been deleted stands on its own rather than being lost. */
-function parentFor(tools: ServiceContext, taskId: string, parentId: unknown) {
+function parentFor(context: ServiceContext, taskId: string, parentId: unknown) {
   if (typeof parentId !== 'string' || parentId === '') return null
-  const parent = findRecord(tools.db, 'task', parentId)
-  if (!parent || !hasPermission(tools, 'see', parent)) throw localizedError(tools, 404, 'notFound')
+  const parent = findRecord(context.db, 'task', parentId)
+  if (!parent || !hasPermission(context, 'see', parent))
+    throw localizedError(context, 404, 'notFound')
   let levels = 0
   for (let above: StoredRecord | undefined = parent; above; levels += 1) {
     if (above.id === taskId || levels > MOST_LEVELS)
-      throw localizedError(tools, 400, 'invalid', 'parentId')
-    above = above.parentId === null ? undefined : findRecord(tools.db, 'task', above.parentId)
+      throw localizedError(context, 400, 'invalid', 'parentId')
+    above = above.parentId === null ? undefined : findRecord(context.db, 'task', above.parentId)
   }
   return parent.deletedAt === null ? parentId : null
 }
@@ -120,49 +121,49 @@ interface TaskWrite {
 }
 
 function readTask(
-  tools: ServiceContext,
+  context: ServiceContext,
   taskId: string,
   body: Fields,
   stored?: StoredRecord,
 ): TaskWrite {
   const {workspaceId, parentId, ...given} = parseFields(
-    tools,
+    context,
     body,
     taskFieldParsers,
     reservedTaskFields,
     newTaskFields,
   )
-  requireTitle(tools, given, !stored)
-  const place = resolveWorkspaceId(tools, workspaceId, stored)
-  const fields = withReminders(tools, {...(stored ? stored.fields : newTaskFields), ...given})
-  fields.assigneeId = getAllowedAssigneeId(tools, fields.assigneeId, place)
+  requireTitle(context, given, !stored)
+  const place = resolveWorkspaceId(context, workspaceId, stored)
+  const fields = withReminders(context, {...(stored ? stored.fields : newTaskFields), ...given})
+  fields.assigneeId = getAllowedAssigneeId(context, fields.assigneeId, place)
   if (given.reminders !== undefined) delete fields.hasRemindersApart
   return {
     fields,
     workspaceId: place,
     parentId:
-      parentId === undefined ? (stored?.parentId ?? null) : parentFor(tools, taskId, parentId),
+      parentId === undefined ? (stored?.parentId ?? null) : parentFor(context, taskId, parentId),
   }
 }
 
 /** Subtasks follow their task into another project, so that the same people see them. */
-export function moveSubtasks(tools: ServiceContext, task: StoredRecord, from: string | null) {
+export function moveSubtasks(context: ServiceContext, task: StoredRecord, from: string | null) {
   if (task.workspaceId === from) return
-  for (const child of childrenOf(tools.db, task.id)) {
+  for (const child of childrenOf(context.db, task.id)) {
     if (child.workspaceId !== from) continue
-    moveSubtasks(tools, updateRecord(tools, child, {workspaceId: task.workspaceId}), from)
+    moveSubtasks(context, updateRecord(context, child, {workspaceId: task.workspaceId}), from)
   }
 }
 
 /** A ticked task that repeats leaves its next turn behind as a task of its own. */
-function repeatTask(tools: ServiceContext, task: StoredRecord, timeZone: string) {
+function repeatTask(context: ServiceContext, task: StoredRecord, timeZone: string) {
   const recurrence = task.fields.simpleRecurrence as SimpleRecurrence
   const dateField = task.fields.scheduledAt ? 'scheduledAt' : 'deadline'
   const date = task.fields[dateField]
   if (typeof date !== 'string') return task
   const zone = recurrence.timezone || timeZone
   const day = localDay(zone, Date.parse(date))
-  const nextDay = nextSimpleDay(recurrence, day, localDay(zone, tools.now()))
+  const nextDay = nextSimpleDay(recurrence, day, localDay(zone, context.now()))
   if (!nextDay) return task
   const shift = Date.parse(nextDay) - Date.parse(day)
   const shifted = (value: unknown) =>
@@ -178,10 +179,10 @@ function repeatTask(tools: ServiceContext, task: StoredRecord, timeZone: string)
   } = task.fields
   // Nobody made it.
   createRecord(
-    {...tools, userId: ''},
+    {...context, userId: ''},
     {
       kind: 'task',
-      id: tools.newId(),
+      id: context.newId(),
       ownerId: task.ownerId,
       workspaceId: task.workspaceId,
       parentId: task.parentId,
@@ -192,32 +193,32 @@ function repeatTask(tools: ServiceContext, task: StoredRecord, timeZone: string)
         deadline: shifted(fields.deadline),
         reminders: ((given ?? []) as Fields[]).map(reminder => ({
           ...reminder,
-          id: tools.newId(),
+          id: context.newId(),
           ...(reminder.remindAt !== undefined && {remindAt: shifted(reminder.remindAt)}),
           ...(reminder.date !== undefined && {date: shifted(reminder.date)}),
         })),
       },
     },
   )
-  return updateRecord(tools, task, {fields: {...task.fields, simpleRecurrence: null}})
+  return updateRecord(context, task, {fields: {...task.fields, simpleRecurrence: null}})
 }
 
 export function changeTask(
-  tools: ServiceContext,
+  context: ServiceContext,
   stored: StoredRecord,
   body: Fields,
 ): StoredRecord {
-  const write = readTask(tools, stored.id, body, stored)
+  const write = readTask(context, stored.id, body, stored)
   if (body.assigneeId !== undefined) {
     Object.assign(write.fields, {assigneeAgentId: null, currentTaskRunId: null})
     // No other agent takes over.
-    endRunOf(tools, stored, 'USER_CANCELLED')
+    endRunOf(context, stored, 'USER_CANCELLED')
   }
   const isDoneNow = Boolean(write.fields.completedAt) && !stored.fields.completedAt
-  const changed = updateRecord(tools, stored, write)
-  moveSubtasks(tools, changed, stored.workspaceId)
+  const changed = updateRecord(context, stored, write)
+  moveSubtasks(context, changed, stored.workspaceId)
   return isDoneNow && write.fields.simpleRecurrence
-    ? repeatTask(tools, changed, tools.timeZone)
+    ? repeatTask(context, changed, context.timeZone)
     : changed
 }
 
@@ -237,14 +238,14 @@ function patchTask(context: RequestContext) {
   return createRecordSerializers(context).task(changeTask(context, stored, body))
 }
 
-export function addTask(tools: ServiceContext, body: Fields): StoredRecord {
-  const id = tools.newId()
-  return createRecord(tools, {kind: 'task', id, ...readTask(tools, id, body)})
+export function addTask(context: ServiceContext, body: Fields): StoredRecord {
+  const id = context.newId()
+  return createRecord(context, {kind: 'task', id, ...readTask(context, id, body)})
 }
 
-export function listTasks(tools: ServiceContext) {
-  advanceRuns(tools)
-  return listRecords(tools.db, tools.userId, 'task').map(createRecordSerializers(tools).task)
+export function listTasks(context: ServiceContext) {
+  advanceRuns(context)
+  return listRecords(context.db, context.userId, 'task').map(createRecordSerializers(context).task)
 }
 
 export const tasks: ServiceModule = {

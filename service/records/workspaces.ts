@@ -40,10 +40,10 @@ const phaseReaders: Readonly<Record<string, FieldParser>> = {
 /** An object whose known fields have their types; null clears one. */
 const fieldsWith =
   (readers: Readonly<Record<string, FieldParser>>): FieldParser =>
-  (value, tools) =>
+  (value, context) =>
     isObject(value) &&
     Object.entries(readers).every(
-      ([name, read]) => value[name] == null || read(value[name], tools) !== undefined,
+      ([name, read]) => value[name] == null || read(value[name], context) !== undefined,
     )
       ? value
       : undefined
@@ -89,9 +89,9 @@ const phaseOf = ({newId}: Pick<ServiceContext, 'newId'>, phase: Fields): Fields 
 /** None is ever taken away. */
 const MOST_PHASES = 1000
 
-function readWorkspace(tools: ServiceContext, body: Fields, stored: Fields = newWorkspaceFields) {
+function readWorkspace(context: ServiceContext, body: Fields, stored: Fields = newWorkspaceFields) {
   const given = parseFields(
-    tools,
+    context,
     body,
     workspaceReaders,
     reservedWorkspaceFields,
@@ -99,12 +99,12 @@ function readWorkspace(tools: ServiceContext, body: Fields, stored: Fields = new
   )
   const fields: Fields = {...stored, ...given}
   if (typeof fields.name !== 'string' || !fields.name.trim()) {
-    throw localizedError(tools, 400, 'titleMissing')
+    throw localizedError(context, 400, 'titleMissing')
   }
   if (Array.isArray(given.phases)) {
-    const phases = (given.phases as Fields[]).map(phase => phaseOf(tools, phase))
+    const phases = (given.phases as Fields[]).map(phase => phaseOf(context, phase))
     const merged = mergePhases(stored.phases as Fields[], phases)
-    if (merged.length > MOST_PHASES) throw localizedError(tools, 413, 'tooLarge')
+    if (merged.length > MOST_PHASES) throw localizedError(context, 413, 'tooLarge')
     fields.phases = merged
   }
   return fields
@@ -148,10 +148,10 @@ function deleteWorkspace(context: RequestContext) {
 }
 
 /** The newest first, where the app has put it when it was made. */
-export const listWorkspaces = (tools: ServiceContext) =>
-  listRecords(tools.db, tools.userId, 'workspace')
+export const listWorkspaces = (context: ServiceContext) =>
+  listRecords(context.db, context.userId, 'workspace')
     .toReversed()
-    .map(createRecordSerializers(tools).workspace)
+    .map(createRecordSerializers(context).workspace)
 
 export const workspaces: ServiceModule = {
   routes: [

@@ -41,34 +41,34 @@ const recordLimits: StorageLimits = {
 /** A series is sent once for each of its dates, so it takes several hundred times its size. */
 const seriesLimits: StorageLimits = {record: 32_000, total: 200_000, alwaysAccepted: 0}
 
-export function requireStorageQuota(tools: ServiceContext, record: StoredRecord) {
+export function requireStorageQuota(context: ServiceContext, record: StoredRecord) {
   const limits = isSeries(record.kind) ? seriesLimits : recordLimits
   const size = JSON.stringify(record.fields).length
-  if (size > limits.record) throw localizedError(tools, 413, 'tooLarge')
-  if (size > limits.alwaysAccepted && getStorageUsed(tools.db, record) + size > limits.total)
-    throw localizedError(tools, 413, 'placeFull')
+  if (size > limits.record) throw localizedError(context, 413, 'tooLarge')
+  if (size > limits.alwaysAccepted && getStorageUsed(context.db, record) + size > limits.total)
+    throw localizedError(context, 413, 'placeFull')
 }
 
 function saveAndPublish(
-  tools: ServiceContext,
+  context: ServiceContext,
   record: StoredRecord,
   verb: ChangeVerb,
   previous?: StoredRecord,
 ) {
   // What the service does by itself was let in before.
-  if (tools.userId !== '' && verb !== 'deleted') requireStorageQuota(tools, record)
-  putRecord(tools.db, record)
-  publishChange(tools, record, verb, previous)
-  logRecordActivity(tools, record, verb, previous)
-  planReminders(tools, record)
+  if (context.userId !== '' && verb !== 'deleted') requireStorageQuota(context, record)
+  putRecord(context.db, record)
+  publishChange(context, record, verb, previous)
+  logRecordActivity(context, record, verb, previous)
+  planReminders(context, record)
 }
 
 type NewRecord = Pick<StoredRecord, 'kind' | 'id' | 'fields'> & Partial<StoredRecord>
 
-export function createRecord(tools: ServiceContext, record: NewRecord): StoredRecord {
-  const now = timeAfter(tools)
+export function createRecord(context: ServiceContext, record: NewRecord): StoredRecord {
+  const now = timeAfter(context)
   const created: StoredRecord = {
-    ownerId: tools.userId,
+    ownerId: context.userId,
     workspaceId: null,
     parentId: null,
     seriesId: null,
@@ -79,12 +79,12 @@ export function createRecord(tools: ServiceContext, record: NewRecord): StoredRe
     deletedWith: null,
     ...record,
   }
-  saveAndPublish(tools, created, 'created')
+  saveAndPublish(context, created, 'created')
   return created
 }
 
 export function updateRecord(
-  tools: ServiceContext,
+  context: ServiceContext,
   previous: StoredRecord,
   changes: Partial<StoredRecord>,
   verb: ChangeVerb = 'updated',
@@ -92,23 +92,23 @@ export function updateRecord(
   const updated = {
     ...previous,
     ...changes,
-    updatedAt: timeAfter(tools, previous.updatedAt),
+    updatedAt: timeAfter(context, previous.updatedAt),
   }
-  saveAndPublish(tools, updated, verb, previous)
+  saveAndPublish(context, updated, verb, previous)
   return updated
 }
 
 /** Subtasks go with their task, and come back with it. */
 export function deleteRecord(
-  tools: ServiceContext,
+  context: ServiceContext,
   record: StoredRecord,
   deletedWith: string | null = null,
 ) {
   if (record.deletedAt !== null) return
-  updateRecord(tools, record, {deletedAt: timeAfter(tools), deletedWith}, 'deleted')
+  updateRecord(context, record, {deletedAt: timeAfter(context), deletedWith}, 'deleted')
   if (record.kind !== 'task') return
-  for (const child of childrenOf(tools.db, record.id)) {
-    deleteRecord(tools, child, deletedWith ?? record.id)
+  for (const child of childrenOf(context.db, record.id)) {
+    deleteRecord(context, child, deletedWith ?? record.id)
   }
 }
 
@@ -121,20 +121,20 @@ export const orphanedRecordsSchema = `
 `
 
 /** Those that nobody has found another place for go back into their project. */
-function reattachOrphanedRecords(tools: ServiceContext, workspaceId: string) {
-  const {db} = tools
+function reattachOrphanedRecords(context: ServiceContext, workspaceId: string) {
+  const {db} = context
   const rows = db
     .prepare('DELETE FROM stranded_records WHERE workspaceId = ? RETURNING kind, id')
     .all(workspaceId)
   for (const {kind, id} of rows) {
     const record = findRecord(db, kind as StoredRecord['kind'], id as string)
     if (record?.workspaceId === null && getWorkspaceRole(db, workspaceId, record.ownerId))
-      updateRecord({...tools, userId: ''}, record, {workspaceId})
+      updateRecord({...context, userId: ''}, record, {workspaceId})
   }
 }
 
-function restoreRecord(tools: ServiceContext, record: StoredRecord) {
-  const {db} = tools
+function restoreRecord(context: ServiceContext, record: StoredRecord) {
+  const {db} = context
   const parent = record.parentId && findRecord(db, 'task', record.parentId)
   const restore = (each: StoredRecord, changes: Partial<StoredRecord> = {}) => {
     // A subtask can have been moved into another project than its task's.
@@ -147,7 +147,7 @@ function restoreRecord(tools: ServiceContext, record: StoredRecord) {
         workspace.id,
       )
     return updateRecord(
-      tools,
+      context,
       each,
       {
         ...changes,
@@ -160,15 +160,15 @@ function restoreRecord(tools: ServiceContext, record: StoredRecord) {
   }
   const restored = restore(record, {parentId: parent && !parent.deletedAt ? parent.id : null})
   for (const companion of findCascadeDeleted(db, record)) restore(companion)
-  if (record.kind === 'workspace') reattachOrphanedRecords(tools, record.id)
+  if (record.kind === 'workspace') reattachOrphanedRecords(context, record.id)
   return restored
 }
 
 /** For whoever asks for a deleted record. Out of a deleted project it comes back to its owner alone. */
-export function restoreWithPermission(tools: ServiceContext, record: StoredRecord) {
-  requirePermission(tools, 'restore', record)
-  const restored = restoreRecord(tools, record)
-  requirePermission(tools, 'edit', restored)
+export function restoreWithPermission(context: ServiceContext, record: StoredRecord) {
+  requirePermission(context, 'restore', record)
+  const restored = restoreRecord(context, record)
+  requirePermission(context, 'edit', restored)
   return restored
 }
 
@@ -176,16 +176,16 @@ export function restoreWithPermission(tools: ServiceContext, record: StoredRecor
  * The record that the app names, for a write that makes it or changes it; nothing when it's new. One that
  * was deleted comes back, because the writing device will show it from now on.
  */
-export function findOrRestoreForUpsert(tools: ServiceContext, kind: 'task' | 'note', id: string) {
-  const stored = findRecord(tools.db, kind, id)
+export function findOrRestoreForUpsert(context: ServiceContext, kind: 'task' | 'note', id: string) {
+  const stored = findRecord(context.db, kind, id)
   if (!stored) {
-    if (id.length > LONGEST_ID || isIdOfOtherKind(tools.db, kind, id))
-      throw localizedError(tools, 400, 'invalid', 'id')
+    if (id.length > LONGEST_ID || isIdOfOtherKind(context.db, kind, id))
+      throw localizedError(context, 400, 'invalid', 'id')
     return undefined
   }
-  if (!hasPermission(tools, 'see', stored)) throw localizedError(tools, 403, 'noAccess')
-  if (stored.deletedAt !== null) return restoreWithPermission(tools, stored)
-  requirePermission(tools, 'edit', stored)
+  if (!hasPermission(context, 'see', stored)) throw localizedError(context, 403, 'noAccess')
+  if (stored.deletedAt !== null) return restoreWithPermission(context, stored)
+  requirePermission(context, 'edit', stored)
   return stored
 }
 
