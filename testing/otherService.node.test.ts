@@ -1,5 +1,9 @@
 import type {CalendarEvent, Task} from '@/data/types'
+import {createTestService} from '../service/testing'
 import {createStoreWorld} from './dataStore'
+import {createOtherService} from './otherService'
+import {createSessionDevice} from './sessionDevice'
+import {flushPromises} from './virtualClock'
 
 const rule = {
   rrule: 'FREQ=DAILY;COUNT=3',
@@ -74,4 +78,17 @@ test('a change that is refused without a message ends, and the later one is sent
   const sent = world.control.requests({method: 'PATCH'}).map(({body}) => (body as Task).title)
   expect(sent).toEqual(titles.flatMap(title => [title, `${title}, corrected`]))
   expect(phone.outbox).toEqual([])
+})
+
+test('registering accepts a text, and signing in an access token in the header alone', async () => {
+  const {service, control, email, password} = createTestService()
+  const session = await createSessionDevice(createOtherService(service)).start()
+  const boris = {email: 'boris@example.com', password, name: 'Boris'}
+  await session.get().registerWithEmail(boris)
+  await session.get().resendEmailVerification(boris.email)
+  expect(control.mails({to: boris.email}).length).toBeGreaterThan(0)
+
+  await session.get().loginWithEmail(email, password)
+  await flushPromises()
+  expect(session.get()).toMatchObject({isAuthenticated: true, user: {email}})
 })

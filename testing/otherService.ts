@@ -25,8 +25,9 @@ const pick = (body: unknown, names: string[]) =>
 const bareUrl: Rewrite = body => (isObject(body) ? (body.url ?? body.authorizationUrl) : body)
 
 const planBesideId: Rewrite = body => {
-  if (!isObject(body)) return undefined
-  return {id: body.id, todayPlan: {...body, id: undefined, date: `${String(body.date)}T00:00:00Z`}}
+  const plan = isObject(body) && 'plan' in body ? body.plan : body
+  if (!isObject(plan)) return undefined
+  return {id: plan.id, todayPlan: {...plan, id: undefined, date: `${String(plan.date)}T00:00:00Z`}}
 }
 
 const forms: [Rewrite, string][] = [
@@ -125,7 +126,7 @@ const forms: [Rewrite, string][] = [
   [within('link'), 'POST /booking-links'],
   [within('availability'), 'GET /booking-links/:slug/availability'],
   [
-    within('data', 'access'),
+    within('access'),
     `GET /note-sharing/access/:id
     GET /workspace-sharing/access/:id`,
   ],
@@ -185,7 +186,7 @@ export function createOtherService<Local extends Service>(service: Local): Local
 
   function rewriteRefusal(body: unknown, status: number) {
     const {code, message} = isObject(body) ? body : {}
-    if (KNOWN_MESSAGES.test(String(message))) return body
+    if (KNOWN_MESSAGES.test(String(message)) || (isObject(body) && body.runId)) return body
     if (KNOWN_CODES.includes(code) || status >= 500) return {code}
     const bodies = [undefined, {code}, {message: ['Refused']}, {error: 'Refused'}, 'Refused']
     return bodies[refusals++ % bodies.length]
