@@ -69,7 +69,11 @@ jest.mock('expo-web-browser', () => ({
     const url = new URL(page).searchParams.get('url')
     const answer = {url, choice: 'allow', account: 'vera@example.com'}
     const {headers} = call('POST', '/provider-sign-in', answer)
-    const last = call('GET', headers!.location!)
+    const callbackUrl = headers!.location!
+    const reply = call('GET', callbackUrl)
+    // Linking a provider to an account asks for a confirmation first.
+    const asks = String(reply.body).includes('name="choice"')
+    const last = asks ? call('POST', callbackUrl, {choice: 'allow'}) : reply
     const address = JSON.parse(/const url = (".*")/.exec(String(last.body))![1]!) as string
     mockDevice.linkListeners.forEach(listener => listener({url: address}))
     return {type: 'success', url: address}
