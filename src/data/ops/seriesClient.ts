@@ -54,8 +54,9 @@ export function createSeriesClient<Item extends Task | CalendarEvent>(
   /** A slow connection, or a tab that slept meanwhile, is asked once more. */
   async function askNow(path: string) {
     const askedAt = core.now()
-    const reply = await sendOnce(core.request)(path)
-    return core.now() - askedAt < FRESH_MS ? reply : sendOnce(core.request)(path)
+    const read = () => sendOnce(core.request)(path, {method: 'GET'})
+    const reply = await read()
+    return core.now() - askedAt < FRESH_MS ? reply : read()
   }
 
   return {
