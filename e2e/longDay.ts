@@ -10,16 +10,17 @@ import {
   signUp,
   startWorld,
   type World,
+  type WorldOptions,
 } from './world'
 
-export function testLongDay(words: Words) {
+export function testLongDay(words: Words, options: WorldOptions = {}) {
   const olga = {email: 'olga@example.com', password: 'long-day-2026', name: words.she}
   const anna = {email: 'anna@example.com', password: 'long-day-2026', name: words.friend}
 
   let world: World
   let page: Page
   before(async () => {
-    world = await startWorld({locale: words.locale, hasMicrophone: true})
+    world = await startWorld({locale: words.locale, hasMicrophone: true, ...options})
     signUp(world, anna, words.locale)
     page = await world.open('/')
   })

@@ -1,4 +1,4 @@
 import {testLongDay} from './longDay'
 import {en} from './longDayWords'
 
-testLongDay(en)
+testLongDay(en, {hasOtherReplies: true})

@@ -17,9 +17,10 @@ import {attachSockets} from '../service/sockets'
 import {createSpeechServer} from '../service/speech/speechServer'
 import {createWebApp} from '../service/web'
 import {createWavHeader} from '../src/voice/realtime/wav'
+import {createOtherService} from '../testing/otherService'
 import {findChromium} from './chromium'
 
-interface WorldOptions {
+export interface WorldOptions {
   /** Which build is served; the one of `npm test` when left out. */
   build?: string
   locale?: string
@@ -30,6 +31,8 @@ interface WorldOptions {
   hasTouch?: boolean
   /** Somebody speaks into its microphone, and the app may listen. */
   hasMicrophone?: boolean
+  /** The service replies in the other forms that the API allows. */
+  hasOtherReplies?: boolean
 }
 
 /** A second of a buzzing voice and a pause of two, again and again. */
@@ -89,7 +92,9 @@ export async function startWorld(options: WorldOptions = {}) {
   }
   createDemoDatabase({...surroundings, timeZone: TIME_ZONE})
   const service = createService({...surroundings, control: true})
-  const apiServer = createAdaptorServer({fetch: createHttpApp(service).fetch}) as Server
+  const apiServer = createAdaptorServer({
+    fetch: createHttpApp(options.hasOtherReplies ? createOtherService(service) : service).fetch,
+  }) as Server
   const sockets = attachSockets(service, apiServer)
   origins.api = `http://localhost:${await listen(apiServer, 0)}`
   const speech = createSpeechServer(service)
