@@ -1,16 +1,15 @@
 import {useLocalSearchParams, useRouter} from 'expo-router'
-import {type ComponentRef, useEffect, useLayoutEffect, useRef, useState} from 'react'
-import {type LayoutRectangle, RefreshControl, ScrollView, StyleSheet, View} from 'react-native'
+import {useState} from 'react'
+import {RefreshControl, ScrollView, StyleSheet, View} from 'react-native'
 import {Screen} from '@/ui/kit/Screen'
 import {usePullToRefreshProps} from '@/ui/kit/pullToRefreshProps'
 import {usePullRefresh} from '@/ui/kit/usePullRefresh'
 import {TabLoadingState} from '@/ui/loaders/TabLoadingState'
-import {useLatestCallback} from '@/ui/useLatestCallback'
 import {CalendarHeader} from './CalendarHeader'
 import {CalendarSheets} from './CalendarSheets'
-import {MobileDayTimeline, useTimelineScale} from './MobileDayTimeline'
-import {getDayTimeline, layOutTimelineCards} from './dayTimeline'
+import {MobileDayTimeline} from './MobileDayTimeline'
 import {type CalendarScreenModel, useCalendarScreen} from './useCalendarScreen'
+import {useScrollToNow} from './useScrollToNow'
 import {MobileSelectedDateRow} from './views/MobileSelectedDateRow'
 import {MobileWeekStrip} from './views/MobileWeekStrip'
 import {MonthView} from './views/MonthView'
@@ -100,50 +99,6 @@ function Body({model}: {model: CalendarScreenModel}) {
       )}
     </ScrollView>
   )
-}
-
-/** How far below the top of the body the present stands. */
-const NOW_BELOW_TOP = 180
-const SCROLL_AFTER_MS = 120
-
-/** Brings the present into view whenever today is opened, and on another day what comes first there. */
-function useScrollToNow({state: {view, selectedDate}, items}: CalendarScreenModel) {
-  const scroll = useRef<ComponentRef<typeof ScrollView>>(null)
-  const hoursTop = useRef<number>(null)
-  const scale = useTimelineScale()
-  const scrollToHour = (top: number) =>
-    scroll.current?.scrollTo({
-      y: Math.max(0, (hoursTop.current ?? 0) + top * scale - NOW_BELOW_TOP),
-    })
-  const scrollToNow = useLatestCallback(() => {
-    if (view === 'month') return
-    const {nowTop} = getDayTimeline(items, selectedDate, new Date())
-    if (nowTop !== null) scrollToHour(nowTop)
-  })
-  const showDay = useLatestCallback(() => {
-    if (view === 'month') return
-    const {above, timed, endHour, nowTop} = getDayTimeline(items, selectedDate, new Date())
-    const [first] = layOutTimelineCards(timed, endHour)
-    if (nowTop !== null) scrollToHour(nowTop)
-    else if (above.length > 0) scroll.current?.scrollTo({y: 0})
-    else if (first) scrollToHour(first.top)
-  })
-  // The hours of a day are scrolled far down, where a month has ended.
-  useLayoutEffect(() => {
-    if (view === 'month') scroll.current?.scrollTo({y: 0, animated: false})
-  }, [view])
-  const day = selectedDate.getTime()
-  useEffect(() => {
-    const timer = setTimeout(showDay, SCROLL_AFTER_MS)
-    return () => clearTimeout(timer)
-  }, [day, view, showDay])
-  const onTimelineLayout = useLatestCallback(({y}: LayoutRectangle) => {
-    const isFirst = hoursTop.current === null
-    hoursTop.current = y
-    // Later only the hours have grown, for an event in the evening, which must stay in sight.
-    if (isFirst) requestAnimationFrame(scrollToNow)
-  })
-  return {scroll, onTimelineLayout}
 }
 
 const styles = StyleSheet.create({
