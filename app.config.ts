@@ -15,15 +15,17 @@ import {
 const isRelease = process.env.TANDEO_RELEASE === '1'
 const {host: webHost} = new URL(process.env.EXPO_PUBLIC_WEB_URL || 'https://tandeo.example')
 
-/** Since Android 12 forbidding backups still lets a move to a new phone take the app's data along. */
+/**
+ * Even without backups, Android 12 and later copies app data to a new phone unless these rules exclude it.
+ */
 const withoutTransfer: ConfigPlugin = app => {
-  const everything = ['root', 'file', 'database', 'sharedpref', 'external']
+  const excludeAll = ['root', 'file', 'database', 'sharedpref', 'external']
     .map(domain => `<exclude domain="${domain}" path="."/>`)
     .join('')
   const rules = `<?xml version="1.0" encoding="utf-8"?>
 <data-extraction-rules>
-  <cloud-backup>${everything}</cloud-backup>
-  <device-transfer>${everything}</device-transfer>
+  <cloud-backup>${excludeAll}</cloud-backup>
+  <device-transfer>${excludeAll}</device-transfer>
 </data-extraction-rules>
 `
   const withRules = withDangerousMod(app, [
@@ -43,50 +45,56 @@ const withoutTransfer: ConfigPlugin = app => {
 }
 
 /**
- * Else larger or bolder letters, a mouse or a desk's screen would start the app anew, and what was being typed
- * would be gone.
+ * By default Android recreates the activity on these configuration changes, which would lose unsaved input.
  */
-const OWN_CHANGES = ['fontScale', 'fontWeightAdjustment', 'touchscreen', 'navigation', 'colorMode']
+const HANDLED_CONFIG_CHANGES = [
+  'fontScale',
+  'fontWeightAdjustment',
+  'touchscreen',
+  'navigation',
+  'colorMode',
+]
 
-const withOwnChanges: ConfigPlugin = app =>
+const withHandledConfigChanges: ConfigPlugin = app =>
   withAndroidManifest(app, changed => {
     const {$: attributes} = AndroidConfig.Manifest.getMainActivityOrThrow(changed.modResults)
     const handled = new Set(attributes['android:configChanges']?.split('|'))
-    for (const change of OWN_CHANGES) handled.add(change)
+    for (const change of HANDLED_CONFIG_CHANGES) handled.add(change)
     attributes['android:configChanges'] = [...handled].join('|')
     return changed
   })
 
-const FIRST_START = '    super.onCreate(null)\n  }\n'
+const END_OF_ON_CREATE = '    super.onCreate(null)\n  }\n'
 
 /**
- * An app that Android has ended begins anew with the link or push that first started it, and the one that
- * was tapped just now would be dropped, since nobody listens yet.
- *
- * The system's three buttons would keep the colours of the start: a bright strip below an app that has turned
- * dark since.
+ * Patches two problems of the generated main activity:
+ * - After killing the app, Android restarts it with the intent of its first start, so an old link or
+ * notification would open again. An intent that arrives during the start has no listener yet, so it becomes
+ * the initial one.
+ * - The system's navigation buttons keep the colours of the theme at startup, so they are updated when the
+ * theme changes.
  */
-const withOwnActivity: ConfigPlugin = app =>
+const withMainActivityPatches: ConfigPlugin = app =>
   withMainActivity(app, changed => {
     const {contents} = changed.modResults
-    // The project is there already.
-    if (contents.includes('isBeginning')) return changed
-    if (!contents.includes(FIRST_START))
-      throw new Error('The main activity begins differently now.')
+    // Already patched by an earlier prebuild.
+    if (contents.includes('isStarting')) return changed
+    if (!contents.includes(END_OF_ON_CREATE))
+      throw new Error('The template of the main activity has changed; update this patch.')
     changed.modResults.contents = contents.replace(
-      FIRST_START,
+      END_OF_ON_CREATE,
       `    val isReturn = intent.flags and Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY != 0
     if (savedInstanceState != null || isReturn) setIntent(Intent(Intent.ACTION_MAIN))
-${FIRST_START}
-  private var isBeginning = true
+${END_OF_ON_CREATE}
+  private var isStarting = true
 
   override fun onNewIntent(intent: Intent) {
-    if (isBeginning) setIntent(intent)
+    if (isStarting) setIntent(intent)
     super.onNewIntent(intent)
   }
 
   override fun onResume() {
-    isBeginning = false
+    isStarting = false
     super.onResume()
   }
 
@@ -109,7 +117,9 @@ import androidx.core.view.WindowInsetsControllerCompat
     return changed
   })
 
-/** Of what the system draws: the window before the first screen, the cursor, the buttons of its dialogs. */
+/**
+ * Colours of what Android draws itself: the window during startup, the text cursor, the buttons of dialogs.
+ */
 const SYSTEM_COLORS = [
   {name: 'splashscreen_background', light: '#fffefb', dark: '#221f1c'},
   {name: 'colorAccent', light: '#c47a11', dark: '#e8bd73'},
@@ -163,7 +173,7 @@ const config: ExpoConfig = {
         action: 'VIEW',
         autoVerify: true,
         category: ['BROWSABLE', 'DEFAULT'],
-        // Where the links in mails lead.
+        // Paths of the links in emails.
         data: ['/verify-email', '/invite/', '/invites/'].map(pathPrefix => ({
           scheme: 'https',
           host: webHost,
@@ -201,7 +211,7 @@ const config: ExpoConfig = {
       'expo-notifications',
       {defaultChannel: 'default', icon: './assets/images/notification.png', color: '#D97824'},
     ],
-    // Saying no to the microphone here would forbid it to the whole app.
+    // Don't set `microphonePermission: false`: it would remove the permission from the whole app.
     ['expo-image-picker', {cameraPermission: false}],
     [
       '@siteed/audio-studio',
@@ -216,4 +226,6 @@ const config: ExpoConfig = {
   experiments: {typedRoutes: false, reactCompiler: true, chunking: {mode: 'granular'}},
 }
 
-export default withSystemColors(withOwnActivity(withOwnChanges(withoutTransfer(config))))
+export default withSystemColors(
+  withMainActivityPatches(withHandledConfigChanges(withoutTransfer(config))),
+)

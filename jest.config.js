@@ -1,20 +1,19 @@
 const phonePreset = require('jest-expo/android/jest-preset')
 const {writeEditorPage} = require('./scripts/editorPage.cjs')
 
-// Whatever draws a note's sheet imports it.
+// The note sheet imports the generated editor page.
 writeEditorPage()
 
-// Jest's own setting of the zone comes too late, so it is set before the workers start.
+// Workers read the time zone when they start, so it must be set before.
 process.env.TZ = 'Europe/Berlin'
 
 /**
- * Three kinds of tests: "phone" draws components as Android would, "engines" runs the session, the
- * store and the local service together in plain Node, "whole phone" uses the whole app as a person does.
- * A file named *.node.test.ts is of the second kind.
+ * Three projects: "phone" renders components with the Android code, "engines" runs the session, the store
+ * and the local service in plain Node (files named *.node.test.ts), "whole phone" runs the complete app.
  */
 const shared = {
   moduleNameMapper: {'^@/(.*)$': '<rootDir>/src/$1'},
-  // The sheet package leaves its animations, the others their imports to the app's own compiler.
+  // These packages are published uncompiled: @gorhom with worklets, the others as ES modules.
   transformIgnorePatterns: phonePreset.transformIgnorePatterns.map(pattern =>
     pattern.replace('(?!(', '(?!(@gorhom|@shopify|@noble|'),
   ),
@@ -27,31 +26,31 @@ const phone = {
   preset: 'jest-expo/android',
   moduleNameMapper: {
     ...shared.moduleNameMapper,
-    // The phone's build of the icons is one that only a bundler can read.
+    // Only a bundler can load the icons' React Native build.
     '^lucide-react-native/icons/(.*)$':
       '<rootDir>/node_modules/lucide-react-native/dist/cjs/icons/$1.js',
   },
-  // Animations run in plain JavaScript where there is no native side.
+  // Jest has no native modules, so Reanimated runs its animations in JavaScript.
   resolver: 'react-native-reanimated/jest/resolver.js',
   setupFiles: ['<rootDir>/testing/setupNative.ts'],
 }
 
-/** As every build has it: without the compiler, a change of language reaches no mounted screen. */
+/** Enables the React Compiler, as in every build. Without it, mounted screens ignore a change of language. */
 const withCompiler = transform =>
   Object.fromEntries(
-    Object.entries(transform).map(([files, use]) => {
-      const [transformer, options] = [use].flat()
+    Object.entries(transform).map(([files, transformerConfig]) => {
+      const [transformer, options] = [transformerConfig].flat()
       return options?.caller
         ? [
             files,
             [transformer, {...options, caller: {...options.caller, supportsReactCompiler: true}}],
           ]
-        : [files, use]
+        : [files, transformerConfig]
     }),
   )
 
 module.exports = {
-  // Tests that try hundreds of orders take long where much else runs beside them.
+  // Tests that try hundreds of event orders are slow on a busy machine.
   testTimeout: 120_000,
   projects: [
     {

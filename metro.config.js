@@ -13,9 +13,9 @@ const config = getDefaultConfig(__dirname)
 
 config.resolver.resolveRequest = (context, name, platform) => {
   if (platform === 'web' && name === 'react-native-svg') return svgForWeb
-  // Packages that ask for the CommonJS build would bundle React Native Web a second time.
-  const once = name.replace(/^react-native-web\/dist\/cjs\//, 'react-native-web/dist/')
-  return context.resolveRequest(context, once, platform)
+  // Some packages import the CommonJS build, which would bundle React Native Web twice.
+  const moduleName = name.replace(/^react-native-web\/dist\/cjs\//, 'react-native-web/dist/')
+  return context.resolveRequest(context, moduleName, platform)
 }
 
 module.exports = config

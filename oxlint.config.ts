@@ -1,11 +1,11 @@
-/** The folders of src/, lowest layer first. Each imports only from those before it. */
+/** The folders of src/, lowest layer first. Each may import only from those before it. */
 const layers = [
   'platform',
   'i18n',
   'ui',
   'auth',
   'data',
-  // The features.
+  // Features.
   'people',
   'voice',
   'editors',
@@ -23,12 +23,12 @@ const layers = [
   'settings',
   'quick-create',
   'workspaces',
-  // What joins them.
+  // App frame and routes.
   'shell',
   'routes',
 ]
 
-const ownTexts = {
+const wrappedComponents = {
   name: 'react-native',
   importNames: ['Text', 'TextInput', 'Alert'],
   message: 'Text and TextInput come from @/ui/Text, alerts from @/platform/alerts.',
@@ -62,13 +62,13 @@ function importRules(folder: string, layer: number, others: object[] = []) {
   return {
     files: [`src/${folder}/**`],
     rules: {
-      'no-restricted-imports': ['error', {patterns, paths: layer === 0 ? [] : [ownTexts]}],
+      'no-restricted-imports': ['error', {patterns, paths: layer === 0 ? [] : [wrappedComponents]}],
     },
   }
 }
 
-/** Here chance only keeps names apart or picks a picture; nothing could be gained by guessing it. */
-const guessable = [
+/** Files that use randomness only for local names or pictures, where predictable values do no harm. */
+const insecureRandomAllowed = [
   'src/people/randomAvatar.ts',
   'src/data/DataProvider.tsx',
   'src/meetings/recording/CallRecordingHost.tsx',
@@ -110,14 +110,14 @@ module.exports = {
     {files: ['src/ui/Text.tsx'], rules: {'no-restricted-imports': 'off'}},
     {
       files: ['src/**', 'service/**'],
-      excludeFiles: ['**/*.test.{ts,tsx}', ...guessable],
+      excludeFiles: ['**/*.test.{ts,tsx}', ...insecureRandomAllowed],
       rules: {
         'no-restricted-properties': [
           'error',
           {
             object: 'Math',
             property: 'random',
-            message: 'Ids, keys and salts come from the secure source, deviceCrypto.',
+            message: 'Use deviceCrypto: predictable IDs, keys or salts are unsafe.',
           },
         ],
       },
@@ -130,7 +130,7 @@ module.exports = {
           'error',
           ...timers.map(name => ({
             name,
-            message: 'The engines use the clock and timers that they were handed.',
+            message: 'Use the injected clock, so that tests control time.',
           })),
         ],
         'no-restricted-properties': [
@@ -138,17 +138,17 @@ module.exports = {
           {
             object: 'Date',
             property: 'now',
-            message: 'The engines use the clock that they were handed.',
+            message: 'Use the injected clock, so that tests control time.',
           },
           {
             object: 'Math',
             property: 'random',
-            message: 'The engines use the randomness that they were handed.',
+            message: 'Use the injected crypto, so that tests control randomness.',
           },
         ],
       },
     },
-    // The test runner waits for its tests by itself.
+    // node:test awaits its tests itself.
     {
       files: ['e2e/**/*.journey.ts', 'e2e/longDay.ts'],
       rules: {'typescript/no-floating-promises': 'off'},

@@ -6,7 +6,7 @@ import {root, run} from './command'
 const release = {TANDEO_RELEASE: '1'}
 const bundleFolder = join(root, 'dist', 'android')
 
-/** Each of these is used by a feature; another one in the manifest is a mistake of a package or ours. */
+/** The permissions that features use. Any other permission in the manifest was added by mistake. */
 const permissions = [
   'ACCESS_NETWORK_STATE',
   'FOREGROUND_SERVICE',
@@ -43,35 +43,37 @@ function manifestFaults(manifest: string): string[] {
     faults.push('Another size of letters would end what is being typed.')
   if (!manifest.includes('android:supportsRtl="false"'))
     faults.push('Some phones would mirror the app.')
-  // Without one Android shows a grey square.
+  // Without this icon, Android shows a grey square.
   if (!manifest.includes('default_notification_icon'))
     faults.push('Notifications have no picture of their own.')
-  // The build adds what the packages ask for in manifests of their own.
+  // The build merges the packages' own manifests into the app's.
   const packages = globSync('node_modules/{*,@*/*}/android/src/main/AndroidManifest.xml', {
     cwd: root,
   })
   const manifests = [manifest, ...packages.map(file => readFileSync(join(root, file), 'utf8'))]
-  const open = manifests
+  const exported = manifests
     .flatMap(
       text => text.match(/<(?:activity|activity-alias|service|receiver|provider)\b[^>]*>/g) ?? [],
     )
     .filter(part => part.includes('android:exported="true"'))
     .map(part => /android:name="([^"]+)"/.exec(part)?.[1])
-  if (open.join() !== '.MainActivity')
-    faults.push(`Other apps may open ${open.join(', ') || 'nothing'}, not the main activity alone.`)
-  const asked = manifests
+  if (exported.join() !== '.MainActivity')
+    faults.push(
+      `Other apps may open ${exported.join(', ') || 'nothing'}, not the main activity alone.`,
+    )
+  const requested = manifests
     .flatMap(text => [...text.matchAll(/<uses-permission[^>]*android:name="([^"]+)"[^>]*>/g)])
     .filter(([line]) => !line.includes('tools:node="remove"'))
     .map(([, name]) => name!)
-  for (const name of new Set(asked))
+  for (const name of new Set(requested))
     if (!permissions.includes(name) && !isRemoved(manifest, name))
       faults.push(`The permission ${name} is not on the list.`)
   return faults
 }
 
-/** The configuration and every package's plugin fit together, and the manifest asks only for what is used. */
+/** Checks that the Android project can be generated and that its manifest is safe. */
 export async function androidProject() {
-  const written = await run(
+  const prebuild = await run(
     'expo',
     ['prebuild', '--platform', 'android', '--no-install', '--clean'],
     {
@@ -79,7 +81,7 @@ export async function androidProject() {
       CI: '1',
     },
   )
-  if (!written.ok) return written
+  if (!prebuild.ok) return prebuild
   const manifest = readFileSync(join(root, 'android/app/src/main/AndroidManifest.xml'), 'utf8')
   const faults = manifestFaults(manifest)
   return {ok: faults.length === 0, output: faults.join('\n')}
@@ -88,15 +90,15 @@ export async function androidProject() {
 export async function androidBundle() {
   const built = await run(
     'expo',
-    // With its source map apart the bytecode is a fifth smaller.
+    // A separate source map makes the bytecode a fifth smaller.
     ['export', '--platform', 'android', '--source-maps', '--output-dir', bundleFolder],
     release,
   )
   if (!built.ok) return built
-  const isLocal = globSync('**/*.hbc', {cwd: bundleFolder}).some(file =>
+  const usesLocalService = globSync('**/*.hbc', {cwd: bundleFolder}).some(file =>
     readFileSync(join(bundleFolder, file)).includes('http://localhost:401'),
   )
-  return isLocal
+  return usesLocalService
     ? {ok: false, output: 'A release would look for the service on the phone itself.'}
     : {ok: true, output: describeSize(bundleFolder)}
 }

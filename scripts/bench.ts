@@ -1,5 +1,5 @@
-/** Measures what must be fast, beside something known on the same machine: `npm run bench`. */
-// The store's files name packages that only a bundler can read.
+/** Runs all benchmarks (`npm run bench`). Most compare the app with a known library on the same machine. */
+// Stubs the packages that only a bundler can load, because the store's files import them.
 import '../testing/registerStubs.mjs'
 import {checkFirstScript} from './bundleSize'
 import {requireWebBuild, webFolder} from './webBuild'

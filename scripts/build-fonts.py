@@ -1,6 +1,6 @@
-"""Makes the font files of assets/fonts from the static cuts that Google Fonts publishes.
+"""Builds the files in assets/fonts from the static fonts that Google Fonts publishes.
 
-Needed only when a face is exchanged or updated:
+Needed only when a font is replaced or updated:
 
     npm pack @expo-google-fonts/rubik @expo-google-fonts/caveat @expo-google-fonts/nunito
     (unpack each into a folder of its own name: rubik, caveat, nunito)
@@ -29,7 +29,7 @@ SCRIPTS = [
     (0xFFFD, 0xFFFD),
 ]
 
-# Where nobody misses the rest: the note editor's page carries its face along.
+# A smaller set for the note editor's page, which embeds its font.
 PAGE_SIGNS = [
     (0x20, 0x17F),
     (0x300, 0x304),
@@ -43,10 +43,10 @@ PAGE_SIGNS = [
     (0xFFFD, 0xFFFD),
 ]
 
-# Where the designers put each weight between the lightest and the heaviest drawing of Rubik.
+# Position of each weight on Rubik's design axis, from its lightest (0) to its heaviest (1000) master.
 RUBIK_WEIGHTS = {300: 0, 400: 187.5, 500: 406.25, 600: 512.5, 700: 625, 800: 812.5, 900: 1000}
 
-# Their substitutions differ between the cuts; nothing in the app asks for them.
+# OpenType features that differ between the files and that the app doesn't use.
 LEFT_OUT = {"aalt", "rvrn"}
 
 
@@ -82,7 +82,7 @@ def rubik(folder: Path) -> TTFont:
             )
         )
     font, _, _ = varLib.build(design)
-    # Whoever can't vary the weight shows the file's default: it has to be Regular, not Light.
+    # Software without variable-font support shows the default weight, so it must be Regular, not Light.
     font = instancer.instantiateVariableFont(font, {"wght": (400, 400, 900)})
     font["OS/2"].usWeightClass = 400
     for record in list(font["name"].names):

@@ -20,10 +20,10 @@ export function describeSize(folder: string): string {
   return `${kilobytes(stored)} of script, ${kilobytes(compressed(all))} compressed`
 }
 
-/** Whoever opens the app waits for this much. */
+/** The largest compressed size of the scripts that must load before the first screen. */
 const FIRST_SCRIPT_LIMIT = 800 * 1024
 
-/** What the browser loads before it draws anything, compressed. All else comes later. */
+/** Returns the compressed size of the scripts in index.html; all others are loaded later. */
 function firstScriptSize(folder: string): number {
   const page = readFileSync(join(folder, 'index.html'), 'utf8')
   const names = [...page.matchAll(/<script src="([^"]+)"/g)].map(([, name]) => name!)

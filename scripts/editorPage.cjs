@@ -5,8 +5,8 @@ const {buildSync} = require('esbuild')
 const folder = path.join(__dirname, '..', 'src', 'note-editor', 'page')
 
 /**
- * Builds the note editor's page, a program of its own, into a module with its text, which the app loads
- * when the first note is opened. Git doesn't know that file, so every build writes it first.
+ * Bundles the note editor's page, a separate program, into a module that exports its code as a string. The
+ * app loads it when the first note is opened. Git ignores the file, so every build writes it first.
  */
 function writeEditorPage() {
   const {outputFiles} = buildSync({
@@ -16,7 +16,7 @@ function writeEditorPage() {
     format: 'esm',
     target: 'es2022',
     write: false,
-    // One letter more than ASCII has would double the text's size on the phone.
+    // Hermes stores a string with any non-ASCII character in two bytes per character.
     charset: 'ascii',
     loader: {'.woff2': 'dataurl'},
     define: {'process.env.NODE_ENV': '"production"'},
@@ -28,7 +28,7 @@ function writeEditorPage() {
   )
   const text = `export const editorCode = ${JSON.stringify(ascii)}\n`
   const file = path.join(folder, 'editorCode.js')
-  // An unchanged file isn't written, or whoever watches it would build again.
+  // Writing an unchanged file would make watchers rebuild.
   try {
     if (readFileSync(file, 'utf8') === text) return
   } catch {}

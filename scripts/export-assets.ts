@@ -1,6 +1,6 @@
-// Draws the PNG pictures of the app from their vector sources. Run it after changing one of them:
+// Renders the app's PNG images from their SVG sources. Run it after changing one of them:
 //   npx tsx scripts/export-assets.ts [name …]
-// Needs Chromium (on PATH, or named by CHROMIUM_PATH). With pngquant on PATH the files get a third of the size.
+// Needs Chromium (on PATH or in CHROMIUM_PATH). With pngquant on PATH, the files are a third of the size.
 import {execFileSync} from 'node:child_process'
 import {mkdirSync, readFileSync, writeFileSync} from 'node:fs'
 import {dirname, join} from 'node:path'
@@ -10,7 +10,7 @@ import {root, run} from './command'
 
 const assets = join(root, 'assets')
 
-/** Each picture with its size in pixels. */
+/** All images with their size in pixels. */
 const pictures = [
   {name: 'icon', width: 1024, height: 1024, opaque: true},
   {name: 'icon-foreground', width: 1024, height: 1024},
@@ -18,7 +18,7 @@ const pictures = [
   {name: 'favicon', width: 96, height: 96},
   {name: 'logo', width: 184, height: 192},
   {name: 'logo-dark', width: 184, height: 192},
-  // Soft shades only, so a small file stretched over a large screen shows no pixels.
+  // Only soft gradients, so a small image can be stretched over a large screen.
   {name: 'auth-bg', width: 1440, height: 900, opaque: true},
   {name: 'auth-bg-tablet', width: 820, height: 1180, opaque: true},
   {name: 'auth-bg-mobile', width: 585, height: 1266, opaque: true},

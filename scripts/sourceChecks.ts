@@ -13,7 +13,7 @@ interface LockedPackage {
   hasInstallScript?: boolean
 }
 
-/** Every package is the very one that was reviewed, and none runs a script unless somebody has decided so. */
+/** Checks that every package has a checksum and that package.json decides on every install script. */
 export function checkPackages(): Result {
   const read = (name: string): unknown => JSON.parse(readFileSync(join(root, name), 'utf8'))
   const {packages} = read('package-lock.json') as {packages: Record<string, LockedPackage>}
@@ -30,15 +30,15 @@ export function checkPackages(): Result {
   return resultOf(faults)
 }
 
-/** Names of XML vocabularies, parts from which addresses are put together, and the services on this machine. */
+/** XML namespaces, URL prefixes that the code completes, and the local services. */
 const ALLOWED_HTTP_URL =
   /^http:\/\/(www\.w3\.org\/.*|hostname\/.*|\$\{.*|localhost:4010|localhost:4012)?$/
 
-/** How the keys of common services, and private keys of any kind, begin. */
+/** Prefixes of common services' API keys, and private keys of any kind. */
 const SECRET_PATTERN =
   /AIza[\w-]{35}|AKIA[0-9A-Z]{16}|\bsk-[\w-]{20,}|\bsk_live_\w+|\bgh[ps]_\w{36}|\bxox[abp]-[\w-]{10,}|GOCSPX-[\w-]+|-----BEGIN [A-Z ]*PRIVATE KEY|\beyJ[\w-]{10,}\.eyJ[\w-]+/g
 
-/** What the app carries is open to everybody: no key may be in it, and no address without encryption. */
+/** Checks that the web build, which anyone can read, contains no keys and no unencrypted addresses. */
 export function checkWebBundle(folder: string): Result {
   const faults: string[] = []
   const files = globSync('**/*.{js,html,json}', {cwd: folder})

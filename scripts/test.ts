@@ -10,12 +10,12 @@ import {runKnownSeeds} from '../testing/simulation/runSeeds'
 interface Step {
   name: string
   run: () => Promise<Result>
-  /** Steps that must have passed before this one starts. */
+  /** Steps that must pass before this one starts. */
   after?: string[]
-  /** How many cores it keeps busy. */
+  /** Number of cores that the step uses. */
   weight?: number
-  /** Shown although it passed. */
-  tell?: boolean
+  /** Prints the output even when the step passed. */
+  showOutput?: boolean
 }
 
 const steps: Step[] = [
@@ -23,7 +23,7 @@ const steps: Step[] = [
   {
     name: 'size of the first script',
     after: ['browser build'],
-    tell: true,
+    showOutput: true,
     run: async () => checkFirstScript(webFolder),
   },
   {
@@ -54,14 +54,14 @@ const steps: Step[] = [
       run('jest', ['--selectProjects', 'whole phone', '--maxWorkers=2', '--silent', '--forceExit']),
   },
   {name: 'Android project', run: androidProject},
-  {name: 'Android bundle', weight: 3, tell: true, run: androidBundle},
+  {name: 'Android bundle', weight: 3, showOutput: true, run: androidBundle},
   {
     name: 'Chromium',
     run: async () => (findChromium() ? {ok: true, output: ''} : installChromium()),
   },
   {
     name: 'journeys',
-    // Four browsers, each with a service, keep more than a core busy each.
+    // Four browsers and four services together use more than four cores.
     weight: 6,
     after: ['browser build', 'Chromium'],
     run: () =>
@@ -91,7 +91,7 @@ const started = Date.now()
 const waiting = [...chosen]
 const results = new Map<string, boolean>()
 const cores = cpus().length
-let busy = 0
+let busyCores = 0
 
 const canStart = (step: Step) =>
   (step.after ?? []).every(name => results.has(name) || !chosen.some(other => other.name === name))
@@ -101,11 +101,11 @@ await new Promise<void>(finish => {
     if (results.size === chosen.length) return finish()
     for (const step of waiting.filter(canStart)) {
       const weight = Math.min(step.weight ?? 1, cores)
-      if (busy > 0 && busy + weight > cores) continue
+      if (busyCores > 0 && busyCores + weight > cores) continue
       waiting.splice(waiting.indexOf(step), 1)
-      busy += weight
+      busyCores += weight
       void perform(step).then(ok => {
-        busy -= weight
+        busyCores -= weight
         results.set(step.name, ok)
         next()
       })
@@ -122,7 +122,7 @@ async function perform(step: Step): Promise<boolean> {
     : await step.run().catch((error: unknown) => ({ok: false, output: String(error)}))
   const seconds = Math.round((Date.now() - from) / 1000)
   console.log(`${result.ok ? '✓' : '✗'} ${step.name} (${seconds} s)`)
-  if ((!result.ok || step.tell) && result.output.trim())
+  if ((!result.ok || step.showOutput) && result.output.trim())
     console.log(result.output.trim().replace(/^/gm, '  '))
   return result.ok
 }

@@ -6,7 +6,7 @@ import {writeEditorPage} from './editorPage.cjs'
 
 export const webFolder = join(root, 'dist', 'web')
 
-/** What the browser build is made of, besides its settings. */
+/** Inputs of the web build, besides environment variables. */
 const sources = [
   'src',
   'public',
@@ -36,21 +36,21 @@ function fingerprint(): string {
   return hash.digest('hex')
 }
 
-/** Builds the browser version, unless the one that stands there is of these very sources and settings. */
+/** Builds the web app unless `dist/web` was built from the same sources and settings. */
 export async function buildWeb(): Promise<Result> {
   writeEditorPage()
   const stamp = join(webFolder, '.sources')
   const current = fingerprint()
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === current) return {ok: true, output: ''}
   const result = await run('expo', ['export', '--platform', 'web', '--output-dir', webFolder], {
-    // Talks to the service on this machine, which no build for people may.
+    // Uses the service on this machine. Never set this in a build for users.
     EXPO_PUBLIC_LOCAL_BUILD: '1',
   })
   if (result.ok) writeFileSync(stamp, current)
   return result
 }
 
-/** For a command that has nothing to do without that build. */
+/** Builds the web app and exits the process if that fails. */
 export async function requireWebBuild(): Promise<void> {
   const built = await buildWeb()
   if (built.ok) return

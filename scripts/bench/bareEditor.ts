@@ -1,4 +1,4 @@
-/** The barest editor that the same libraries give, for comparison: alone, or bound to a shared document. */
+/** Minimal ProseMirror editor for comparison, with or without a shared Yjs document. */
 import {baseKeymap} from '@tiptap/pm/commands'
 import {keymap} from '@tiptap/pm/keymap'
 import {Schema} from '@tiptap/pm/model'

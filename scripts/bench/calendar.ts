@@ -1,4 +1,7 @@
-/** What a press on "next month" takes in a full calendar, beside a well-known calendar with the same events. */
+/**
+ * Measures how long switching months takes in a full calendar, compared with FullCalendar and the same
+ * events.
+ */
 import {join} from 'node:path'
 import type {Page} from 'playwright-core'
 import {signIn, startWorld, type World} from '../../e2e/world'
@@ -8,10 +11,10 @@ import {measureInteractionLatency} from './measureInteractionLatency'
 import {median} from './median'
 
 const EVENTS = 1500
-/** Each day for half a year each way, which makes 7,000 occurrences. */
+/** One occurrence a day, half a year back and ahead: 7,000 occurrences. */
 const DAILY_SERIES = 19
 const STEPS = 25
-/** Our stand-in for a phone. */
+/** Roughly the speed of a phone. */
 const CPU_THROTTLING_RATE = 4
 
 const DAY_MS = 86_400_000
@@ -25,7 +28,7 @@ interface StoredEvent {
   end: string
 }
 
-/** What the service then has of the part of the calendar that the app reads. */
+/** Creates the events and returns those in the range that the app loads. */
 function fill(world: World): StoredEvent[] {
   const request = <Body>(method: string, path: string, body?: unknown) =>
     world.service.control!.requestAs({account: demoAccount.email, method, path, body}).body as Body
@@ -56,7 +59,7 @@ function fill(world: World): StoredEvent[] {
   ]
 }
 
-/** The middle of a month is shown by that month alone. */
+/** The 15th appears only in its own month's grid; the first and last days also appear in the neighbours'. */
 const middleOf = (monthsAhead: number) => {
   const today = new Date()
   return new Date(today.getFullYear(), today.getMonth() + monthsAhead, 15)
@@ -65,11 +68,11 @@ const middleOf = (monthsAhead: number) => {
 interface Arrows {
   back: string
   forward: string
-  /** The cell of a day. */
+  /** Selector of a day's cell. */
   cell: (day: Date) => string
 }
 
-/** Back and forth between months that hold events. */
+/** Switches between months that contain events and returns each latency. */
 async function stepThrough(page: Page, {back, forward, cell}: Arrows): Promise<number[]> {
   const client = await page.context().newCDPSession(page)
   await client.send('Emulation.setCPUThrottlingRate', {rate: CPU_THROTTLING_RATE})
@@ -79,7 +82,7 @@ async function stepThrough(page: Page, {back, forward, cell}: Arrows): Promise<n
     month += direction
     const arrow = page.locator(direction > 0 ? forward : back)
     times.push(await measureInteractionLatency(page, arrow, {selector: cell(middleOf(month))}))
-    // As long as somebody looks at a month at least.
+    // The shortest time that a user looks at a month.
     await page.waitForTimeout(500)
   }
   await client.send('Emulation.setCPUThrottlingRate', {rate: 1})
@@ -117,22 +120,22 @@ export async function benchCalendar() {
   try {
     const events = fill(world)
     const longDay = new Intl.DateTimeFormat('ru', {weekday: 'long', day: 'numeric', month: 'long'})
-    const ours = await stepThrough(await openAppCalendar(world), {
+    const appTimes = await stepThrough(await openAppCalendar(world), {
       back: '[aria-label="Назад"]',
       forward: '[aria-label="Вперед"]',
       cell: day => `[role="button"][aria-label="${longDay.format(day)}"]`,
     })
-    const theirs = await stepThrough(await openFullCalendar(world, events), {
+    const fullCalendarTimes = await stepThrough(await openFullCalendar(world, events), {
       back: '.fc-prev-button',
       forward: '.fc-next-button',
       cell: day => `[data-date="${dayText(day)}"]`,
     })
-    const [our, their] = [median(ours), median(theirs)]
+    const [appMs, fullCalendarMs] = [median(appTimes), median(fullCalendarTimes)]
     console.log(
-      `Calendar with ${events.length} events: next month painted in ${our.toFixed(0)} ms, processor slowed ${CPU_THROTTLING_RATE} times (goal 100; worst ${Math.max(...ours).toFixed(0)})`,
+      `Calendar with ${events.length} events: next month painted in ${appMs.toFixed(0)} ms, processor slowed ${CPU_THROTTLING_RATE} times (goal 100; worst ${Math.max(...appTimes).toFixed(0)})`,
     )
     console.log(
-      `@fullcalendar with the same events: ${their.toFixed(0)} ms, ${(their / our).toFixed(1)} times as long (goal 20)`,
+      `@fullcalendar with the same events: ${fullCalendarMs.toFixed(0)} ms, ${(fullCalendarMs / appMs).toFixed(1)} times as long (goal 20)`,
     )
   } finally {
     await world.close()

@@ -1,4 +1,4 @@
-/** How evenly a long conversation follows an answer that is still being written, in Chromium. */
+/** Measures dropped frames in a long conversation while an answer is streamed, in Chromium. */
 import {signIn, startWorld} from '../../e2e/world'
 import {demoAccount} from '../../service/demo'
 import {longestFrameDuring} from './longestFrame'
@@ -6,9 +6,9 @@ import {median} from './median'
 
 const MESSAGES = 50
 const ROUNDS = 7
-const PIECES = 40
-/** As fast as a model writes. */
-const PIECE_MS = 50
+const CHUNKS = 40
+/** The speed of a language model. */
+const CHUNK_MS = 50
 
 const paragraph =
   'Договорились проверить **смету**, сроки и то, кто за что отвечает.\n- смета\n- сроки\n'
@@ -38,24 +38,24 @@ export async function benchConversation(build?: string) {
     await page.getByText('Что дальше?').first().waitFor()
     await world.settled()
 
-    const tell = (event: string, payload: object) =>
+    const pushChatEvent = (event: string, payload: object) =>
       control.pushEvent({account: demoAccount.email, event, payload: {sessionId, ...payload}})
     let sequence = 0
     const frames: number[] = []
     for (let round = 0; round < ROUNDS; round++) {
       const messageId = `answer ${round}`
-      tell('ai:chat:user:created', {message: messageAt(MESSAGES + 2 * round)})
+      pushChatEvent('ai:chat:user:created', {message: messageAt(MESSAGES + 2 * round)})
       await page.waitForTimeout(1000)
       const longest = await longestFrameDuring(page, async () => {
-        for (let piece = 0; piece < PIECES; piece++) {
+        for (let chunk = 0; chunk < CHUNKS; chunk++) {
           sequence += 1
-          const text = piece % 8 === 7 ? 'и так далее.\n- ' : 'ещё несколько слов '
-          tell('ai:chat:assistant:delta', {messageId, sequence, text})
-          await page.waitForTimeout(PIECE_MS)
+          const text = chunk % 8 === 7 ? 'и так далее.\n- ' : 'ещё несколько слов '
+          pushChatEvent('ai:chat:assistant:delta', {messageId, sequence, text})
+          await page.waitForTimeout(CHUNK_MS)
         }
       })
       frames.push(longest)
-      tell('ai:chat:assistant:completed', {message: {...messageAt(1), id: messageId}})
+      pushChatEvent('ai:chat:assistant:completed', {message: {...messageAt(1), id: messageId}})
     }
     console.log(
       `Conversation of ${MESSAGES} messages: longest frame while an answer comes ${median(frames).toFixed(0)} ms in the median round (goal 25; worst ${Math.max(...frames).toFixed(0)})`,

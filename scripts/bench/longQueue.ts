@@ -1,4 +1,7 @@
-/** What thousands of changes cost in a large account while they wait for a connection, and while they leave. */
+/**
+ * Measures the work caused by thousands of queued changes in a large account, offline and while they are
+ * sent.
+ */
 import type {Task} from '@/data/types'
 import {createStoreWorld} from '../../testing/dataStore'
 import {median} from './median'
@@ -8,28 +11,28 @@ const CHANGES = 2000
 const MINUTES = 10
 const MINUTE = 60_000
 const ANSWER_MS = 20
-/** Somebody ticks tasks while the queue leaves. */
+/** How often the user completes a task while the queue is sent. */
 const TICK_EVERY_MS = 500
 
 const idOf = (at: number) => `00000000-0000-4000-8000-${String(at).padStart(12, '0')}`
 
-/** The service runs in this process, too, but its work is none of the app's. */
+/** Wraps the service to exclude its own work from the measurement, as it runs in the same process. */
 function watchService({service}: ReturnType<typeof createStoreWorld>) {
-  const served: {from: number; to: number}[] = []
-  const reached: typeof service = {
+  const handled: {from: number; to: number}[] = []
+  const measuredService: typeof service = {
     ...service,
     handle(request) {
       const from = performance.now()
       const reply = service.handle(request)
-      served.push({from, to: performance.now()})
+      handled.push({from, to: performance.now()})
       return {...reply, delayMs: ANSWER_MS}
     },
   }
-  const workSince = (start: number) =>
-    served
+  const appWorkSince = (start: number) =>
+    handled
       .filter(({to}) => to > start)
       .reduce((ms, {from, to}) => ms - (to - Math.max(from, start)), performance.now() - start)
-  return {reached, workSince}
+  return {measuredService, appWorkSince}
 }
 
 export async function benchLongQueue() {
@@ -38,8 +41,8 @@ export async function benchLongQueue() {
     const scheduledAt = new Date(world.clock.now() + (at % 120) * 24 * 60 * MINUTE).toISOString()
     world.request('PUT', `/tasks/${idOf(at)}`, {title: `Задача ${at}`, scheduledAt})
   }
-  const {reached, workSince} = watchService(world)
-  const device = world.addDevice(world, 1, reached)
+  const {measuredService, appWorkSince} = watchService(world)
+  const device = world.addDevice(world, 1, measuredService)
   await device.start()
   while (device.data.tasks.length < TASKS) await world.clock.advance(1000)
 
@@ -51,20 +54,20 @@ export async function benchLongQueue() {
   await world.clock.advance(MINUTE)
   const offline = performance.now()
   await world.clock.advance(MINUTES * MINUTE)
-  const perMinute = workSince(offline) / MINUTES / 1000
+  const perMinute = appWorkSince(offline) / MINUTES / 1000
 
   const ticks: number[] = []
   device.setOnline(true)
   const online = performance.now()
-  const press = setInterval(() => {
+  const tickTimer = setInterval(() => {
     void device.data.toggleTaskDone(device.data.tasks[CHANGES + ticks.length]!)
-    ticks.push(workSince(due))
+    ticks.push(appWorkSince(due))
     due = performance.now() + TICK_EVERY_MS
   }, TICK_EVERY_MS)
   let due = performance.now() + TICK_EVERY_MS
   while (device.outbox.length > 0) await world.clock.advance(ANSWER_MS)
-  clearInterval(press)
-  const seconds = workSince(online) / 1000
+  clearInterval(tickTimer)
+  const seconds = appWorkSince(online) / 1000
 
   const titles = world.request<Task[]>('GET', '/tasks').map(({title}) => title)
   const arrived = titles.filter(title => title.startsWith('Без сети '))

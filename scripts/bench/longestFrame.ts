@@ -3,30 +3,30 @@ import {median} from './median'
 
 const ROUNDS = 7
 
-/** The longest gap between two frames while something goes on in the page. */
+/** Returns the longest gap between two frames, in ms, while `work` runs. */
 export async function longestFrameDuring(
   page: Page,
   work: () => Promise<unknown>,
 ): Promise<number> {
   await page.evaluate(() => {
-    const frames = {longest: 0, last: performance.now(), runs: true}
+    const frames = {longest: 0, last: performance.now(), isMeasuring: true}
     Object.assign(globalThis, {frames})
     const next = (at: number) => {
       frames.longest = Math.max(frames.longest, at - frames.last)
       frames.last = at
-      if (frames.runs) requestAnimationFrame(next)
+      if (frames.isMeasuring) requestAnimationFrame(next)
     }
     requestAnimationFrame(next)
   })
   await work()
   return page.evaluate(() => {
-    const {frames} = globalThis as unknown as {frames: {longest: number; runs: boolean}}
-    frames.runs = false
+    const {frames} = globalThis as unknown as {frames: {longest: number; isMeasuring: boolean}}
+    frames.isMeasuring = false
     return frames.longest
   })
 }
 
-/** The longest gap between two frames while the list scrolls at full speed. */
+/** Scrolls the list at full speed and returns the longest gap between two frames. */
 function longestFrame(page: Page, client: CDPSession): Promise<number> {
   const {width, height} = page.viewportSize()!
   return longestFrameDuring(page, () =>
@@ -53,12 +53,12 @@ async function scrollToTop(page: Page) {
   await page.waitForTimeout(500)
 }
 
-/** Says how evenly the list that is in view scrolls. */
+/** Prints the longest frame while the visible list scrolls. */
 export async function reportScrolling(page: Page, list: string) {
   const client = await page.context().newCDPSession(page)
   const frames: number[] = []
   for (let round = 0; round < ROUNDS; round++) {
-    // Each round has the same rows to render, and a list has an end.
+    // Every round starts at the top, so that it renders the same rows and doesn't reach the end.
     await scrollToTop(page)
     frames.push(await longestFrame(page, client))
   }

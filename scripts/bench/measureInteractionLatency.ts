@@ -1,55 +1,58 @@
 import type {Locator, Page} from 'playwright-core'
 
-/** What the page shows as soon as it has answered. */
-interface Answer {
-  /** Of something that can be seen. */
+/** The change on the page that ends the measurement. */
+interface ExpectedChange {
+  /** Must match a visible element. */
   selector: string
-  /** When the answer is that something has gone. */
+  /** When true, waits until no visible element matches. */
   isGone?: boolean
 }
 
-/** Nobody would wait longer. */
-const LIMIT_MS = 20_000
+const TIMEOUT_MS = 20_000
 
-/** From the press, by the event's own time, to the frame that shows its answer. */
+/**
+ * Returns the ms from the press (the event's own time stamp) to the painted frame that shows the expected
+ * change.
+ */
 export async function measureInteractionLatency(
   page: Page,
   target: Locator,
-  answer: Answer,
+  expected: ExpectedChange,
 ): Promise<number> {
   await target.hover()
-  // Listens before the press is sent: a press overtakes everything else that the page is told.
+  // The listener must exist before the press is sent, because input events overtake other messages to the
+  // page.
   const painted = await page.evaluateHandle(({selector, isGone = false}) => {
     const time = new Promise<number>(resolve => {
       addEventListener(
         'pointerup',
         event => {
-          const look = () => {
+          const checkPage = () => {
             const shown = [...document.querySelectorAll(selector)]
             if (shown.some(element => element.checkVisibility()) === isGone)
-              return void requestAnimationFrame(look)
-            // Both come only after the frame in which the answer stood has been painted. While
-            // something moves, the next frame overtakes the message.
+              return void requestAnimationFrame(checkPage)
+            // Whichever comes first: the message or the next frame. Both follow the paint of this frame,
+            // but during an animation the next frame comes before the message.
             const end = () => resolve(performance.now() - event.timeStamp)
             const channel = new MessageChannel()
             channel.port1.onmessage = end
             channel.port2.postMessage(null)
             requestAnimationFrame(end)
           }
-          requestAnimationFrame(look)
+          requestAnimationFrame(checkPage)
         },
         {once: true, capture: true},
       )
     })
     return {time}
-  }, answer)
-  // A click on the locator would also check in the page what it hits, and be measured with it.
+  }, expected)
+  // `locator.click()` also runs checks in the page, which would be included in the time.
   await page.mouse.down()
   await page.mouse.up()
-  const answered = await Promise.race([
+  const latency = await Promise.race([
     painted.evaluate(({time}) => time),
-    page.waitForTimeout(LIMIT_MS).then(() => null),
+    page.waitForTimeout(TIMEOUT_MS).then(() => null),
   ])
-  if (answered === null) throw new Error(`No answer to a press on ${String(target)}`)
-  return answered
+  if (latency === null) throw new Error(`The page didn't change after a press on ${String(target)}`)
+  return latency
 }

@@ -1,4 +1,4 @@
-/** What every key costs in a long note, beside the barest editor that the same libraries give. */
+/** Measures typing latency in a long note, compared with a minimal editor of the same libraries. */
 import {buildSync} from 'esbuild'
 import type {Frame, Page} from 'playwright-core'
 import {signIn, startWorld, type World} from '../../e2e/world'
@@ -6,12 +6,12 @@ import {demoAccount} from '../../service/demo'
 import {median} from './median'
 
 const PARAGRAPHS = 1000
-/** Each time with pages that have just been loaded. */
+/** Every round uses freshly loaded pages. */
 const ROUNDS = 3
-/** Ours and the barest editor take turns, so that a busy moment of the machine meets both. */
+/** The two editors alternate, so that a busy moment of the machine affects both. */
 const TURNS = 5
-const KEYS_A_TURN = 21
-/** Our stand-in for a phone. */
+const KEYS_PER_TURN = 21
+/** Roughly the speed of a phone. */
 const CPU_THROTTLING_RATE = 4
 const GOAL = 1.25
 
@@ -49,7 +49,7 @@ interface OpenEditor {
   frame: Frame
 }
 
-/** Takes down the time from each key to the frame that shows its letter. */
+/** Records the time from each key press to the frame that shows its letter. */
 async function watchTyping({page, frame}: OpenEditor) {
   const client = await page
     .context()
@@ -64,7 +64,7 @@ async function watchTyping({page, frame}: OpenEditor) {
       'keydown',
       event =>
         requestAnimationFrame(() => {
-          // The message comes after that frame has been painted.
+          // The message arrives after that frame has been painted.
           const channel = new MessageChannel()
           channel.port1.onmessage = () => times.push(performance.now() - event.timeStamp)
           channel.port2.postMessage(null)
@@ -75,20 +75,20 @@ async function watchTyping({page, frame}: OpenEditor) {
 }
 
 async function type({page}: OpenEditor) {
-  // Only the page in front is painted at once.
+  // Browsers throttle painting in background pages.
   await page.bringToFront()
   await page.waitForTimeout(300)
-  for (let key = 0; key < KEYS_A_TURN; key++) {
+  for (let key = 0; key < KEYS_PER_TURN; key++) {
     await page.keyboard.press('a')
     await page.waitForTimeout(60)
   }
 }
 
-/** 95 of 100 letters are quicker. */
-async function slowest({frame}: OpenEditor) {
+/** Returns the 95th percentile of the latencies. */
+async function getSlowLatency({frame}: OpenEditor) {
   const times = await frame.evaluate(() => (globalThis as unknown as {times: number[]}).times)
-  // The first of a turn shows how quickly the page comes to the front.
-  const typed = times.filter((_, key) => key % KEYS_A_TURN > 0).toSorted((a, b) => a - b)
+  // Skips each turn's first key, which includes switching pages.
+  const typed = times.filter((_, key) => key % KEYS_PER_TURN > 0).toSorted((a, b) => a - b)
   return typed[Math.floor(typed.length * 0.95)]!
 }
 
@@ -104,10 +104,10 @@ async function openBareEditor(page: Page, isShared: boolean): Promise<OpenEditor
   )
   await page.addScriptTag({content: outputFiles[0]!.text})
   await page.evaluate(
-    ([document, binds]) =>
+    ([document, shared]) =>
       (globalThis as unknown as {startBareEditor: (...given: unknown[]) => void}).startBareEditor(
         document,
-        binds,
+        shared,
       ),
     [content, isShared] as const,
   )
@@ -132,12 +132,12 @@ export async function benchNoteTyping() {
       const rounds: {ours: number; bare: number}[] = []
       for (let round = 0; round < ROUNDS; round += 1) {
         const ours = await openNote(page, world, noteId)
-        // A note's frame gets a process of its own each time, and so does a new page.
+        // A new page gets its own process, as the note's iframe does.
         const bare = await openBareEditor(await page.context().newPage(), name === 'shared')
         for (const editor of [ours, bare]) await watchTyping(editor)
         for (let turn = 0; turn < TURNS; turn += 1)
           for (const editor of [ours, bare]) await type(editor)
-        rounds.push({ours: await slowest(ours), bare: await slowest(bare)})
+        rounds.push({ours: await getSlowLatency(ours), bare: await getSlowLatency(bare)})
         await bare.page.close()
       }
       const time = median(rounds.map(({ours}) => ours))

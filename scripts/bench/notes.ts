@@ -1,4 +1,4 @@
-/** How evenly a long list of notes scrolls, and how soon a search in it is answered, in Chromium. */
+/** Measures dropped frames while scrolling a long list of notes, in Chromium. */
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {demoAccount} from '../../service/demo'
 import {reportScrolling} from './longestFrame'
@@ -20,7 +20,7 @@ function fill(world: World) {
       text: sentence,
       content: {type: 'doc', content: Array.from({length: 20}, () => paragraph)},
       pinned: at % 10 === 0,
-      // A part of them are recordings, which say more.
+      // A quarter are call recordings, whose cards show more.
       ...(at % 4 === 0 && {kind: 'call', recordingDuration: 60 * at + 5}),
       workspaceId: at % 3 === 0 ? null : workspaces[at % workspaces.length]!.id,
     })

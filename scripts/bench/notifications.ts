@@ -1,4 +1,4 @@
-/** How the notifications and the activity scroll once a thousand of each are loaded, in Chromium. */
+/** Measures dropped frames while scrolling a thousand notifications and activity entries, in Chromium. */
 import type {Page} from 'playwright-core'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {demoAccount} from '../../service/demo'
@@ -25,13 +25,13 @@ function fill({service}: World) {
   }
 }
 
-/** Scrolls on until nothing older comes, and back to the top. */
+/** Scrolls down until no more pages are loaded, then back to the top. */
 async function loadAll(page: Page, path: string, world: World) {
   const {width, height} = page.viewportSize()!
   await page.mouse.move(width / 2, height / 2)
-  const asked = () => world.service.control!.requests({method: 'GET', path}).length
-  for (let before = -1; before !== asked();) {
-    before = asked()
+  const countRequests = () => world.service.control!.requests({method: 'GET', path}).length
+  for (let before = -1; before !== countRequests();) {
+    before = countRequests()
     for (let turn = 0; turn < 5; turn++) {
       await page.mouse.wheel(0, 100_000)
       await page.waitForTimeout(150)

@@ -1,4 +1,4 @@
-/** How soon a project's tasks stand after a press, beside the tasks tab of the same account, and how they scroll. */
+/** Measures how fast a project's task list opens, compared with the tasks tab, and how it scrolls. */
 import {randomUUID} from 'node:crypto'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {demoAccount} from '../../service/demo'
@@ -8,10 +8,10 @@ import {median} from './median'
 
 const ROUNDS = 7
 const TASKS = 1000
-/** Our stand-in for a phone. */
+/** Roughly the speed of a phone. */
 const CPU_THROTTLING_RATE = 4
 
-/** Fills a project of the demo account, and says how it is called. */
+/** Adds tasks to a project of the demo account and returns the project's name. */
 function fill(world: World): string {
   const request = (method: string, path: string, body?: object) =>
     world.service.control!.requestAs({account: demoAccount.email, method, path, body}).body
@@ -41,7 +41,7 @@ export async function benchProject() {
 
     const rounds: {project: number; tasks: number}[] = []
     for (let round = 0; round < ROUNDS; round++) {
-      // A tab that was seen before only has to be uncovered, so each round begins anew.
+      // Visited tabs stay mounted, so each round reloads the page.
       const open = async () => {
         await client.send('Emulation.setCPUThrottlingRate', {rate: 1})
         await page.goto(`${world.appOrigin}/workspaces`)

@@ -1,4 +1,4 @@
-/** How long somebody waits for the first task after opening the app, with what the device has kept. */
+/** Measures the time from opening the app to the first painted task, with data cached on the device. */
 import {createServer} from 'node:http'
 import type {AddressInfo} from 'node:net'
 import {build} from 'esbuild'
@@ -11,10 +11,10 @@ import {median} from './median'
 const ROUNDS = 9
 const FEW = 500
 const MANY = 5000
-/** Our stand-in for a phone. */
+/** Roughly the speed of a phone. */
 const CPU_THROTTLING_RATE = 4
 
-/** An app of the same libraries that shows one text and nothing else. */
+/** Minimal React Native Web app for comparison. */
 const EMPTY_APP = `
   import {createElement} from 'react'
   import {AppRegistry, Text} from 'react-native-web'
@@ -32,7 +32,7 @@ function fill(world: World, count: number) {
     })
 }
 
-/** From the navigation to the painted frame that shows the first task. */
+/** Returns the ms from the navigation to the painted frame that shows the first task. */
 export async function measureStartupTime(
   context: BrowserContext,
   address: string,
@@ -40,19 +40,20 @@ export async function measureStartupTime(
 ) {
   const page = await context.newPage()
   const client = await context.newCDPSession(page)
-  // The app has to stand before the service has said anything.
+  // The first task must appear from the cache, without any response of the service.
   await client.send('Network.enable')
   await client.send('Network.setBlockedURLs', {urls: blocked})
   await client.send('Emulation.setCPUThrottlingRate', {rate: CPU_THROTTLING_RATE})
   await page.addInitScript(() => {
     const painted = new Promise<number>(resolve => {
-      const look = () => {
-        if (!document.querySelector('[role="checkbox"]')) return void requestAnimationFrame(look)
+      const checkPage = () => {
+        if (!document.querySelector('[role="checkbox"]'))
+          return void requestAnimationFrame(checkPage)
         const channel = new MessageChannel()
         channel.port1.onmessage = () => resolve(performance.now())
         channel.port2.postMessage(null)
       }
-      requestAnimationFrame(look)
+      requestAnimationFrame(checkPage)
     })
     Object.assign(globalThis, {painted})
   })
@@ -65,8 +66,8 @@ export async function measureStartupTime(
 }
 
 /**
- * A browser keeps the compiled script of what is opened often, but only writes it while the page stays for
- * a while. Without these visits it would be chance whether the measured ones find it.
+ * Fills the browser's code cache. Chromium caches compiled scripts only after several visits of some
+ * seconds, so without these visits the results would vary.
  */
 async function warmUpCodeCache(context: BrowserContext, address: string) {
   for (let visit = 0; visit < 3; visit++) {
@@ -77,7 +78,7 @@ async function warmUpCodeCache(context: BrowserContext, address: string) {
   }
 }
 
-/** A signed-in browser that has kept an account with so many tasks. */
+/** Returns a signed-in browser that has cached an account with `count` tasks. */
 async function openAccount(count: number) {
   const world = await startWorld()
   fill(world, count)
@@ -86,10 +87,10 @@ async function openAccount(count: number) {
   await page.getByRole('tab', {name: 'Задачи'}).click()
   await page.getByRole('checkbox').first().waitFor()
   await world.settled()
-  // The large copy is written once the app has come to rest.
+  // The account cache is written only when the app is idle.
   await page.waitForTimeout(15_000)
   const context = page.context()
-  // The browser stays open with a page of its own.
+  // Keeps one page open, as the browser closes with its last one.
   await page.goto('about:blank')
   const address = `${world.appOrigin}/tasks`
   await warmUpCodeCache(context, address)
@@ -100,7 +101,7 @@ async function openAccount(count: number) {
   }
 }
 
-/** What any start costs here, from a server of its own as the app is. */
+/** Serves the minimal app from its own server, like the real one. */
 async function serveEmptyApp() {
   const {outputFiles} = await build({
     stdin: {contents: EMPTY_APP, resolveDir: root},
@@ -133,12 +134,12 @@ export async function benchStart() {
         few: await few.start(),
         many: await many.start(),
       })
-    const middle = (of: (round: (typeof rounds)[number]) => number) => median(rounds.map(of))
+    const medianOf = (of: (round: (typeof rounds)[number]) => number) => median(rounds.map(of))
     console.log(
-      `A start with ${FEW} tasks: ${middle(round => round.few).toFixed(0)} ms to the first painted task, ${middle(round => round.few / round.empty).toFixed(1)} times an empty app (goal 3.3; ${middle(round => round.empty).toFixed(0)} ms)`,
+      `A start with ${FEW} tasks: ${medianOf(round => round.few).toFixed(0)} ms to the first painted task, ${medianOf(round => round.few / round.empty).toFixed(1)} times an empty app (goal 3.3; ${medianOf(round => round.empty).toFixed(0)} ms)`,
     )
     console.log(
-      `A start with ${MANY} tasks: ${middle(round => round.many).toFixed(0)} ms, ${middle(round => round.many / round.few).toFixed(2)} times that with ${FEW} (goal 1.1)`,
+      `A start with ${MANY} tasks: ${medianOf(round => round.many).toFixed(0)} ms, ${medianOf(round => round.many / round.few).toFixed(2)} times that with ${FEW} (goal 1.1)`,
     )
   } finally {
     emptyApp.close()

@@ -1,4 +1,7 @@
-/** What the store of a large account costs, beside reading and writing the same data as JSON. */
+/**
+ * Measures saving and syncing in a large account, compared with JSON.stringify and JSON.parse of the same
+ * data.
+ */
 import {getAccountCacheKey} from '@/data/cache/accountCache'
 import {createStoreWorld} from '../../testing/dataStore'
 import {flushPromises} from '../../testing/virtualClock'
@@ -6,7 +9,7 @@ import {median} from './median'
 
 const ROUNDS = 25
 const DAY = 86_400_000
-/** An account keeps 7,000 occurrences when 35 series give 200 each. */
+/** 35 series with 200 occurrences each: 7,000 occurrences. */
 const SIZES = {tasks: 5000, notes: 1000, events: 1500, series: 35}
 const OCCURRENCES = 200
 
@@ -16,7 +19,7 @@ type World = ReturnType<typeof createStoreWorld>
 const uuid = (kind: number, at: number) =>
   `00000000-0000-4000-${8000 + kind}-${String(at).padStart(12, '0')}`
 
-/** Copies of records as the service sends them, each with an id and a title of its own. */
+/** Returns copies of a service record, each with its own ID and title. */
 function multiply(
   record: Fields,
   kind: number,
@@ -58,29 +61,29 @@ function makeAccount({clock, request}: World) {
   }
 }
 
-async function time(work: () => unknown) {
+async function measureMs(work: () => unknown) {
   const from = performance.now()
   await work()
   return performance.now() - from
 }
 
-/** Both in turn, so that a busy moment of the machine meets both. */
+/** Alternates our code and the reference, so that a busy moment of the machine affects both. */
 async function compare(
   name: string,
-  knownName: string,
+  referenceName: string,
   goal: number,
   round: (at: number) => Promise<number[]>,
 ) {
-  const own: number[] = []
-  const known: number[] = []
+  const storeTimes: number[] = []
+  const referenceTimes: number[] = []
   for (let at = 0; at < ROUNDS; at += 1) {
-    const [ownMs, knownMs] = await round(at)
-    own.push(ownMs!)
-    known.push(knownMs!)
+    const [storeMs, referenceMs] = await round(at)
+    storeTimes.push(storeMs!)
+    referenceTimes.push(referenceMs!)
   }
-  const ratio = median(own.map((ms, at) => ms / known[at]!))
+  const ratio = median(storeTimes.map((ms, at) => ms / referenceTimes[at]!))
   console.log(
-    `  ${name}: ${median(own).toFixed(1)} ms, ${ratio.toFixed(2)} times ${knownName} (goal ${goal}; ${median(known).toFixed(1)} ms)`,
+    `  ${name}: ${median(storeTimes).toFixed(1)} ms, ${ratio.toFixed(2)} times ${referenceName} (goal ${goal}; ${median(referenceTimes).toFixed(1)} ms)`,
   )
 }
 
@@ -88,7 +91,7 @@ export async function benchStore() {
   const world = createStoreWorld()
   const {occurrences, ...lists} = makeAccount(world)
   const device = world.addDevice()
-  // Nothing answers, so that only the store's own work is measured.
+  // Requests never resolve, so that only the store's own work is measured.
   device.facts.apiFetch = () => new Promise(() => {})
   world.control.refuseHandshakes({times: Number.MAX_SAFE_INTEGER})
   const key = getAccountCacheKey(world.userId)
@@ -104,13 +107,13 @@ export async function benchStore() {
     `An account of ${SIZES.tasks} tasks, ${SIZES.notes} notes, ${SIZES.events} events and ${occurrences.length} occurrences (${(stored.length / 1e6).toFixed(1)} million characters):`,
   )
   await compare('an edit with its saving', 'JSON.stringify', 0.05, async at => {
-    const own = await time(async () => {
+    const storeMs = await measureMs(async () => {
       await device.data.updateTask({id: uuid(0, at * 97), title: `Забрать велосипед ${at}`})
       await device.store.modules.cache.save()
     })
     const document: unknown = JSON.parse(device.storage.values.get(key)!)
     await flushPromises()
-    return [own, await time(() => JSON.stringify(document))]
+    return [storeMs, await measureMs(() => JSON.stringify(document))]
   })
   await compare(
     'a snapshot with a tenth of the records changed',
@@ -129,10 +132,12 @@ export async function benchStore() {
       lists.events = change(lists.events) as typeof lists.events
       const text = JSON.stringify(lists)
       let snapshot: object = {}
-      const known = await time(() => (snapshot = JSON.parse(text) as object))
-      const own = await time(() => device.store.modules.snapshots.applyAppSnapshot(snapshot))
+      const referenceMs = await measureMs(() => (snapshot = JSON.parse(text) as object))
+      const storeMs = await measureMs(() =>
+        device.store.modules.snapshots.applyAppSnapshot(snapshot),
+      )
       await device.store.modules.cache.save()
-      return [own, known]
+      return [storeMs, referenceMs]
     },
   )
   device.kill()

@@ -1,4 +1,4 @@
-/** What a person feels on the Tasks tab of accounts with thousands of tasks, in Chromium. */
+/** Measures scrolling and interaction latency on the tasks tab with thousands of tasks, in Chromium. */
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../../service/demo'
 import {signIn, startWorld, type World} from '../../e2e/world'
@@ -11,7 +11,7 @@ const ACCOUNTS = [
   {tasks: 20_000, goalMs: 200, isScrolled: false},
 ]
 const ROUNDS = 7
-/** Our stand-in for a phone. */
+/** Roughly the speed of a phone. */
 const CPU_THROTTLING_RATE = 4
 
 function fill(world: World, tasks: number) {
@@ -84,7 +84,7 @@ async function benchAccount({tasks, goalMs, isScrolled}: (typeof ACCOUNTS)[numbe
       )
       await page.waitForTimeout(1500)
 
-      // Repeated tasks have the same name several times.
+      // Occurrences of a series share their name, so pick a unique one.
       const names = await page
         .getByRole('checkbox', {checked: false})
         .evaluateAll(boxes => boxes.map(box => box.getAttribute('aria-label')!))
@@ -105,7 +105,7 @@ async function benchAccount({tasks, goalMs, isScrolled}: (typeof ACCOUNTS)[numbe
       await page.waitForTimeout(1500)
       const priority = page.getByRole('dialog').getByRole('button', {name: /^Приоритет/})
       times['an opened picker']!.push(
-        // Only a picker's rows say which of them is chosen.
+        // Only rows in a picker have aria-pressed.
         await measureInteractionLatency(page, priority, {selector: '[aria-pressed="true"]'}),
       )
       await page.waitForTimeout(1500)
@@ -114,9 +114,9 @@ async function benchAccount({tasks, goalMs, isScrolled}: (typeof ACCOUNTS)[numbe
         await page.waitForTimeout(1500)
       }
     }
-    for (const [answer, taken] of Object.entries(times))
+    for (const [answer, latencies] of Object.entries(times))
       console.log(
-        `${answer}: ${median(taken).toFixed(0)} ms to the painted answer, processor slowed ${CPU_THROTTLING_RATE} times (goal ${goalMs}; worst ${Math.max(...taken).toFixed(0)})`,
+        `${answer}: ${median(latencies).toFixed(0)} ms to the painted answer, processor slowed ${CPU_THROTTLING_RATE} times (goal ${goalMs}; worst ${Math.max(...latencies).toFixed(0)})`,
       )
   } finally {
     await world.close()

@@ -1,4 +1,4 @@
-/** How soon a full day stands after opening the app, beside the tasks tab of the same account. */
+/** Measures how fast the Today tab shows a full day at startup, compared with the tasks tab. */
 import {randomUUID} from 'node:crypto'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {demoAccount} from '../../service/demo'
@@ -32,10 +32,10 @@ export async function benchToday() {
     await signIn(page)
     await page.getByRole('checkbox').first().waitFor()
     await world.settled()
-    // The large copy is written once the app has come to rest.
+    // The account cache is written only when the app is idle.
     await page.waitForTimeout(15_000)
     const context = page.context()
-    // The browser stays open with a page of its own.
+    // Keeps one page open, as the browser closes with its last one.
     await page.goto('about:blank')
 
     const timeOf = (path: string) =>
