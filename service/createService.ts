@@ -294,7 +294,7 @@ export function createService(
       return {
         userId: connection.userId,
         emit(event, payload) {
-          const rule = control?.takeEmitRule(event)
+          const rule = control?.consumeEmitRule(event)
           if (rule?.reply !== undefined) return rule.reply
           const result = handleSocketEvent(connection, event, payload)
           if (rule?.isWithheld) throw new ConnectionLost()

@@ -69,7 +69,7 @@ async function compressReply(reply: ServiceReply, request: Request): Promise<Ser
   return {...reply, body: await compress(body), headers: {...headers, 'content-encoding': 'gzip'}}
 }
 
-export function logUnlessCutOff(error: NodeJS.ErrnoException) {
+export function logUnlessConnectionReset(error: NodeJS.ErrnoException) {
   if (error.code !== 'ECONNRESET') console.error(error)
 }
 
@@ -146,7 +146,7 @@ export function createHttpApp(service: Service, throttle = createAccountThrottle
   })
   // Aborted requests end here, too.
   app.onError(error => {
-    logUnlessCutOff(error)
+    logUnlessConnectionReset(error)
     return responseOf({status: 500, body: {message: 'The service failed'}})
   })
   return app

@@ -3,7 +3,7 @@ import type {ServiceLocale} from './types'
 export const escapeHtml = (text: string) =>
   text.replace(/[&<>"']/g, character => `&#${character.charCodeAt(0)};`)
 
-/** A small page for a browser: what the service can't leave to the app. */
+/** Returns a small page for what must happen in a browser. */
 export function renderHtmlPage(locale: ServiceLocale, title: string, content: string) {
   const body = `<!doctype html>
 <html lang="${locale}">

@@ -6,12 +6,12 @@ interface CompiledRoute {
   parts: readonly string[]
 }
 
-const isNamed = (part: string) => part.startsWith(':')
+const isParameter = (part: string) => part.startsWith(':')
 
-/** Written-out parts first, compared from the left, so that "/tasks/trash" is not taken for an id. */
+/** Sorts exact parts before parameters, so that "/tasks/trash" isn't matched as an ID. */
 function byPrecision(one: CompiledRoute, other: CompiledRoute) {
   for (const [index, part] of one.parts.entries()) {
-    const difference = Number(isNamed(part)) - Number(isNamed(other.parts[index] ?? ''))
+    const difference = Number(isParameter(part)) - Number(isParameter(other.parts[index] ?? ''))
     if (difference !== 0) return difference
   }
   return 0
@@ -35,16 +35,18 @@ export function createRouter(routes: readonly Route[]) {
   for (const group of groups.values()) group.sort(byPrecision)
 
   return (method: string, path: string) => {
-    const given = path.split('/').slice(1)
+    const pathParts = path.split('/').slice(1)
     const match = groups
-      .get(`${method} ${given.length}`)
+      .get(`${method} ${pathParts.length}`)
       ?.find(({parts}) =>
-        parts.every((part, index) => (isNamed(part) ? given[index] !== '' : part === given[index])),
+        parts.every((part, index) =>
+          isParameter(part) ? pathParts[index] !== '' : part === pathParts[index],
+        ),
       )
     if (!match) return undefined
     const params: Record<string, string> = {}
     for (const [index, part] of match.parts.entries()) {
-      if (isNamed(part)) params[part.slice(1)] = decodePart(given[index]!)
+      if (isParameter(part)) params[part.slice(1)] = decodePart(pathParts[index]!)
     }
     return {route: match.route, params}
   }

@@ -1,6 +1,6 @@
 import type {ServiceReply} from './types'
 
-/** A refusal that the client is meant to read. */
+/** An error that is sent to the client. */
 export class ServiceError extends Error {
   constructor(
     readonly status: number,
@@ -8,11 +8,11 @@ export class ServiceError extends Error {
     readonly code: string,
   ) {
     super(message)
-    this.name = 'ServiceFailure'
+    this.name = 'ServiceError'
   }
 }
 
-const usualCodes: Record<number, string> = {
+const defaultCodes: Record<number, string> = {
   400: 'INVALID',
   401: 'SIGNED_OUT',
   403: 'FORBIDDEN',
@@ -24,19 +24,19 @@ const usualCodes: Record<number, string> = {
 export const serviceError = (
   status: number,
   message: string,
-  code = usualCodes[status] ?? 'REFUSED',
+  code = defaultCodes[status] ?? 'REFUSED',
 ) => new ServiceError(status, message, code)
 
-/** By its code a client tells a refusal of this service from one of anything on the way. */
+/** The code shows clients that the reply comes from this service, not from a proxy. */
 export const toErrorReply = ({status, message, code}: ServiceError): ServiceReply => ({
   status,
   body: {message, code},
 })
 
-/** The client never hears an answer, whether or not the request was carried out. */
+/** The client gets no reply, whether or not the request was processed. */
 export class ConnectionLost extends Error {
   constructor(
-    /** How long the client hangs before it notices. */
+    /** How long it takes until the client notices. */
     readonly delayMs = 0,
   ) {
     super('The connection was lost')

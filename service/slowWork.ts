@@ -1,17 +1,20 @@
 import type {RunSlowWork} from './types'
 
-/** Thrown in a transaction that needs slow work done first. After it the request can be tried again. */
+/**
+ * Thrown out of a transaction that needs the result of slow work. The request is retried when the work is
+ * done.
+ */
 export class SlowWorkPending extends Error {
   constructor(readonly work: () => Promise<void>) {
     super('Something slow has to be done first')
-    this.name = 'WorkAhead'
+    this.name = 'SlowWorkPending'
   }
 }
 
-/** For callers that can't wait, such as tests and the writing of the demo. */
+/** For callers that can't wait, such as tests and the demo data. */
 export const runSlowWorkSync: RunSlowWork = (_name, {runSync}) => runSync()
 
-/** For one request that is tried until nothing slow is left to do. */
+/** Stores the results of slow work for one request, which is retried until all of them are available. */
 export function createSlowWorkRunner(): RunSlowWork {
   const done = new Map<string, unknown>()
   return <Result>(name: string, {runAsync}: {runAsync: () => Promise<Result>}) => {

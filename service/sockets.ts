@@ -1,4 +1,4 @@
-/** The service's realtime side: Socket.IO, for accounts in one namespace and for notes that are written together in another. */
+/** The realtime connections, with Socket.IO: one namespace for accounts and one for collaborative notes. */
 import type {Server as HttpServer} from 'node:http'
 import {Server, type Socket} from 'socket.io'
 import {NOTE_COLLABORATION_NAMESPACE} from '../src/note-editor/kit/collaboration'
@@ -7,30 +7,31 @@ import {createAccountThrottle, type AccountThrottle} from './accountThrottle'
 import type {Service} from './types'
 import {objectOrEmpty, stringOrEmpty} from './payload'
 
-const isAboutWriting = (event: string) => event.startsWith('note:')
+const isNoteEvent = (event: string) => event.startsWith('note:')
 
-/** Which events each namespace carries. */
+/** The events of each namespace. */
 const namespaces = {
-  '/ws': (event: string) => !isAboutWriting(event),
-  [NOTE_COLLABORATION_NAMESPACE]: isAboutWriting,
+  '/ws': (event: string) => !isNoteEvent(event),
+  [NOTE_COLLABORATION_NAMESPACE]: isNoteEvent,
 }
 
-/** A long note comes whole when it is shared, and a larger message would end the connection. */
-const LARGEST_MESSAGE = 32 * 1024 * 1024
+/** Sharing a long note sends it as a whole. A larger message would end the connection. */
+const MAX_MESSAGE_BYTES = 32 * 1024 * 1024
 /** In bytes, for everything that a client sends before it is signed in. */
-const LARGEST_HANDSHAKE = 64 * 1024
+const MAX_HANDSHAKE_BYTES = 64 * 1024
 
 export function attachSockets(
   service: Service,
   server: HttpServer,
-  shares = createAccountThrottle(),
+  throttle = createAccountThrottle(),
 ) {
   const io = new Server(server, {
     transports: ['websocket'],
     serveClient: false,
-    maxHttpBufferSize: LARGEST_MESSAGE,
+    maxHttpBufferSize: MAX_MESSAGE_BYTES,
   })
-  // Socket.IO listens to a stream only once it has taken it; one cut off before would end the process.
+  // Socket.IO adds its own error listener only after the upgrade. Without this one, a connection reset before
+  // that would end the process.
   server.on('upgrade', (_request, stream) => stream.on('error', () => stream.destroy()))
   const signedIn = new WeakSet<object>()
   io.engine.on('connection', (connection: Socket['conn']) => {
@@ -39,20 +40,20 @@ export function attachSockets(
     stream.on('data', ({length}: Buffer) => {
       if (signedIn.has(connection)) return
       received += length
-      if (received > LARGEST_HANDSHAKE) stream.destroy()
+      if (received > MAX_HANDSHAKE_BYTES) stream.destroy()
     })
   })
-  for (const [name, carries] of Object.entries(namespaces))
-    attach(io, name, carries, service, shares, signedIn)
+  for (const [name, hasEvent] of Object.entries(namespaces))
+    attach(io, name, hasEvent, service, throttle, signedIn)
   return io
 }
 
 function attach(
   io: Server,
   namespace: string,
-  carries: (event: string) => boolean,
+  hasEvent: (event: string) => boolean,
   service: Service,
-  shares: AccountThrottle,
+  throttle: AccountThrottle,
   signedIn: WeakSet<object>,
 ) {
   const sessions = new WeakMap<Socket, ReturnType<Service['connect']>>()
@@ -63,11 +64,11 @@ function attach(
       const session = service.connect(
         {accessToken: stringOrEmpty(accessToken), fingerprint: stringOrEmpty(fingerprint)},
         (event, payload) => {
-          if (carries(event)) socket.emit(event, payload)
+          if (hasEvent(event)) socket.emit(event, payload)
         },
         () => socket.conn.close(),
       )
-      // It may break off before there is a socket that could tell.
+      // The connection may close before the socket exists and can emit "disconnect".
       socket.conn.once('close', () => session.disconnect())
       sessions.set(socket, session)
       signedIn.add(socket.conn)
@@ -81,29 +82,29 @@ function attach(
     const session = sessions.get(socket)
     if (!session) return
     const {userId} = session
-    /** What came while the account had to wait; the order stays. */
+    /** Set while events are queued because of the account's throttle, so that their order is kept. */
     let waiting: Promise<void> | undefined
     socket.on('disconnect', () => session.disconnect())
-    const take = (event: string, args: unknown[]) => {
+    const handleEvent = (event: string, args: unknown[]) => {
       const acknowledge = args.at(-1)
       const payload = typeof args[0] === 'function' ? undefined : args[0]
       try {
-        const result = shares.runMetered(userId, () => session.emit(event, payload))
+        const result = throttle.runMetered(userId, () => session.emit(event, payload))
         if (typeof acknowledge === 'function') acknowledge(result)
       } catch (error) {
-        // A withheld acknowledgement: the client is left waiting.
+        // A test withholds the acknowledgement.
         if (!(error instanceof ConnectionLost)) throw error
       }
     }
     socket.onAny((event: string, ...args: unknown[]) => {
-      if (!waiting && shares.canRunNow(userId)) return take(event, args)
-      const mine = (waiting ?? Promise.resolve()).then(async () => {
-        await shares.waitUntilAllowed(userId)
-        // Also when it has left meanwhile: these may be its last words.
-        take(event, args)
-        if (waiting === mine) waiting = undefined
+      if (!waiting && throttle.canRunNow(userId)) return handleEvent(event, args)
+      const current = (waiting ?? Promise.resolve()).then(async () => {
+        await throttle.waitUntilAllowed(userId)
+        // Also runs if the client has disconnected, since these may be its last edits.
+        handleEvent(event, args)
+        if (waiting === current) waiting = undefined
       })
-      waiting = mine
+      waiting = current
     })
   })
 }

@@ -1,41 +1,44 @@
-/** Steers the service for tests and demos: other replies, lost ones, events out of nowhere, another device. */
+/**
+ * Controls the service in tests and demos: replaces and drops replies, sends events, and acts as another
+ * device.
+ */
 import type {DatabaseSync} from 'node:sqlite'
 import {ConnectionLost, serviceError, toErrorReply, ServiceError} from './serviceError'
 import {type NewNotification, notify} from './notifications'
 import type {Role} from './records/access'
 import {changeRole} from './records/members'
 import {type HelpState, setTaskHelp} from './records/taskHelp'
-import {putRun, type RunState} from './records/taskRuns'
+import {setRunState, type RunState} from './records/taskRuns'
 import type {SpeechScript} from './speech/speechModelStub'
 import type {Mail, ServiceReply, ServiceRequest, ServiceContext} from './types'
 import {jsonRoundTrip} from './payload'
 
 interface Interception {
-  /** Any method when left out. */
+  /** If undefined, any method matches. */
   method?: string
-  /** "/tasks/*": "*" stands for one part, "**" at the end for all that follows. */
+  /** For example "/tasks/*". "*" matches one part, "**" at the end any number of parts. */
   path: string
-  /** How many calls it meets: 1 when left out. */
+  /** How many requests the rule applies to. The default is 1. */
   times?: number
-  /** Answers with this status and doesn't carry the request out. */
+  /** Replies with this status without processing the request. */
   status?: number
   body?: unknown
-  /** With `status`: an HTML page as something on the way to the service would send it. */
+  /** With `status`: replies with an HTML page, as a proxy would. */
   page?: string
-  /** "request": it never arrives. "reply": it is carried out, but the client doesn't hear so. */
+  /** "request" drops the request before it is processed, "reply" drops only the reply. */
   loses?: 'request' | 'reply'
-  /** How long the client waits for the reply, or until it notices the loss. */
+  /** How long the client waits for the reply, or until it notices the lost connection. */
   delayMs?: number
-  /** Laid over the reply's body: {"id": "another"}. */
+  /** Overrides fields of the reply's body. */
   replaces?: Record<string, unknown>
-  /** Left out of the reply's body. */
+  /** Fields to remove from the reply's body. */
   omits?: string[]
 }
 
 interface EmitInterception {
   event: string
   times?: number
-  /** Acknowledges with this and doesn't run the handler. */
+  /** Acknowledges with this value without running the handler. */
   reply?: unknown
   /** Runs the handler, but the client gets no acknowledgement. */
   isWithheld?: boolean
@@ -50,7 +53,7 @@ interface ReceivedRequest {
 }
 
 interface RequestAs {
-  /** An account's id or e-mail address. */
+  /** A user ID or an email address. */
   account: string
   method: string
   path: string
@@ -58,7 +61,7 @@ interface RequestAs {
   headers?: Record<string, string>
 }
 
-const REQUESTS_KEPT = 10_000
+const MAX_STORED_REQUESTS = 10_000
 
 const partsOf = (path: string) => path.split('/')
 
@@ -73,9 +76,12 @@ function matches(pattern: string, path: string) {
   )
 }
 
-/** Takes the first rule that fits and uses it up. */
-function consumeRule<Rule extends {times?: number}>(rules: Rule[], fits: (rule: Rule) => boolean) {
-  const index = rules.findIndex(fits)
+/** Returns the first matching rule and reduces its remaining uses. */
+function consumeRule<Rule extends {times?: number}>(
+  rules: Rule[],
+  predicate: (rule: Rule) => boolean,
+) {
+  const index = rules.findIndex(predicate)
   const rule = rules[index]
   if (!rule) return undefined
   const left = (rule.times ?? 1) - 1
@@ -84,7 +90,7 @@ function consumeRule<Rule extends {times?: number}>(rules: Rule[], fits: (rule: 
   return rule
 }
 
-function altered(reply: ServiceReply, rule: Interception): ServiceReply {
+function applyReplyRule(reply: ServiceReply, rule: Interception): ServiceReply {
   let body = reply.body
   if ((rule.replaces || rule.omits) && typeof body === 'object' && body !== null) {
     const left = Object.entries({...body, ...rule.replaces}).filter(
@@ -99,12 +105,12 @@ interface ControlDependencies {
   db: DatabaseSync
   workAs: <Result>(userId: string, work: (context: ServiceContext) => Result) => Result
   requestAs: (userId: string, request: ServiceRequest) => ServiceReply
-  /** Of one account, or all. */
+  /** Without a userId, ends all connections. */
   endConnections: (userId?: string) => void
 }
 
-export function createTestControl(inside: ControlDependencies) {
-  const {db} = inside
+export function createTestControl(dependencies: ControlDependencies) {
+  const {db} = dependencies
   let interceptions: Interception[] = []
   let emitInterceptions: EmitInterception[] = []
   let withheldEvents: {event: string; times?: number}[] = []
@@ -120,16 +126,18 @@ export function createTestControl(inside: ControlDependencies) {
     return row.id as string
   }
 
-  /** What a test may ask for, here or through POST /control/{name} with the argument as its body. */
+  /**
+   * The commands for tests, called directly or through POST /control/{name} with the argument as the body.
+   */
   const commands = {
     intercept: (rule: Interception) => void interceptions.push(rule),
     interceptEmits: (rule: EmitInterception) => void emitInterceptions.push(rule),
-    /** The next events of this name reach nobody. */
+    /** Drops the next events with this name. */
     withholdEvents: (rule: {event: string; times?: number}) => void withheldEvents.push(rule),
     refuseHandshakes: ({times}: {times: number}) => void (handshakesToRefuse = times),
-    /** For the tokens signed from now on; the usual one again when left out. */
+    /** Applies to tokens issued from now on. Without `ms`, resets the default. */
     setAccessTokenLifetime: ({ms}: {ms?: number}) => void (accessTokenLifetimeMs = ms),
-    /** Everything behaves as usual again; the requests received stay readable. */
+    /** Removes all rules and settings. The recorded requests are kept. */
     reset() {
       interceptions = []
       emitInterceptions = []
@@ -138,34 +146,35 @@ export function createTestControl(inside: ControlDependencies) {
       accessTokenLifetimeMs = undefined
       speechScript = undefined
     },
-    /** What the speech sessions from now on are taken to hear and to do, in place of samples. */
+    /** Replaces the samples in speech sessions started from now on. */
     setSpeechScript: (script: SpeechScript) => void (speechScript = script),
     pushEvent({account, event, payload}: {account: string; event: string; payload: unknown}) {
       const userId = accountId(account)
-      inside.workAs(userId, ({push}) => push([userId], event, payload))
+      dependencies.workAs(userId, ({push}) => push([userId], event, payload))
     },
-    /** A notification as the service would send it: in the list, and told to the account's devices. */
+    /** Adds a notification and pushes it to the account's devices. */
     notify({account, ...notification}: NewNotification & {account: string}) {
       const userId = accountId(account)
-      return inside.workAs(userId, context => notify(context, userId, notification))
+      return dependencies.workAs(userId, context => notify(context, userId, notification))
     },
-    /** As if the project's owner had done it, though the app gives nobody the role "admin". */
+    /** Changes a member's role, also to "admin", which the app can't assign. */
     setRole({account, workspaceId, role}: {account: string; workspaceId: string; role: Role}) {
       const memberId = accountId(account)
-      inside.workAs(memberId, context => changeRole(context, workspaceId, memberId, role))
+      dependencies.workAs(memberId, context => changeRole(context, workspaceId, memberId, role))
     },
-    /** An agent's run as if it had come that far by itself. */
+    /** Sets the state of an agent's run. */
     setTaskRun({account, ...state}: RunState & {account: string}) {
-      return inside.workAs(accountId(account), context => putRun(context, state))
+      return dependencies.workAs(accountId(account), context => setRunState(context, state))
     },
-    /** The help with a task in any state; it stays there until it is answered or cancelled. */
-    setTaskHelp: (state: HelpState) => inside.workAs('', context => setTaskHelp(context, state)),
+    /** Sets the state of a task help run. It doesn't change until the run is answered or cancelled. */
+    setTaskHelp: (state: HelpState) =>
+      dependencies.workAs('', context => setTaskHelp(context, state)),
     dropConnections: ({account}: {account?: string} = {}) =>
-      inside.endConnections(account === undefined ? undefined : accountId(account)),
-    /** A request as another device of the account would make it. */
+      dependencies.endConnections(account === undefined ? undefined : accountId(account)),
+    /** Sends a request as another device of the account. */
     requestAs: ({account, method, path, body, headers = {}}: RequestAs): ServiceReply => {
       const [address = '', query] = path.split('?')
-      return inside.requestAs(accountId(account), {
+      return dependencies.requestAs(accountId(account), {
         method,
         path: address,
         query: new URLSearchParams(query),
@@ -173,27 +182,27 @@ export function createTestControl(inside: ControlDependencies) {
         body: jsonRoundTrip(body),
       })
     },
-    /** The latest requests, oldest first. */
+    /** Returns the latest requests, oldest first. */
     requests: ({method, path}: {method?: string; path?: string} = {}) =>
       received.filter(
         request => (!method || request.method === method) && (!path || matches(path, request.path)),
       ),
     forgetRequests: () => void (received = []),
-    /** Since the start, oldest first. */
+    /** Returns all mails since the start, oldest first. */
     mails: ({to}: {to?: string} = {}) => sentMails.filter(mail => !to || mail.to === to),
   }
 
-  /** POST /control/{name of a lever} */
+  /** Handles POST /control/{command}. */
   function runControlCommand(request: ServiceRequest): ServiceReply {
     const name = request.path.slice('/control/'.length)
-    const lever = Object.hasOwn(commands, name)
+    const command = Object.hasOwn(commands, name)
       ? commands[name as keyof typeof commands]
       : undefined
-    if (request.method !== 'POST' || !lever) {
+    if (request.method !== 'POST' || !command) {
       return {status: 404, body: {message: `The levers are: ${Object.keys(commands).join(', ')}`}}
     }
     try {
-      const result = (lever as (argument: unknown) => unknown)(request.body ?? {})
+      const result = (command as (argument: unknown) => unknown)(request.body ?? {})
       return {status: 200, body: result ?? null}
     } catch (error) {
       if (!(error instanceof ServiceError)) throw error
@@ -215,8 +224,9 @@ export function createTestControl(inside: ControlDependencies) {
     },
     withholds: (event: string) =>
       consumeRule(withheldEvents, rule => rule.event === event) !== undefined,
-    takeEmitRule: (event: string) => consumeRule(emitInterceptions, rule => rule.event === event),
-    /** Answers a request as the rules want it, or says what is to become of the service's own reply. */
+    consumeEmitRule: (event: string) =>
+      consumeRule(emitInterceptions, rule => rule.event === event),
+    /** Returns the reply of a matching rule, or a function that changes the service's own reply. */
     interceptRequest(
       request: ServiceRequest,
     ): ServiceReply | ((reply: ServiceReply) => ServiceReply) {
@@ -228,7 +238,7 @@ export function createTestControl(inside: ControlDependencies) {
         headers: request.headers,
         body: request.body,
       })
-      if (received.length > REQUESTS_KEPT) received = received.slice(REQUESTS_KEPT / 2)
+      if (received.length > MAX_STORED_REQUESTS) received = received.slice(MAX_STORED_REQUESTS / 2)
       const rule = consumeRule(
         interceptions,
         ({method, path}) => (!method || method === request.method) && matches(path, request.path),
@@ -247,7 +257,7 @@ export function createTestControl(inside: ControlDependencies) {
       }
       return reply => {
         if (rule.loses === 'reply') throw new ConnectionLost(rule.delayMs)
-        return altered(reply, rule)
+        return applyReplyRule(reply, rule)
       }
     },
   }

@@ -1,11 +1,11 @@
-/** The whole service in a test's own process, with an account that is signed in. */
+/** The service in the test's process, with a signed-in account. */
 import {createHash} from 'node:crypto'
 import {createService} from './createService'
 import type {Service, ServiceOptions, ServiceReply} from './types'
 import {jsonRoundTrip} from './payload'
 
 export interface TestServiceOptions extends Partial<ServiceOptions> {
-  /** Two services with the same seed hand out the same ids and tokens. */
+  /** Services with the same seed generate the same IDs and tokens. */
   seed?: string
 }
 
@@ -15,14 +15,14 @@ export interface TestDevice {
   fingerprint: string
   accessToken: string
   deviceSessionToken: string
-  /** Sends a request as this device and returns the reply's body; throws when it is refused. */
+  /** Sends a request as this device and returns the reply's body. Throws if the request is refused. */
   request: <Body = Record<string, unknown>>(
     method: string,
     path: string,
     body?: unknown,
     headers?: Record<string, string>,
   ) => Body
-  /** The same, for whoever wants the status too. */
+  /** Sends a request as this device and returns the whole reply, even if the request is refused. */
   call: (
     method: string,
     path: string,
@@ -127,12 +127,12 @@ export function createTestService({seed = 'test', ...options}: TestServiceOption
     }
   }
 
-  /** Signs another device into the account, which it makes when it doesn't exist yet. */
+  /** Signs another device in to the account, and creates the account if necessary. */
   function signIn(email: string, fingerprint = `${email} device`): TestDevice {
     const call = (path: string, body: unknown) =>
       callService(service, 'POST', path, body, {'x-fingerprint': fingerprint})
-    const known = call('/auth/login/email', {email, password: PASSWORD})
-    if (known.status === 200) return signedIn(email, fingerprint, known)
+    const login = call('/auth/login/email', {email, password: PASSWORD})
+    if (login.status === 200) return signedIn(email, fingerprint, login)
     call('/auth/register/email', {email, password: PASSWORD, name: email.split('@')[0]})
     const link = service.control!.mails({to: email}).at(-1)!.link!
     const token = new URL(link).searchParams.get('token')

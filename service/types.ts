@@ -1,6 +1,6 @@
 /**
- * The local service's seams. `createService` (core.ts) takes plain requests and hands out events;
- * HTTP and Socket.IO are thin layers over it, and a test calls it directly on a clock of its own.
+ * The service's interfaces. `createService` handles plain requests and emits events. HTTP and Socket.IO are
+ * thin layers on top of it, and tests call it directly with a clock of their own.
  */
 import type {DatabaseSync} from 'node:sqlite'
 
@@ -9,20 +9,23 @@ export interface ServiceOptions {
   databasePath: string
   /** Milliseconds since the epoch. */
   now: () => number
-  /** Ids, salts and tokens come from here. */
+  /** Source of IDs, salts and tokens. */
   randomBytes: (count: number) => Uint8Array
-  /** The address under which the service is reached, for what it asks providers to return to. */
+  /** The service's own origin, for links and redirects. */
   origin: string
-  /** The address of the app's pages, for the links in mails; the service's own when left out. */
+  /** The web app's origin, for links in mails. The default is `origin`. */
   webOrigin?: string
   accessTokenLifetimeMs?: number
-  /** Makes hashing passwords cheap; only for tests. */
+  /** Makes password hashing fast. Only for tests. */
   hasCheapPasswordHashes?: boolean
-  /** Called with every mail. They hold links that sign in, so the database keeps none. */
+  /** Called with every mail. Mails contain sign-in links, so they aren't stored in the database. */
   onMail?: (mail: Mail) => void
-  /** Called when a handler broke; the client gets a 500. Prints to the console when left out. */
+  /**
+   * Called when a handler throws an unexpected error. The client gets a 500. The default prints to the
+   * console.
+   */
   onError?: (error: unknown, request: Pick<ServiceRequest, 'method' | 'path'>) => void
-  /** Switches the control path on. */
+  /** Enables the test control. */
   control?: boolean
 }
 
@@ -34,7 +37,7 @@ export interface Mail {
   sentAt: string
 }
 
-/** What a form's file field holds in `ServiceRequest.body`. */
+/** The value of a form's file field in `ServiceRequest.body`. */
 export interface UploadedFile {
   name: string
   type: string
@@ -43,28 +46,29 @@ export interface UploadedFile {
 
 export interface ServiceRequest {
   method: string
-  /** Decoded neither in part nor in whole: "/tasks/series/x/occurrences/2024-05-01T07%3A00%3A00.000Z". */
+  /** Still URL-encoded, for example "/tasks/series/x/occurrences/2024-05-01T07%3A00%3A00.000Z". */
   path: string
   query: URLSearchParams
-  /** Names in lower case. */
+  /** The names are in lower case. */
   headers: Record<string, string | undefined>
   body: unknown
 }
 
 export interface ServiceReply {
   status: number
-  /** A large one comes in pieces, read as they are sent. */
+  /** A `StreamedBody` is sent in chunks. */
   body?: unknown
   headers?: Record<string, string>
-  /** Set through the control path: how long the reply is held back. */
+  /** Delays the reply. Set by the test control. */
   delayMs?: number
 }
 
 export type ServiceLocale = 'ru' | 'en' | 'es'
 
 /**
- * Slow work within a transaction. Where the caller can wait, others go on meanwhile: the transaction is
- * given up, and the handler runs anew once the work is done. `name` tells it from other work of the request.
+ * Runs slow work within a transaction. For asynchronous callers, the transaction is rolled back so that other
+ * requests can run, and the handler is called again when the work is done. `name` identifies the work within
+ * the request.
  */
 export type RunSlowWork = <Result>(
   name: string,
@@ -73,30 +77,32 @@ export type RunSlowWork = <Result>(
 
 export interface Passwords {
   hash: (password: string) => string
-  /** Without a hash it takes as long, so that the time of a refusal doesn't tell who has an account. */
+  /** Takes equally long without a hash, so that the response time doesn't reveal who has an account. */
   verify: (password: string, hash: string | null, options?: {hasPriority: boolean}) => boolean
 }
 
-/** What a route's handler works with. Throw `failure(status, message, code?)` to refuse. */
+/** The context of a route's handler. To refuse a request, throw `serviceError(status, message, code?)`. */
 export interface RequestContext {
   db: DatabaseSync
   now: () => number
   newId: () => string
   randomBytes: (count: number) => Uint8Array
   request: ServiceRequest
-  /** The path's named parts, decoded. */
+  /** The path's parameters, decoded. */
   params: Record<string, string>
-  /** The signed-in account; "" on a public route. */
+  /** The signed-in user, or "" on a public route. */
   userId: string
-  /** The device session that the call came with; "" when there is none. */
+  /** The device session of the request, or "" without one. */
   sessionId: string
-  /** The caller's time zone from X-Timezone (over the socket: from the account's settings), else "UTC". */
+  /**
+   * The time zone from the X-Timezone header, otherwise "UTC". For socket events, from the user's settings.
+   */
   timeZone: string
-  /** The caller's language from X-Locale, else "ru". */
+  /** The language from the X-Locale header, otherwise "ru". */
   locale: ServiceLocale
   /**
-   * Sends a realtime event to every connection of these accounts, after the write has been kept;
-   * `except` has said it and needn't hear it.
+   * Sends a realtime event to all connections of these users, after the commit. `except` is the connection
+   * that caused it.
    */
   push: (
     userIds: readonly string[],
@@ -104,9 +110,9 @@ export interface RequestContext {
     payload: unknown,
     except?: Pick<Connection, 'id'>,
   ) => void
-  /** Sends a mail after the write has been kept. */
+  /** Sends a mail after the commit. */
   mail: (mail: Omit<Mail, 'sentAt'>) => void
-  /** Ends the realtime connections of a device session, after the write has been kept. */
+  /** Ends the realtime connections of a device session after the commit. */
   endConnections: (sessionId: string) => void
   issueAccessToken: (session: {userId: string; sessionId: string; generation: number}) => string
   runSlowWork: RunSlowWork
@@ -114,25 +120,27 @@ export interface RequestContext {
   options: ServiceOptions
 }
 
-/** What a handler has to work with even where no request came: a socket's event, or passing time. */
+/** The context without a request, for socket events and background jobs. */
 export type ServiceContext = Omit<RequestContext, 'request' | 'params'>
 
 export interface Route {
   method: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
-  /** "/tasks/:id"; a part written out goes before a named one, in whatever order they are listed. */
+  /**
+   * For example "/tasks/:id". Exact parts take precedence over parameters, whatever the order of the routes.
+   */
   path: string
-  /** Reached without signing in. */
+  /** Set if the route needs no session. */
   isPublic?: boolean
-  /** A form with a sound or a film, which may be very large. */
+  /** Set if the route accepts files, which may be very large. */
   takesFile?: boolean
   /**
-   * Runs in one transaction: what it throws undoes its writes. Returns the reply's body (nothing
-   * gives an empty reply), or a `ServiceReply` for another status than 200 or own headers.
+   * Runs in a transaction, which is rolled back if it throws. Returns the reply's body, or a `ServiceReply`
+   * to set the status or headers.
    */
   handle: (context: RequestContext) => unknown
 }
 
-/** What a client sends over the socket, by event name; the result is its acknowledgement. */
+/** Handles an event from a client. The result is its acknowledgement. */
 type SocketHandler = (
   context: ServiceContext & {connection: Connection},
   payload: unknown,
@@ -142,32 +150,32 @@ export interface Connection {
   id: string
   userId: string
   fingerprint: string
-  /** To this connection alone, after the write has been kept. */
+  /** Sends an event to this connection only, after the commit. */
   send: (event: string, payload: unknown) => void
 }
 
 type Step = (context: ServiceContext) => void
 
-/** One family of paths: its tables, its routes, its socket events. */
+/** A part of the service with its own tables, routes and socket events. */
 export interface ServiceModule {
   /** CREATE TABLE IF NOT EXISTS … */
   schema?: string
-  /** Brings a database of an earlier version up to the schema; runs at each start. */
+  /** Migrates a database of an earlier version. Runs at each start. */
   upgrade?: (db: DatabaseSync) => void
   routes: Route[]
   socket?: Record<string, SocketHandler>
   /**
-   * What goes on without anybody asking, up to the present moment, piece by piece: one that breaks holds
-   * up no other. Nobody is signed in here.
+   * Returns the background work that is due. Each step runs in a transaction of its own, so a failing one
+   * doesn't stop the others. The context has no user.
    */
   tick?: (context: ServiceContext) => readonly Step[]
 }
 
-/** What is known of a request before its body has been read. */
+/** The part of a request that is known before its body is read. */
 export type RequestHead = Pick<ServiceRequest, 'method' | 'path' | 'headers'>
 
 export interface BodyLimit {
-  /** The signed-in account; "" for strangers. */
+  /** The signed-in user, or "" without a session. */
   userId: string
   /** In bytes. */
   maxBodyBytes: number
@@ -175,15 +183,15 @@ export interface BodyLimit {
 }
 
 export interface Service {
-  /** Throws `ConnectionLost` when the control path has cut the reply off. */
+  /** Throws `ConnectionLost` if the test control drops the reply. */
   handle: (request: ServiceRequest) => ServiceReply
-  /** The same, without holding up others by what is slow in it. */
+  /** Like `handle`, but slow work doesn't block other requests. */
   handleAsync: (request: ServiceRequest) => Promise<ServiceReply>
-  /** How much of a request is worth reading, by its head alone, and what to answer when it is larger. */
+  /** Returns the size limit for a request's body, and the reply if it is exceeded. */
   getBodyLimit: (head: RequestHead) => BodyLimit
   /**
-   * Signs a realtime client in, or throws. `deliver` gets every event meant for it; `onEnd` is called
-   * when the service ends the connection.
+   * Opens a realtime connection, or throws. `deliver` is called with each event, `onEnd` when the service
+   * ends the connection.
    */
   connect: (
     auth: {accessToken: string; fingerprint: string},
@@ -191,11 +199,11 @@ export interface Service {
     onEnd?: () => void,
   ) => {
     userId: string
-    /** Returns the acknowledgement; throws `ConnectionLost` when it was withheld. */
+    /** Returns the acknowledgement. Throws `ConnectionLost` if the test control withholds it. */
     emit: (event: string, payload: unknown) => unknown
     disconnect: () => void
   }
-  /** Lets time pass in what goes on by itself. Whoever runs the service calls it now and then. */
+  /** Runs due background work. Must be called regularly. */
   tick: () => void
   close: () => void
 }

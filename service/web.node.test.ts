@@ -21,7 +21,7 @@ test.each([
   ['a script', '/_expo/static/app.js', '*/*', 'the script', true],
   ['a script that is gone', '/_expo/static/old.js', '*/*', undefined, false],
   ['a file outside', '/..%2fsecret.txt', '*/*', undefined, false],
-])('%s', async (_address, path, accept, content, isLasting) => {
+])('%s', async (_address, path, accept, content, isImmutable) => {
   const app = createWebApp(folder, {
     api: 'http://localhost:4010',
     speech: 'http://localhost:4012',
@@ -29,5 +29,5 @@ test.each([
   const response = await app.request(`http://192.168.1.5:4011${path}`, {headers: {accept}})
   expect(response.status).toBe(content ? 200 : 404)
   if (content) expect(await response.text()).toBe(content)
-  expect(response.headers.get('cache-control')?.includes('immutable')).toBe(isLasting)
+  expect(response.headers.get('cache-control')?.includes('immutable')).toBe(isImmutable)
 })

@@ -6,7 +6,7 @@ import {hasPermission} from './access'
 import {contextForUser} from './contextForUser'
 import {planReminders, reminderPlanSchema} from './reminderPlan'
 import {type Fields, findOccurrence, findRecord, type StoredRecord} from './table'
-import {beginningIn, clockTime, MINUTE} from './time'
+import {startInstant, clockTime, MINUTE} from './time'
 import {occurrenceTimes} from './recordSerializers'
 
 /** If the service was stopped for longer, the reminder is skipped as outdated. */
@@ -31,7 +31,7 @@ function describeDueRecord(
       : fields.allDay === true
   const begins =
     scheduledAt ?? deadline ?? (isWholeDay || clockTime(start) !== undefined ? date : start)
-  const time = typeof begins === 'string' ? beginningIn(timeZone, begins) : NaN
+  const time = typeof begins === 'string' ? startInstant(timeZone, begins) : NaN
   if (Number.isNaN(time)) return texts[locale][type]
   const when = new Intl.DateTimeFormat(locale, {
     day: 'numeric',

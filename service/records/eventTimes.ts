@@ -3,7 +3,7 @@
  * returns instants. All-day events have dates only.
  */
 import type {Fields} from './table'
-import {addDays, clockTime, DAY, dayIn, HOUR, instantOf, isoOf, wallTimeOf} from './time'
+import {addDays, clockTime, DAY, toLocalDay, HOUR, instantOf, isoOf, wallTimeOf} from './time'
 
 const DEFAULT_START = 9 * HOUR
 const DEFAULT_LENGTH = HOUR
@@ -20,11 +20,11 @@ const daysBetween = (from: string, to: string) => (Date.parse(to) - Date.parse(f
 /** Returns an event's time fields after these changes. `stored` is empty for a new event. */
 export function eventTimes(changes: Fields, stored: Fields, timeZone: string, now: number): Fields {
   const date = (changes.date ?? stored.date ?? isoOf(now)) as string
-  const day = dayIn(timeZone, date)
+  const day = toLocalDay(timeZone, date)
   const isAllDay =
     changes.start === '--:--' || (changes.allDay ?? (changes.start === undefined && stored.allDay))
   if (isAllDay) {
-    const storedDay = stored.date ? dayIn(timeZone, stored.date as string) : day
+    const storedDay = stored.date ? toLocalDay(timeZone, stored.date as string) : day
     const storedEnd = (stored.allDayEndDate as string | null) ?? addDays(storedDay, 1)
     const end =
       (changes.allDayEndDate as string | undefined) ??

@@ -27,10 +27,10 @@ import {reminders, withReminders} from './reminders'
 import {type Fields, listRecords, type StoredRecord} from './table'
 import {
   addLocalDays,
-  beginningIn,
+  startInstant,
   clockTime,
   DAY,
-  dayIn,
+  toLocalDay,
   isoOf,
   isPlannable,
   localDay,
@@ -125,7 +125,7 @@ function moveRepeatingEvent(context: ServiceContext, event: StoredRecord) {
   const recurrence = event.fields.simpleRecurrence as SimpleRecurrence | null | undefined
   if (!recurrence) return event
   const today = localDay(recurrence.timezone, context.now())
-  const day = dayIn(recurrence.timezone, event.fields.date as string)
+  const day = toLocalDay(recurrence.timezone, event.fields.date as string)
   const nextDay = day < today ? nextSimpleDay(recurrence, day, today) : undefined
   if (!nextDay) return event
   const times = eventTimes({date: nextDay}, event.fields, recurrence.timezone, context.now())
@@ -160,8 +160,8 @@ export function listEvents(context: ServiceContext, from = -Infinity, to = Infin
     .map(event => moveRepeatingEvent(context, event))
     .filter(({fields}) => {
       const {date, end, allDay, allDayEndDate} = fields as Record<string, string>
-      const starts = beginningIn(context.timeZone, date!)
-      const ends = beginningIn(context.timeZone, (allDay ? allDayEndDate : end)!)
+      const starts = startInstant(context.timeZone, date!)
+      const ends = startInstant(context.timeZone, (allDay ? allDayEndDate : end)!)
       return starts <= to && ends >= from
     })
     .map(createRecordSerializers(context).event)

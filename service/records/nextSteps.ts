@@ -7,7 +7,7 @@ import {objectOrEmpty, stringOrEmpty} from '../payload'
 import {requireAiConsent, getWorkspaceRole} from './access'
 import type {Fields} from './table'
 import {listTasks} from './tasks'
-import {dayIn, localDay} from './time'
+import {toLocalDay, localDay} from './time'
 import {listWorkspaces} from './workspaces'
 
 const MAX_STEPS = 3
@@ -111,7 +111,7 @@ function stepsFor(
   const subjects: Partial<Record<Kind, Fields>> = {
     late: open.find(({scheduledAt, deadline}) => {
       const date = stringOrEmpty(scheduledAt ?? deadline)
-      return date !== '' && dayIn(timeZone, date) < today
+      return date !== '' && toLocalDay(timeZone, date) < today
     }),
     phase: findPhase('current'),
     large: open.find(({durationMinutes}) => Number(durationMinutes) >= 60),

@@ -4,7 +4,7 @@ import {listEvents} from './events'
 import {listOccurrences} from './series'
 import type {Fields} from './table'
 import {listTasks} from './tasks'
-import {addDays, DAY, dayIn, isLocalDay, localDay, startOfDay} from './time'
+import {addDays, DAY, toLocalDay, isLocalDay, localDay, startOfDay} from './time'
 
 const DAYS_BACK = 180
 const DAYS_COVERED = 366
@@ -19,7 +19,8 @@ export function todayOverview(context: ServiceContext, today: string) {
   const {timeZone} = context
   const from = startOfDay(timeZone, addDays(today, -DAYS_BACK))
   const window = {from, to: from + DAYS_COVERED * DAY - 1}
-  const dayOfRecord = (value: unknown) => (typeof value === 'string' ? dayIn(timeZone, value) : '')
+  const dayOfRecord = (value: unknown) =>
+    typeof value === 'string' ? toLocalDay(timeZone, value) : ''
 
   const events = mergeOccurrences(
     listEvents(context, window.from, window.to),

@@ -86,7 +86,7 @@ export function occurrenceTimes(series: StoredRecord, instant: string): Fields {
 }
 
 /** Returns an agent's run in the app's format. */
-export function runOf(row: Fields): Fields {
+export function serializeRun(row: Fields): Fields {
   const noteId = row.noteId as string | null
   const inputRequest = row.inputRequest === null ? null : JSON.parse(row.inputRequest as string)
   return {
@@ -178,7 +178,7 @@ export function createRecordSerializers(context: Pick<ServiceContext, 'db' | 'no
   const runSummary = ({agentRunId}: Fields) => {
     if (typeof agentRunId !== 'string') return {}
     const row = db.prepare('SELECT * FROM task_runs WHERE id = ?').get(agentRunId)
-    return {agentRun: row ? runOf(row) : null}
+    return {agentRun: row ? serializeRun(row) : null}
   }
 
   const assigned = ({assigneeId, assigneeAgentId}: Fields) => ({

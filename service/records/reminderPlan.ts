@@ -1,4 +1,4 @@
-/** When each record next reminds somebody, so that time only has to look at what is due. */
+/** The next reminder of each record, stored so that each tick only has to look for due ones. */
 import type {ServiceContext} from '../types'
 import {occurrencesBetween} from './recurrence'
 import {type Fields, isSeries, type StoredRecord} from './table'
@@ -15,15 +15,15 @@ export const reminderPlanSchema = `
   CREATE INDEX IF NOT EXISTS planned_reminders_by_time ON planned_reminders (dueAt);
 `
 
-interface Planned {
+interface PlannedReminder {
   dueAt: number
   occurrence: string | null
 }
 
 const remindersOf = ({fields}: StoredRecord) => (fields.reminders ?? []) as Fields[]
 
-/** A series plans only its next turn; when that has come, the one after it follows. */
-function nextTurns(series: StoredRecord, after: number): Planned[] {
+/** Returns the next reminder of each kind. The following one is planned when it has been sent. */
+function findNextReminders(series: StoredRecord, after: number): PlannedReminder[] {
   return remindersOf(series).flatMap(({kind, offsetMinutes}) => {
     const shift = (kind === 'after' ? 1 : -1) * Number(offsetMinutes ?? 0) * MINUTE
     const from = after - shift + 1
@@ -32,7 +32,7 @@ function nextTurns(series: StoredRecord, after: number): Planned[] {
   })
 }
 
-/** Takes the place of what was planned for the record. What is due already stays until it is told. */
+/** Replaces the planned reminders of a record. Those already due are kept until they are sent. */
 export function planReminders({db, now}: Pick<ServiceContext, 'db' | 'now'>, record: StoredRecord) {
   const {kind, id, deletedAt, fields} = record
   const after = now()
@@ -43,7 +43,7 @@ export function planReminders({db, now}: Pick<ServiceContext, 'db' | 'now'>, rec
   )
   if (deletedAt !== null || fields.completedAt) return
   const planned = isSeries(kind)
-    ? nextTurns(record, after)
+    ? findNextReminders(record, after)
     : remindersOf(record).map(({remindAt}) => ({
         dueAt: Date.parse(String(remindAt)),
         occurrence: null,

@@ -1,11 +1,11 @@
-/** Reminders live on their record; the app also reads and changes them one by one. */
+/** Routes for reading and changing single reminders. They are stored in their record. */
 import type {RequestContext, ServiceModule, ServiceContext} from '../types'
 import {objectOrEmpty, isObject, stringOrEmpty} from '../payload'
 import {requireEditableRecord, requireReadableRecord} from './access'
 import {instant, list, oneOf, type FieldParser} from './fieldParsers'
 import {localizedError} from './localizedErrors'
 import type {Fields, StoredRecord} from './table'
-import {beginningIn, clockTime, isoOf, isPlannable, MINUTE} from './time'
+import {startInstant, clockTime, isoOf, isPlannable, MINUTE} from './time'
 import {updateRecord} from './write'
 
 interface StoredReminder extends Fields {
@@ -15,21 +15,21 @@ interface StoredReminder extends Fields {
 
 const kind = oneOf('before', 'after', 'absolute')
 
-const LONGEST_OFFSET = 10 * 366 * 24 * 60
+const MAX_OFFSET_MINUTES = 10 * 366 * 24 * 60
 
 const offset: FieldParser = value =>
-  typeof value === 'number' && Math.abs(value) <= LONGEST_OFFSET ? value : undefined
+  typeof value === 'number' && Math.abs(value) <= MAX_OFFSET_MINUTES ? value : undefined
 
 const reminder: FieldParser = (value, context) => {
   if (!isObject(value) || kind(value.kind, context) === undefined) return undefined
   const {offsetMinutes = null, remindAt = null, date = null} = value
-  const read = {
+  const parsed = {
     offsetMinutes: offsetMinutes === null ? null : offset(offsetMinutes, context),
     remindAt: remindAt === null ? null : instant(remindAt, context),
     date: date === null ? null : instant(date, context),
   }
-  if (Object.values(read).includes(undefined)) return undefined
-  const given = Object.entries(read).filter(([, part]) => part !== null)
+  if (Object.values(parsed).includes(undefined)) return undefined
+  const given = Object.entries(parsed).filter(([, part]) => part !== null)
   return {
     ...(typeof value.id === 'string' && {id: value.id}),
     kind: value.kind,
@@ -39,29 +39,34 @@ const reminder: FieldParser = (value, context) => {
 
 export const reminders = list(50, reminder)
 
-type Surroundings = Pick<ServiceContext, 'newId' | 'timeZone'>
+type ReminderContext = Pick<ServiceContext, 'newId' | 'timeZone'>
 
-/** When the record begins, as its reminders count it. */
-function beginningOf({timeZone}: Surroundings, {scheduledAt, deadline, start, date}: Fields) {
-  const begins = scheduledAt ?? deadline ?? (start === '--:--' ? date : start)
-  if (typeof begins !== 'string' || clockTime(begins) !== undefined) return undefined
-  const instant = beginningIn(timeZone, begins)
-  // A field that this kind of record doesn't have is kept as it came.
+/** Returns the start time that the record's reminders refer to. */
+function findStartTime({timeZone}: ReminderContext, {scheduledAt, deadline, start, date}: Fields) {
+  const startTime = scheduledAt ?? deadline ?? (start === '--:--' ? date : start)
+  if (typeof startTime !== 'string' || clockTime(startTime) !== undefined) return undefined
+  const instant = startInstant(timeZone, startTime)
+  // Records may contain fields of other kinds, which aren't validated.
   return isPlannable(instant) ? instant : undefined
 }
 
-function normalizeReminder(context: Surroundings, given: Fields, record: Fields): StoredReminder {
-  const begins = beginningOf(context, record)
+function normalizeReminder(
+  context: ReminderContext,
+  given: Fields,
+  record: Fields,
+): StoredReminder {
+  const startTime = findStartTime(context, record)
   const shift = (given.kind === 'after' ? 1 : -1) * Number(given.offsetMinutes ?? 0) * MINUTE
   // A relative reminder moves with the start time. All-day records have none, so theirs keep their own time.
   const hasTime = record.scheduledAt ? record.scheduledHasTime : record.deadlineHasTime
   const isAllDay = hasTime === false || record.allDay === true
-  // "In half an hour" counts from when it was said; in a series from each turn, whose date it then has.
-  const countsFromBeginning = given.kind === 'before' || (given.kind === 'after' && given.date)
-  const isRelative = countsFromBeginning && typeof given.offsetMinutes === 'number' && !isAllDay
+  // "In half an hour" counts from when it was said and has no `date`. In a series it counts from each
+  // occurrence.
+  const countsFromStart = given.kind === 'before' || (given.kind === 'after' && given.date)
+  const isRelative = countsFromStart && typeof given.offsetMinutes === 'number' && !isAllDay
   const remindAt =
-    begins !== undefined && (isRelative || given.remindAt === undefined)
-      ? isoOf(begins + shift)
+    startTime !== undefined && (isRelative || given.remindAt === undefined)
+      ? isoOf(startTime + shift)
       : given.remindAt
   return {
     ...given,
@@ -71,8 +76,8 @@ function normalizeReminder(context: Surroundings, given: Fields, record: Fields)
   }
 }
 
-/** The record's fields with an id and a time on each reminder. */
-export function withReminders(context: Surroundings, fields: Fields): Fields {
+/** Sets the ID and time of each reminder. */
+export function withReminders(context: ReminderContext, fields: Fields): Fields {
   if (!Array.isArray(fields.reminders)) return fields
   return {
     ...fields,
@@ -84,7 +89,10 @@ export function withReminders(context: Surroundings, fields: Fields): Fields {
 
 const remindersOf = ({fields}: StoredRecord) => (fields.reminders ?? []) as StoredReminder[]
 
-/** A record that never came with reminders goes on without them; the editors ask for them. */
+/**
+ * Saves the reminders. If the record was created without any, it is still sent without them, and editors
+ * request them.
+ */
 const saveReminders = (
   context: ServiceContext,
   record: StoredRecord,
@@ -98,14 +106,14 @@ const saveReminders = (
     },
   })
 
-function read(context: RequestContext, value: unknown) {
+function requireReminder(context: RequestContext, value: unknown) {
   const given = reminder(value, context) as Fields | undefined
   if (!given) throw localizedError(context, 400, 'invalid', 'reminder')
   return given
 }
 
-/** The record of this account that holds this reminder. */
-function ownerOfReminder(context: RequestContext, kind: 'task' | 'event') {
+/** Finds the record that contains the requested reminder. */
+function findRecordOfReminder(context: RequestContext, kind: 'task' | 'event') {
   const row = context.db
     .prepare(
       `SELECT records.id FROM records, json_each(records.fields, '$.reminders') AS reminder
@@ -133,7 +141,7 @@ const routesFor = (kind: 'task' | 'event'): ServiceModule['routes'] => {
       handle(context) {
         const body = objectOrEmpty(context.request.body)
         const record = requireEditableRecord(context, kind, stringOrEmpty(body[`${kind}Id`]))
-        const {id: _, ...given} = read(context, body)
+        const {id: _, ...given} = requireReminder(context, body)
         const added = normalizeReminder(context, given, record.fields)
         saveReminders(context, record, [...remindersOf(record), added])
         return {status: 201, body: added}
@@ -143,10 +151,10 @@ const routesFor = (kind: 'task' | 'event'): ServiceModule['routes'] => {
       method: 'PATCH',
       path: `${path}/:id`,
       handle(context) {
-        const record = ownerOfReminder(context, kind)
+        const record = findRecordOfReminder(context, kind)
         if (!record) throw localizedError(context, 404, 'notFound')
         const id = context.params.id!
-        const given = {...read(context, context.request.body), id}
+        const given = {...requireReminder(context, context.request.body), id}
         const changed = normalizeReminder(context, given, record.fields)
         const kept = remindersOf(record).map(known => (known.id === id ? changed : known))
         saveReminders(context, record, kept)
@@ -157,7 +165,7 @@ const routesFor = (kind: 'task' | 'event'): ServiceModule['routes'] => {
       method: 'DELETE',
       path: `${path}/:id`,
       handle(context) {
-        const record = ownerOfReminder(context, kind)
+        const record = findRecordOfReminder(context, kind)
         if (!record) return
         const kept = remindersOf(record).filter(({id}) => id !== context.params.id)
         saveReminders(context, record, kept)

@@ -1,4 +1,4 @@
-/** What the assistant answers: there is no AI here, so it tells what stands in the account, and says so. */
+/** Sample answers of the assistant. The local service has no AI, so they list the account's records. */
 import type {ServiceLocale, ServiceContext} from '../types'
 import {stringOrEmpty} from '../payload'
 import {todayOverview} from './overview'
@@ -7,7 +7,7 @@ import {listTasks} from './tasks'
 import {clockTime, isoOf, localDay, wallTimeOf} from './time'
 import {listWorkspaces} from './workspaces'
 
-const LISTED = 4
+const MAX_LISTED = 4
 
 const copy = {
   ru: {
@@ -64,31 +64,33 @@ export function sampleAnswer(context: ServiceContext, workspaceId: string | null
     const time = timeOf(record)
     return `- ${time && `**${time}** `}${stringOrEmpty(record.title)}`
   }
-  /** What has no time comes last. */
-  const inOrder = (records: readonly Fields[]) =>
+  /** Sorts by time. Records without a time come last. */
+  const sortByTime = (records: readonly Fields[]) =>
     records.toSorted((left, right) =>
       (timeOf(left) || '99:99').localeCompare(timeOf(right) || '99:99'),
     )
   const section = (heading: string, records: readonly Fields[]) => {
     if (records.length === 0) return []
-    const rest = records.length - LISTED
+    const rest = records.length - MAX_LISTED
     return [
       `### ${heading}: ${records.length}`,
-      ...records.slice(0, LISTED).map(lineOf),
+      ...records.slice(0, MAX_LISTED).map(lineOf),
       ...(rest > 0 ? [`- ${texts.more(rest)}`] : []),
     ]
   }
 
-  const isWanted = (record: Fields) =>
+  const isInScope = (record: Fields) =>
     !record.parentId && (workspaceId === null || record.workspaceId === workspaceId)
   const {tasks, events} = todayOverview(context, localDay(timeZone, now()))
-  const overdue = tasks.overdue.filter(isWanted)
-  const late = new Set(overdue.map(({id}) => id))
-  const dueToday = inOrder(tasks.dueToday.filter(task => isWanted(task) && !late.has(task.id)))
+  const overdue = tasks.overdue.filter(isInScope)
+  const overdueIds = new Set(overdue.map(({id}) => id))
+  const dueToday = sortByTime(
+    tasks.dueToday.filter(task => isInScope(task) && !overdueIds.has(task.id)),
+  )
   const lines = [
     ...section(texts.overdue, overdue),
     ...section(texts.today, dueToday),
-    ...section(texts.events, inOrder(events.eventToday.filter(isWanted))),
+    ...section(texts.events, sortByTime(events.eventToday.filter(isInScope))),
   ]
 
   if (workspaceId !== null) {
@@ -98,7 +100,7 @@ export function sampleAnswer(context: ServiceContext, workspaceId: string | null
     if (current) lines.unshift(texts.phase(stringOrEmpty(current.title)))
     const others = listTasks(context).filter(
       task =>
-        isWanted(task) &&
+        isInScope(task) &&
         task.status !== 'completed' &&
         ![...overdue, ...dueToday].some(({id}) => id === task.id),
     )
@@ -110,5 +112,5 @@ export function sampleAnswer(context: ServiceContext, workspaceId: string | null
 
 /** In milliseconds. */
 export const ANSWER_DELAY_MS = 600
-/** A little faster than somebody reads. */
+/** Slightly faster than users read. */
 export const CHARACTERS_PER_SECOND = 110

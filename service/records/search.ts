@@ -1,18 +1,18 @@
-/** Plain word search over what the account sees. */
+/** Searches for words in the records that the user can see. */
 import type {RequestContext, ServiceModule} from '../types'
 import {objectOrEmpty} from '../payload'
 import {type Fields, listRecords, type RecordKind, type StoredRecord} from './table'
 import {createRecordSerializers} from './recordSerializers'
 
-const HITS_AT_MOST = 100
+const MAX_RESULTS = 100
 const SUMMARY_LENGTH = 200
 
-/** They stand in half of all texts. A name may be as short. */
-const FILLERS = new Set(
+/** Frequent words that match too many texts. Names can be equally short, so word length isn't enough. */
+const STOP_WORDS = new Set(
   'для про или это что the and for with from about con los las del por para una'.split(' '),
 )
 
-/** Without its ending, so that "встречу" finds "встреча". */
+/** Removes the ending, so that "встречу" finds "встреча". */
 const stemOf = (word: string) => (word.length > 5 ? word.slice(0, -2) : word)
 
 const normalized = (text: unknown) =>
@@ -27,14 +27,12 @@ const bodyTextOf = ({text, summary, description, goal, location}: Fields) =>
 
 function search(context: RequestContext, kind: RecordKind) {
   const {query, workspaceId, limit} = objectOrEmpty(context.request.body)
-  const asked = wordsOf(query)
-  const telling = asked.filter(word => word.length > 2 && !FILLERS.has(word))
-  const words = telling.length > 0 ? telling : asked
+  const queryWords = wordsOf(query)
+  const specificWords = queryWords.filter(word => word.length > 2 && !STOP_WORDS.has(word))
+  const words = specificWords.length > 0 ? specificWords : queryWords
   if (words.length === 0) return {items: []}
-  const count = Number.isSafeInteger(limit)
-    ? Math.min(Math.max(Number(limit), 1), HITS_AT_MOST)
-    : 20
-  const view: (record: StoredRecord) => Fields = createRecordSerializers(context)[kind]
+  const count = Number.isSafeInteger(limit) ? Math.min(Math.max(Number(limit), 1), MAX_RESULTS) : 20
+  const serialize: (record: StoredRecord) => Fields = createRecordSerializers(context)[kind]
   const projects = new Map(
     listRecords(context.db, context.userId, 'workspace').map(({id, fields}) => [id, fields.name]),
   )
@@ -45,7 +43,7 @@ function search(context: RequestContext, kind: RecordKind) {
     const text = `${normalized(bodyTextOf(record.fields))}\n${normalized(project)}`
     const inTitle = words.filter(word => title.includes(word)).length
     const found = words.filter(word => title.includes(word) || text.includes(word)).length
-    // Whoever asks for "a meeting with Igor" also means a call with him.
+    // Half of the words are enough: "a meeting with Igor" should also find a call with him.
     return found * 2 < words.length ? [] : [{record, rank: found * (words.length + 1) + inTitle}]
   })
   return {
@@ -59,7 +57,7 @@ function search(context: RequestContext, kind: RecordKind) {
         const text = bodyTextOf(record.fields)
         return {
           [`${kind}Id`]: record.id,
-          [kind]: view(record),
+          [kind]: serialize(record),
           title: record.fields.title ?? record.fields.name,
           text,
           summary: text.slice(0, SUMMARY_LENGTH),

@@ -1,4 +1,7 @@
-/** Repeating tasks and events: one rule, generated occurrences, and records of their own for those that were changed. */
+/**
+ * Recurring tasks and events. Occurrences are generated from the series' rule; changed ones have records of
+ * their own.
+ */
 import {isDeepStrictEqual} from 'node:util'
 import type {RequestContext, ServiceModule, ServiceContext} from '../types'
 import {objectOrEmpty} from '../payload'
@@ -32,24 +35,31 @@ import {
 } from './recordSerializers'
 import {restoreWithPermission, createRecord, deleteRecord, updateRecord} from './write'
 
-/** An open question for years of occurrences gets this much at once. */
-const LONGEST_WINDOW = 3 * 366 * DAY
+/** Limits the occurrences returned for a request without an end. */
+const MAX_RANGE_MS = 3 * 366 * DAY
 
 interface SeriesTraits {
   seriesKind: SeriesKind
   recordKind: Extract<RecordKind, 'task' | 'event'>
-  readers: Readonly<Record<string, FieldParser>>
+  parsers: Readonly<Record<string, FieldParser>>
   reserved: readonly string[]
   newFields: Fields
-  /** The fields that depend on others: people have to see the project, hours are those of the rule's zone. */
-  settle: (context: ServiceContext, fields: Fields, workspaceId: string | null) => Fields
-  viewOf: (views: RecordSerializers, series: StoredRecord, instant: string) => Fields
-  /** What an occurrence's own record starts with. */
+  /**
+   * Returns the fields that depend on others: the assignee or attendees must be members of the workspace, and
+   * clock times are in the rule's zone.
+   */
+  resolveFields: (context: ServiceContext, fields: Fields, workspaceId: string | null) => Fields
+  serializeOccurrence: (
+    serializers: RecordSerializers,
+    series: StoredRecord,
+    instant: string,
+  ) => Fields
+  /** Returns the initial fields of an occurrence's own record. */
   recordFields: (series: StoredRecord, instant: string) => Fields
   change: (context: ServiceContext, stored: StoredRecord, body: Fields) => StoredRecord
 }
 
-/** "HH:MM" or "--:--", also of an instant. */
+/** Converts an instant to "HH:MM" in the rule's zone. Returns clock times and "--:--" unchanged. */
 const clockText = (value: unknown, {timezone}: RecurringRule) =>
   typeof value === 'string' && value.length > 5
     ? isoOf(wallTimeOf(timezone, Date.parse(value))).slice(11, 16)
@@ -59,7 +69,7 @@ const traits: Record<'task' | 'event', SeriesTraits> = {
   task: {
     seriesKind: 'taskSeries',
     recordKind: 'task',
-    readers: taskFieldParsers,
+    parsers: taskFieldParsers,
     reserved: [...reservedTaskFields, 'scheduledAt', 'deadline', 'completedAt', 'parentId'],
     newFields: {
       description: null,
@@ -69,10 +79,11 @@ const traits: Record<'task' | 'event', SeriesTraits> = {
       assigneeId: null,
       noteId: null,
     },
-    settle: (context, fields, workspaceId) => ({
+    resolveFields: (context, fields, workspaceId) => ({
       assigneeId: getAllowedAssigneeId(context, fields.assigneeId, workspaceId),
     }),
-    viewOf: (views, series, instant) => views.taskOccurrence(series, instant),
+    serializeOccurrence: (serializers, series, instant) =>
+      serializers.taskOccurrence(series, instant),
     recordFields: (_series, instant) => ({
       scheduledAt: instant,
       deadline: null,
@@ -85,7 +96,7 @@ const traits: Record<'task' | 'event', SeriesTraits> = {
   event: {
     seriesKind: 'eventSeries',
     recordKind: 'event',
-    readers: eventFieldParsers,
+    parsers: eventFieldParsers,
     reserved: [...reservedEventFields, 'date', 'allDay', 'allDayEndDate', 'simpleRecurrence'],
     newFields: {
       description: null,
@@ -95,12 +106,13 @@ const traits: Record<'task' | 'event', SeriesTraits> = {
       start: '09:00',
       end: '10:00',
     },
-    settle: (context, fields, workspaceId) => ({
+    resolveFields: (context, fields, workspaceId) => ({
       attendees: attendeesIn(context, fields.attendees, workspaceId),
       start: clockText(fields.start, fields.recurrence as RecurringRule),
       end: clockText(fields.end, fields.recurrence as RecurringRule),
     }),
-    viewOf: (views, series, instant) => views.eventOccurrence(series, instant),
+    serializeOccurrence: (serializers, series, instant) =>
+      serializers.eventOccurrence(series, instant),
     recordFields: (series, instant) => ({
       ...occurrenceTimes(series, instant),
       simpleRecurrence: null,
@@ -109,7 +121,7 @@ const traits: Record<'task' | 'event', SeriesTraits> = {
   },
 }
 
-function readSeries(
+function parseSeries(
   context: ServiceContext,
   kind: SeriesTraits,
   body: Fields,
@@ -119,12 +131,12 @@ function readSeries(
   const {workspaceId, ...given} = parseFields(
     context,
     rest,
-    kind.readers,
+    kind.parsers,
     kind.reserved,
     kind.newFields,
   )
   requireTitle(context, given, !stored)
-  const place = resolveWorkspaceId(context, workspaceId, stored)
+  const newWorkspaceId = resolveWorkspaceId(context, workspaceId, stored)
   const fields: Fields = {
     ...(stored ? stored.fields : kind.newFields),
     ...given,
@@ -132,11 +144,21 @@ function readSeries(
       recurrence: parseRecurrenceRule(context, recurrence),
     }),
   }
-  return {fields: {...fields, ...kind.settle(context, fields, place)}, workspaceId: place}
+  return {
+    fields: {...fields, ...kind.resolveFields(context, fields, newWorkspaceId)},
+    workspaceId: newWorkspaceId,
+  }
 }
 
-/** The series as the app reads it: the rule's parts stand beside the fields. */
-const seriesReply = ({id, ownerId, workspaceId, fields, createdAt, updatedAt}: StoredRecord) => {
+/** Returns the series in the app's format, with the rule's fields at the top level. */
+const serializeSeries = ({
+  id,
+  ownerId,
+  workspaceId,
+  fields,
+  createdAt,
+  updatedAt,
+}: StoredRecord) => {
   const {recurrence, ...rest} = fields
   return {
     ...rest,
@@ -149,20 +171,20 @@ const seriesReply = ({id, ownerId, workspaceId, fields, createdAt, updatedAt}: S
   }
 }
 
-/** One entry for each series and instant: its own record where there is one, else one made from the rule. */
+/** Returns each occurrence once: its own record if it has one, otherwise generated from the rule. */
 export function listOccurrences(
   context: ServiceContext,
   recordKind: 'task' | 'event',
   {from, to}: {from: number; to: number},
 ) {
   const kind = traits[recordKind]
-  const views = createRecordSerializers(context)
+  const serializers = createRecordSerializers(context)
   const start = Number.isFinite(from) ? from : context.now() - 180 * DAY
-  const end = Math.min(Number.isFinite(to) ? to : start + 366 * DAY, start + LONGEST_WINDOW)
+  const end = Math.min(Number.isFinite(to) ? to : start + 366 * DAY, start + MAX_RANGE_MS)
   const occurrences: {at: string; view: Fields}[] = []
   for (const series of listRecords(context.db, context.userId, kind.seriesKind)) {
     const stored = occurrencesOf(context.db, series.id)
-    const taken = new Set(stored.map(({occurrenceAt}) => occurrenceAt))
+    const storedInstants = new Set(stored.map(({occurrenceAt}) => occurrenceAt))
     for (const record of stored) {
       const at = record.occurrenceAt!
       if (
@@ -171,11 +193,12 @@ export function listOccurrences(
         at >= isoOf(start) &&
         at <= isoOf(end)
       ) {
-        occurrences.push({at, view: views[recordKind](record)})
+        occurrences.push({at, view: serializers[recordKind](record)})
       }
     }
     for (const at of occurrencesBetween(ruleOf(series), start, end)) {
-      if (!taken.has(at)) occurrences.push({at, view: kind.viewOf(views, series, at)})
+      if (!storedInstants.has(at))
+        occurrences.push({at, view: kind.serializeOccurrence(serializers, series, at)})
     }
   }
   return occurrences
@@ -183,7 +206,10 @@ export function listOccurrences(
     .map(({view}) => view)
 }
 
-/** Where the rule no longer leads, open occurrences to come would stand beside the new ones. */
+/**
+ * After a change of the rule, deletes open future occurrences that it no longer generates. They would appear
+ * in addition to the new ones.
+ */
 function deleteOrphanedOccurrences(context: ServiceContext, series: StoredRecord) {
   const now = isoOf(context.now())
   for (const record of occurrencesOf(context.db, series.id)) {
@@ -194,7 +220,10 @@ function deleteOrphanedOccurrences(context: ServiceContext, series: StoredRecord
   }
 }
 
-/** Whoever leaves an occurrence out may not have heard yet that somebody gave it a record of its own. */
+/**
+ * Deletes the records of excluded occurrences. The device that excluded them may not know yet that they have
+ * records.
+ */
 function deleteExcludedOccurrences(
   context: ServiceContext,
   before: RecurringRule,
@@ -212,7 +241,10 @@ function deleteExcludedOccurrences(
   }
 }
 
-/** Changed occurrences follow their series into another project; those moved elsewhere stay there. */
+/**
+ * Moves changed occurrences with their series to another workspace, except those that were already moved
+ * elsewhere.
+ */
 function moveOccurrences(
   context: ServiceContext,
   before: StoredRecord,
@@ -225,8 +257,8 @@ function moveOccurrences(
   }
 }
 
-/** What the series says of the occurrence at that instant, as its own record holds it. */
-function fieldsAt(
+/** Returns the fields that an occurrence's own record has if nobody changed it. */
+function getInheritedFields(
   context: ServiceContext,
   kind: SeriesTraits,
   series: StoredRecord,
@@ -236,11 +268,15 @@ function fieldsAt(
   return {
     ...fields,
     ...kind.recordFields(series, instant),
-    reminders: kind.viewOf(createRecordSerializers(context), series, instant).reminders,
+    reminders: kind.serializeOccurrence(createRecordSerializers(context), series, instant)
+      .reminders,
   }
 }
 
-/** An occurrence with a record of its own still follows its series in all that nobody changed of it. */
+/**
+ * Applies changes of the series to occurrences with records of their own, except in fields that were changed
+ * there.
+ */
 function updateOccurrences(
   context: ServiceContext,
   kind: SeriesTraits,
@@ -249,13 +285,16 @@ function updateOccurrences(
 ) {
   for (const record of occurrencesOf(context.db, before.id)) {
     if (record.deletedAt !== null) continue
-    const was = fieldsAt(context, kind, before, record.occurrenceAt!)
-    const followed = Object.entries(fieldsAt(context, kind, after, record.occurrenceAt!)).filter(
+    const previous = getInheritedFields(context, kind, before, record.occurrenceAt!)
+    const inherited = Object.entries(
+      getInheritedFields(context, kind, after, record.occurrenceAt!),
+    ).filter(
       ([name, value]) =>
-        !isDeepStrictEqual(value, was[name]) && isDeepStrictEqual(record.fields[name], was[name]),
+        !isDeepStrictEqual(value, previous[name]) &&
+        isDeepStrictEqual(record.fields[name], previous[name]),
     )
-    if (followed.length === 0) continue
-    const fields = {...record.fields, ...Object.fromEntries(followed)}
+    if (inherited.length === 0) continue
+    const fields = {...record.fields, ...Object.fromEntries(inherited)}
     updateRecord({...context, userId: ''}, record, {fields})
   }
 }
@@ -265,7 +304,7 @@ function changeSeries(context: RequestContext, kind: SeriesTraits) {
   const changed = updateRecord(
     context,
     series,
-    readSeries(context, kind, objectOrEmpty(context.request.body), series),
+    parseSeries(context, kind, objectOrEmpty(context.request.body), series),
   )
   moveOccurrences(context, series, changed)
   const [before, after] = [ruleOf(series), ruleOf(changed)]
@@ -277,18 +316,18 @@ function changeSeries(context: RequestContext, kind: SeriesTraits) {
     deleteOrphanedOccurrences(context, changed)
   } else deleteExcludedOccurrences(context, before, changed)
   updateOccurrences(context, kind, series, changed)
-  return seriesReply(changed)
+  return serializeSeries(changed)
 }
 
-/** The occurrence's own record, made now if it only stood in the rule so far. */
-function occurrenceRecord(context: RequestContext, kind: SeriesTraits) {
+/** Returns the occurrence's own record, and creates it if necessary. */
+function findOrCreateOccurrence(context: RequestContext, kind: SeriesTraits) {
   const series = requireEditableRecord(context, kind.seriesKind, context.params.seriesId!)
   const time = Date.parse(context.params.instant!)
   if (Number.isNaN(time)) throw localizedError(context, 400, 'occurrenceNotFound')
   const occurrenceAt = isoOf(time)
   const stored = findOccurrence(context.db, series.id, occurrenceAt)
   if (stored) {
-    // It may have been moved to where this user sees nothing.
+    // It may have been moved to a workspace that this user can't see.
     if (!hasPermission(context, 'see', stored))
       throw localizedError(context, 404, 'occurrenceNotFound')
     if (stored.deletedAt !== null) return restoreWithPermission(context, stored)
@@ -304,7 +343,7 @@ function occurrenceRecord(context: RequestContext, kind: SeriesTraits) {
     workspaceId: series.workspaceId,
     seriesId: series.id,
     occurrenceAt,
-    fields: fieldsAt(context, kind, series, occurrenceAt),
+    fields: getInheritedFields(context, kind, series, occurrenceAt),
   })
 }
 
@@ -331,9 +370,9 @@ const routesOf = (recordKind: 'task' | 'event'): ServiceModule['routes'] => {
         const series = createRecord(context, {
           kind: kind.seriesKind,
           id: context.newId(),
-          ...readSeries(context, kind, objectOrEmpty(context.request.body)),
+          ...parseSeries(context, kind, objectOrEmpty(context.request.body)),
         })
-        return {status: 201, body: seriesReply(series)}
+        return {status: 201, body: serializeSeries(series)}
       },
     },
     {method: 'PATCH', path: `${path}/:seriesId`, handle: context => changeSeries(context, kind)},
@@ -342,7 +381,7 @@ const routesOf = (recordKind: 'task' | 'event'): ServiceModule['routes'] => {
       method: 'PATCH',
       path: `${path}/:seriesId/occurrences/:instant`,
       handle(context) {
-        const record = occurrenceRecord(context, kind)
+        const record = findOrCreateOccurrence(context, kind)
         const body = objectOrEmpty(context.request.body)
         const changed = Object.keys(body).length === 0 ? record : kind.change(context, record, body)
         return createRecordSerializers(context)[recordKind](changed)

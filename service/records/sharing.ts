@@ -1,4 +1,4 @@
-/** Who may use a project or a shared note: its people, their roles, and invitations by link or mail. */
+/** Sharing of workspaces and notes: members, roles, and invitations by link or mail. */
 import {accountLocale} from '../accounts/profile'
 import {normalizeEmail, requireValidEmail} from '../accounts/sessions'
 import {randomToken, tokenDigest} from '../accounts/tokens'
@@ -14,12 +14,12 @@ import {personOf} from './recordSerializers'
 
 const INVITE_LIFETIME_MS = 14 * DAY
 
-/** What the two kinds of shared things do each in their way. */
+/** What differs between shared workspaces and shared notes. */
 export interface SharedResource {
   kind: 'workspace' | 'note'
   /** "/workspace-sharing", "/note-sharing" */
   base: string
-  /** What the people are called in addresses and replies. */
+  /** The name for members in paths and replies. */
   people: 'members' | 'collaborators'
   notFound: 'projectNotFound' | 'notFound'
   list: (context: Pick<ServiceContext, 'db'>, record: StoredRecord) => readonly string[]
@@ -29,11 +29,11 @@ export interface SharedResource {
   mails: Record<ServiceLocale, (name: string) => {subject: string; text: string}>
 }
 
-const nameOf = ({fields}: StoredRecord) => stringOrEmpty(fields.name ?? fields.title)
+const getResourceName = ({fields}: StoredRecord) => stringOrEmpty(fields.name ?? fields.title)
 
-const invitedRole = (value: unknown) => (value === 'editor' ? 'editor' : 'viewer')
+const parseRole = (value: unknown) => (value === 'editor' ? 'editor' : 'viewer')
 
-const inviteOf = (row: Record<string, unknown>, now: number) => ({
+const serializeInvite = (row: Record<string, unknown>, now: number) => ({
   id: row.id,
   email: row.email,
   role: row.role,
@@ -42,7 +42,7 @@ const inviteOf = (row: Record<string, unknown>, now: number) => ({
   expiresAt: row.expiresAt,
 })
 
-/** The paths under which something is shared. */
+/** Creates the routes for sharing workspaces or notes. */
 export function createSharing(resource: SharedResource): ServiceModule {
   function requireMember(context: RequestContext) {
     const record = findRecord(context.db, resource.kind, context.params.resourceId!)
@@ -58,7 +58,7 @@ export function createSharing(resource: SharedResource): ServiceModule {
     return record
   }
 
-  function accessOf(context: RequestContext) {
+  function getAccess(context: RequestContext) {
     const {db, now} = context
     const record = requireMember(context)
     const canEdit = hasPermission(context, 'edit', record)
@@ -80,7 +80,7 @@ export function createSharing(resource: SharedResource): ServiceModule {
       invites: db
         .prepare('SELECT * FROM workspace_invites WHERE workspaceId = ? ORDER BY expiresAt, id')
         .all(record.id)
-        .map(row => inviteOf(row, now())),
+        .map(row => serializeInvite(row, now())),
       role: getRecordRole(db, record, context.userId),
       capabilities: {
         canManageMembers: hasPermission(context, 'share', record),
@@ -104,7 +104,7 @@ export function createSharing(resource: SharedResource): ServiceModule {
       id: newId(),
       workspaceId: record.id,
       email: email || null,
-      role: invitedRole(body.role),
+      role: parseRole(body.role),
       status: 'pending',
       expiresAt: isoOf(now() + INVITE_LIFETIME_MS),
     }
@@ -127,10 +127,10 @@ export function createSharing(resource: SharedResource): ServiceModule {
       enforceRateLimit(context, 'mail', email)
       const invited = db.prepare('SELECT id FROM users WHERE email = ?').get(email)
       const locale = invited ? localeOf(accountLocale(db, invited.id as string)) : context.locale
-      const {subject, text} = resource.mails[locale](nameOf(record))
+      const {subject, text} = resource.mails[locale](getResourceName(record))
       context.mail({to: email, subject, text: `${text}\n${inviteUrl}`, link: inviteUrl})
     }
-    return {status: 201, body: {invite: inviteOf(row, now()), inviteUrl}}
+    return {status: 201, body: {invite: serializeInvite(row, now()), inviteUrl}}
   }
 
   function findInvite(context: RequestContext) {
@@ -145,14 +145,16 @@ export function createSharing(resource: SharedResource): ServiceModule {
     return {
       record,
       reply: {
-        ...inviteOf(row, now()),
+        ...serializeInvite(row, now()),
         [`${resource.kind}Id`]: record.id,
-        [resource.kind]: {id: record.id, name: nameOf(record)},
-      } as ReturnType<typeof inviteOf>,
+        [resource.kind]: {id: record.id, name: getResourceName(record)},
+      } as ReturnType<typeof serializeInvite>,
     }
   }
 
-  /** A link goes on working for others, but doesn't lead those back in who were removed after it was made. */
+  /**
+   * Returns whether the user was removed after the invitation was created. The link still works for others.
+   */
   function wasRemovedSince({db, userId}: RequestContext, resourceId: string, expiresAt: unknown) {
     const issuedAt = isoOf(Date.parse(stringOrEmpty(expiresAt)) - INVITE_LIFETIME_MS)
     const later =
@@ -167,7 +169,7 @@ export function createSharing(resource: SharedResource): ServiceModule {
     if (reply.status !== 'pending' || wasRemovedSince(context, record.id, reply.expiresAt)) {
       throw localizedError(context, 410, 'inviteNotFound')
     }
-    // A link is for whoever holds it, an invitation by mail for one person.
+    // An invitation by mail is for one person, a link for everybody who has it.
     if (reply.email !== null) {
       db.prepare(`UPDATE workspace_invites SET status = 'accepted' WHERE id = ?`).run(
         reply.id as string,
@@ -181,7 +183,7 @@ export function createSharing(resource: SharedResource): ServiceModule {
   const person = `${access}/${resource.people}/:memberId`
   return {
     routes: [
-      {method: 'GET', path: access, handle: accessOf},
+      {method: 'GET', path: access, handle: getAccess},
       {method: 'POST', path: `${access}/invites`, handle: invite},
       {
         method: 'DELETE',
@@ -200,7 +202,7 @@ export function createSharing(resource: SharedResource): ServiceModule {
         path: person,
         handle(context) {
           const record = requireManager(context)
-          const role = invitedRole(objectOrEmpty(context.request.body).role)
+          const role = parseRole(objectOrEmpty(context.request.body).role)
           resource.changeRole(context, record, context.params.memberId!, role)
         },
       },

@@ -1,4 +1,7 @@
-/** What a device gets when it connects: what it missed, or whole lists when it is new or was away too long. */
+/**
+ * Sends connecting devices the changes they missed, or a full snapshot if they are new or were offline for
+ * too long.
+ */
 import type {ServiceModule, ServiceContext} from '../types'
 import {objectOrEmpty} from '../payload'
 import {requireReadableRecord} from './access'
@@ -35,7 +38,7 @@ export const sync: ServiceModule = {
       const missed = changesSince(context, objectOrEmpty(payload).cursor)
       connection.send(
         'app:snapshot',
-        // No device keeps the day plan, so each start needs it.
+        // Devices don't store the day plan, so each start needs it.
         missed
           ? {
               changes: missed.changes,
@@ -49,7 +52,7 @@ export const sync: ServiceModule = {
       const missed = changesSince(context, objectOrEmpty(payload).cursor)
       if (!missed) return connection.send('app:snapshot', appSnapshot(context))
       const {changes, cursor, hasSeries} = missed
-      // Only a snapshot makes a device read the occurrences again.
+      // Devices reload occurrences only after a snapshot.
       connection.send(hasSeries ? 'app:snapshot' : 'sync:changes', {changes, cursor})
     },
     'workspace:join'({connection, ...context}, payload) {
@@ -58,12 +61,12 @@ export const sync: ServiceModule = {
         'workspace',
         String(objectOrEmpty(payload).workspaceId),
       )
-      const views = createRecordSerializers(context)
+      const serializers = createRecordSerializers(context)
       const content = recordsInWorkspace(context.db, workspace.id)
       const listOf = (kind: 'task' | 'event' | 'note') =>
-        content.filter(record => record.kind === kind).map(views[kind])
+        content.filter(record => record.kind === kind).map(serializers[kind])
       connection.send('workspace:snapshot', {
-        workspace: views.workspace(workspace),
+        workspace: serializers.workspace(workspace),
         tasks: listOf('task'),
         events: listOf('event'),
         notes: listOf('note'),

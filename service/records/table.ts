@@ -1,4 +1,4 @@
-/** Every record of every account stands in one table, so that rights, trash and changes are told once. */
+/** The table of all records. Permissions, trash and synchronization work the same for every kind. */
 import type {DatabaseSync} from 'node:sqlite'
 
 export type RecordKind = 'task' | 'note' | 'event' | 'workspace'
@@ -19,7 +19,7 @@ export interface StoredRecord {
   kind: RecordKind | SeriesKind
   id: string
   ownerId: string
-  /** The project whose members see the record; a project names itself. */
+  /** The workspace whose members see the record. A workspace contains its own ID. */
   workspaceId: string | null
   parentId: string | null
   seriesId: string | null
@@ -27,7 +27,7 @@ export interface StoredRecord {
   createdAt: string
   updatedAt: string
   deletedAt: string | null
-  /** The record whose deletion took this one along. */
+  /** The record with which this one was deleted, such as its workspace or parent task. */
   deletedWith: string | null
   fields: Fields
 }
@@ -66,7 +66,7 @@ const fromRow = (row: Record<string, unknown>): StoredRecord => ({
   fields: JSON.parse(row.fields as string) as Fields,
 })
 
-/** Deleted ones too. */
+/** Also returns deleted records. */
 export function findRecord(db: DatabaseSync, kind: StoredRecord['kind'], id: string) {
   const row = db.prepare('SELECT * FROM records WHERE kind = ? AND id = ?').get(kind, id)
   return row && fromRow(row)
@@ -79,7 +79,7 @@ export function findOccurrence(db: DatabaseSync, seriesId: string, occurrenceAt:
   return row && fromRow(row)
 }
 
-/** Deleted ones too: a deleted occurrence must not be generated again. */
+/** Also returns deleted records, so that deleted occurrences aren't generated again. */
 export const occurrencesOf = (db: DatabaseSync, seriesId: string) =>
   db.prepare('SELECT * FROM records WHERE seriesId = ?').all(seriesId).map(fromRow)
 
@@ -111,11 +111,11 @@ export const recordsInWorkspace = (db: DatabaseSync, workspaceId: string) =>
     .all(workspaceId)
     .map(fromRow)
 
-/** What hangs on a record knows it by its id alone, so no two kinds may have the same. */
+/** Related tables refer to records by ID only, so IDs must be unique across kinds. */
 export const isIdOfOtherKind = (db: DatabaseSync, kind: StoredRecord['kind'], id: string) =>
   RECORD_KINDS.some(other => other !== kind && findRecord(db, other, id) !== undefined)
 
-/** With a project goes all that stands in it; with a note or an event nothing. */
+/** The kind of records deleted together with each kind. A workspace takes records of every kind with it. */
 const CASCADE_DELETED_KINDS: Partial<Record<StoredRecord['kind'], RecordKind>> = {
   task: 'task',
   taskSeries: 'task',
@@ -132,7 +132,10 @@ export function findCascadeDeleted(
   )
 }
 
-/** What an account sees: its own records outside of projects, all those of its projects, and notes shared with it. */
+/**
+ * Selects the user's own records outside of workspaces, all records of their workspaces, and notes shared
+ * with them.
+ */
 const visible = `
   SELECT *, rowid AS place FROM records WHERE ownerId = :userId AND kind = :kind AND workspaceId IS NULL
   UNION ALL
@@ -151,7 +154,7 @@ export const listRecords = (db: DatabaseSync, userId: string, kind: StoredRecord
     .all({userId, kind})
     .map(fromRow)
 
-/** Without what went along with another record. */
+/** Returns deleted records, except those deleted together with another record. */
 export const listDeleted = (db: DatabaseSync, userId: string, kind: StoredRecord['kind']) =>
   db
     .prepare(

@@ -1,6 +1,6 @@
 /**
- * Help with a task. It goes through its stages as time passes, asks when the task has no description, and
- * ends with a plan and proposed subtasks. It moves on when somebody reads, and with each tick.
+ * Task help. A run changes its state with time, asks questions if the task has no description, and ends with
+ * a plan and proposed subtasks. Its state is updated by requests and by each tick.
  */
 import {serviceError} from '../serviceError'
 import {notify} from '../notifications'
@@ -21,11 +21,11 @@ import {helpTexts, type Question, samplePlan} from './taskHelpSample'
 import {DAY, isoOf, SECOND} from './time'
 import {updateRecord} from './write'
 
-const stages: Record<string, {lastsMs: number; next: string}> = {
-  understanding: {lastsMs: 3 * SECOND, next: 'planning'},
-  clarification: {lastsMs: DAY, next: 'cancelled'},
-  planning: {lastsMs: 5 * SECOND, next: 'reviewing'},
-  reviewing: {lastsMs: 4 * SECOND, next: 'ready'},
+const stages: Record<string, {durationMs: number; next: string}> = {
+  understanding: {durationMs: 3 * SECOND, next: 'planning'},
+  clarification: {durationMs: DAY, next: 'cancelled'},
+  planning: {durationMs: 5 * SECOND, next: 'reviewing'},
+  reviewing: {durationMs: 4 * SECOND, next: 'ready'},
 }
 
 interface HelpRun {
@@ -35,7 +35,7 @@ interface HelpRun {
   locale: ServiceLocale
   status: string
   revision: number
-  /** When it leaves its present stage; nothing once it has ended. */
+  /** When the run changes to its next state, or null if it has ended. */
   dueAt: number | null
   details: HelpDetails
 }
@@ -54,15 +54,15 @@ export interface HelpState extends HelpDetails {
   status: string
 }
 
-const isGoingOn = ({status}: {status?: unknown}) => Object.hasOwn(stages, String(status))
+const isActive = ({status}: {status?: unknown}) => Object.hasOwn(stages, String(status))
 
-const runOf = (row: Fields | undefined) =>
+const parseRun = (row: Fields | undefined) =>
   row && ({...row, details: JSON.parse(row.details as string) as HelpDetails} as unknown as HelpRun)
 
-const readRun = ({db}: Pick<ServiceContext, 'db'>, id: string) =>
-  runOf(db.prepare('SELECT * FROM task_help_runs WHERE id = ?').get(id))
+const findRun = ({db}: Pick<ServiceContext, 'db'>, id: string) =>
+  parseRun(db.prepare('SELECT * FROM task_help_runs WHERE id = ?').get(id))
 
-const viewOf = ({id, taskId, status, revision, details}: HelpRun): Fields => {
+const serializeRun = ({id, taskId, status, revision, details}: HelpRun): Fields => {
   const {answers: _, ...shown} = details
   return {
     id,
@@ -74,18 +74,18 @@ const viewOf = ({id, taskId, status, revision, details}: HelpRun): Fields => {
   }
 }
 
-const newsOf: Record<string, 'questionsReady' | 'planReady' | 'failed'> = {
+const notificationTitles: Record<string, 'questionsReady' | 'planReady' | 'failed'> = {
   clarification: 'questionsReady',
   ready: 'planReady',
   failed: 'failed',
 }
 
-function tellOwner(context: ServiceContext, {userId, ...run}: HelpRun, task: StoredRecord) {
-  const news = newsOf[run.status]
-  if (!news) return
+function notifyOwner(context: ServiceContext, {userId, ...run}: HelpRun, task: StoredRecord) {
+  const titleKey = notificationTitles[run.status]
+  if (!titleKey) return
   notify(context, userId, {
     type: 'ai',
-    title: helpTexts[run.locale][news],
+    title: helpTexts[run.locale][titleKey],
     message: String(task.fields.title),
     sourceType: 'task',
     sourceId: task.id,
@@ -100,7 +100,7 @@ function tellOwner(context: ServiceContext, {userId, ...run}: HelpRun, task: Sto
   })
 }
 
-/** Keeps the run's next state, shows it on the task, and tells everybody who sees the task. */
+/** Stores the run's next state, shows it on the task, and pushes it to everybody who sees the task. */
 function saveRun(context: ServiceContext, run: HelpRun, task: StoredRecord): HelpRun {
   const {db, now, push} = context
   const revision = run.revision + 1
@@ -112,25 +112,25 @@ function saveRun(context: ServiceContext, run: HelpRun, task: StoredRecord): Hel
   ).run(id, taskId, userId, locale, status, revision, dueAt, JSON.stringify(details))
   const helpRun = {id, status, revision, publicMessage: details.publicMessage ?? null}
   updateRecord(context, task, {fields: {...task.fields, helpRun}})
-  push(getUserIdsWithAccess(db, task), 'TASK_HELP_RUN_UPDATED', viewOf(saved))
+  push(getUserIdsWithAccess(db, task), 'TASK_HELP_RUN_UPDATED', serializeRun(saved))
   return saved
 }
 
 function nextState(context: ServiceContext, run: HelpRun, task: StoredRecord): HelpRun {
   const {locale} = run
   const {answers} = run.details
-  const isAsking =
+  const needsAnswers =
     run.status === 'understanding' && !answers && !stringOrEmpty(task.fields.description).trim()
-  const status = isAsking ? 'clarification' : stages[run.status]!.next
-  const lastsMs = stages[status]?.lastsMs
+  const status = needsAnswers ? 'clarification' : stages[run.status]!.next
+  const durationMs = stages[status]?.durationMs
   const {message, questions} = helpTexts[locale]
   return {
     ...run,
     status,
-    dueAt: lastsMs === undefined ? null : run.dueAt! + lastsMs,
+    dueAt: durationMs === undefined ? null : run.dueAt! + durationMs,
     details: {
       answers,
-      clarification: isAsking ? {id: context.newId(), message, questions} : null,
+      clarification: needsAnswers ? {id: context.newId(), message, questions} : null,
       preview:
         status === 'ready' ? samplePlan(locale, String(task.fields.title), answers ?? []) : null,
     },
@@ -145,13 +145,13 @@ function advance(context: ServiceContext, due: HelpRun) {
       context.db.prepare('DELETE FROM task_help_runs WHERE id = ?').run(run.id)
       return
     }
-    // Whoever asked for it may have lost the task to others meanwhile.
+    // The user who requested the help may have lost access to the task.
     if (!hasPermission({db: context.db, userId: run.userId}, 'edit', task)) {
       saveRun(context, cancelled(run), task)
       return
     }
     run = saveRun(context, nextState(context, run, task), task)
-    tellOwner(context, run, task)
+    notifyOwner(context, run, task)
   }
 }
 
@@ -170,34 +170,34 @@ export function cancelUnauthorizedHelpRuns(context: ServiceContext, userId: stri
   for (const row of rows) {
     const task = findRecord(db, 'task', row.taskId as string)
     if (task?.deletedAt === null && !hasPermission({db, userId}, 'edit', task))
-      saveRun({...context, userId: ''}, cancelled(runOf(row)!), task)
+      saveRun({...context, userId: ''}, cancelled(parseRun(row)!), task)
   }
 }
 
-const stepsDue = ({db, now}: ServiceContext) =>
+const findDueSteps = ({db, now}: ServiceContext) =>
   db
     .prepare('SELECT * FROM task_help_runs WHERE dueAt <= ?')
     .all(now())
     .map(
       row => (context: ServiceContext) =>
-        advance(contextForUser(context, row.userId as string), runOf(row)!),
+        advance(contextForUser(context, row.userId as string), parseRun(row)!),
     )
 
 function advanceAll(context: ServiceContext) {
-  for (const step of stepsDue(context)) step(context)
+  for (const step of findDueSteps(context)) step(context)
 }
 
-/** Puts a run into any state, where it stays: for tests. */
+/** For tests: sets any state, which then doesn't change by itself. */
 export function setTaskHelp(context: ServiceContext, {runId, status, ...details}: HelpState) {
-  const run = readRun(context, runId)
+  const run = findRun(context, runId)
   const task = run && findRecord(context.db, 'task', run.taskId)
   if (!run || !task) throw serviceError(404, `No help ${runId}`)
   const owner = contextForUser(context, run.userId)
-  tellOwner(owner, saveRun(owner, {...run, status, dueAt: null, details}, task), task)
+  notifyOwner(owner, saveRun(owner, {...run, status, dueAt: null, details}, task), task)
 }
 
-/** What the user answered, as the plan names it. */
-function answersOf({questions}: {questions: readonly Question[]}, body: Fields): string[] {
+/** Returns the user's answers as texts for the plan. */
+function parseAnswers({questions}: {questions: readonly Question[]}, body: Fields): string[] {
   const given = (Array.isArray(body.answers) ? body.answers : []).filter(isObject)
   const lines = given.flatMap(answer => {
     const question = questions.find(({id}) => id === answer.questionId)
@@ -207,14 +207,14 @@ function answersOf({questions}: {questions: readonly Question[]}, body: Fields):
   return [...lines, body.freeResponse].map(line => stringOrEmpty(line).trim()).filter(Boolean)
 }
 
-function runFor(context: RequestContext, read: typeof requireReadableRecord) {
+function requireRun(context: RequestContext, read: typeof requireReadableRecord) {
   advanceAll(context)
-  const run = readRun(context, context.params.id!)
+  const run = findRun(context, context.params.id!)
   if (!run) throw localizedError(context, 404, 'notFound')
   return {run, task: read(context, 'task', run.taskId)}
 }
 
-const accepted = ({id, revision, status}: HelpRun) => ({
+const toAcceptedReply = ({id, revision, status}: HelpRun) => ({
   status: 'accepted',
   runId: id,
   revision,
@@ -222,7 +222,7 @@ const accepted = ({id, revision, status}: HelpRun) => ({
 })
 
 export const taskHelp: ServiceModule = {
-  tick: stepsDue,
+  tick: findDueSteps,
   schema: `
     CREATE TABLE IF NOT EXISTS task_help_runs (
       id TEXT PRIMARY KEY, taskId TEXT NOT NULL,
@@ -243,7 +243,7 @@ export const taskHelp: ServiceModule = {
         const current = context.db
           .prepare('SELECT id, status FROM task_help_runs WHERE taskId = ?')
           .all(task.id)
-          .find(isGoingOn)
+          .find(isActive)
         if (current) {
           const message = helpTexts[context.locale].isRunning
           return {status: 409, body: {message, code: 'HELP_IS_RUNNING', runId: current.id}}
@@ -255,23 +255,23 @@ export const taskHelp: ServiceModule = {
           locale: localeOf(objectOrEmpty(context.request.body).locale),
           status: 'understanding',
           revision: 0,
-          dueAt: context.now() + stages.understanding!.lastsMs,
+          dueAt: context.now() + stages.understanding!.durationMs,
           details: {},
         }
-        return viewOf(saveRun(context, run, task))
+        return serializeRun(saveRun(context, run, task))
       },
     },
     {
       method: 'GET',
       path: '/task-help-runs/:id',
-      handle: context => viewOf(runFor(context, requireReadableRecord).run),
+      handle: context => serializeRun(requireRun(context, requireReadableRecord).run),
     },
     {
       method: 'POST',
       path: '/task-help-runs/:id/input',
       handle(context) {
         requireAiConsent(context)
-        const {run, task} = runFor(context, requireEditableRecord)
+        const {run, task} = requireRun(context, requireEditableRecord)
         const body = objectOrEmpty(context.request.body)
         const {clarification} = run.details
         const isAsked = clarification && clarification.id === body.inputRequestId
@@ -281,19 +281,19 @@ export const taskHelp: ServiceModule = {
         const answered = {
           ...run,
           status: 'planning',
-          dueAt: context.now() + stages.planning!.lastsMs,
-          details: {answers: answersOf(clarification, body)},
+          dueAt: context.now() + stages.planning!.durationMs,
+          details: {answers: parseAnswers(clarification, body)},
         }
-        return accepted(saveRun(context, answered, task))
+        return toAcceptedReply(saveRun(context, answered, task))
       },
     },
     {
       method: 'POST',
       path: '/task-help-runs/:id/cancel',
       handle(context) {
-        const {run, task} = runFor(context, requireEditableRecord)
-        if (!isGoingOn(run)) throw localizedError(context, 409, 'inputExpired')
-        return accepted(saveRun(context, cancelled(run), task))
+        const {run, task} = requireRun(context, requireEditableRecord)
+        if (!isActive(run)) throw localizedError(context, 409, 'inputExpired')
+        return toAcceptedReply(saveRun(context, cancelled(run), task))
       },
     },
   ],

@@ -1,4 +1,4 @@
-/** What the help with a task asks and answers, as there is no model behind it: always the same sample. */
+/** Questions and results of task help. There is no AI, so they are always the same. */
 import type {ServiceLocale} from '../types'
 import type {Fields} from './table'
 
@@ -34,7 +34,7 @@ interface HelpTexts {
 }
 
 const DEPENDENCIES: Record<string, string[]> = {draft: ['gather'], check: ['draft']}
-const LEFT_TO_THE_USER = ['summary']
+const NOT_PRESELECTED = ['summary']
 
 export const helpTexts: Record<ServiceLocale, HelpTexts> = {
   ru: {
@@ -226,23 +226,23 @@ export const helpTexts: Record<ServiceLocale, HelpTexts> = {
   },
 }
 
-/** The finished help, in the service's own words for its parts. */
+/** Returns the result of a finished run. */
 export function samplePlan(
   locale: ServiceLocale,
   title: string,
   answers: readonly string[],
 ): Fields {
   const {explain, approach, steps, subtasks, criteria, warnings, sources} = helpTexts[locale]
-  const inOrder = <Item extends {id: string}>(items: readonly Item[]) =>
+  const withDependencies = <Item extends {id: string}>(items: readonly Item[]) =>
     items.map(item => ({...item, dependsOn: DEPENDENCIES[item.id] ?? []}))
   return {
     explanation: explain(title, answers),
     approach,
-    plan: inOrder(steps),
-    proposedSubtasks: inOrder(subtasks).map((subtask, order) => ({
+    plan: withDependencies(steps),
+    proposedSubtasks: withDependencies(subtasks).map((subtask, order) => ({
       ...subtask,
       order,
-      selectedByDefault: !LEFT_TO_THE_USER.includes(subtask.id),
+      selectedByDefault: !NOT_PRESELECTED.includes(subtask.id),
     })),
     criteria,
     warnings,

@@ -1,4 +1,4 @@
-/** What an agent asks and writes here, where no model stands behind it. */
+/** Questions and results of agents. There is no AI, so they are samples. */
 import type {ServiceLocale, ServiceContext} from '../types'
 
 const texts = {
@@ -39,8 +39,8 @@ const texts = {
   },
 } satisfies Record<ServiceLocale, unknown>
 
-/** What the user is told when a run gets there. */
-export const runNews: Record<ServiceLocale, Partial<Record<string, string>>> = {
+/** The titles of notifications, by run status. */
+export const runNotificationTitles: Record<ServiceLocale, Partial<Record<string, string>>> = {
   ru: {
     NEEDS_INPUT: 'Агенту нужно уточнение',
     COMPLETED: 'Агент закончил работу',
@@ -60,7 +60,7 @@ export const runNews: Record<ServiceLocale, Partial<Record<string, string>>> = {
 
 const GOAL_IDS = ['short', 'detailed', 'steps']
 
-export function questionsFor(context: ServiceContext) {
+export function createQuestions(context: ServiceContext) {
   const {ask, goal, options, details, placeholder} = texts[context.locale]
   return {
     id: context.newId(),
@@ -96,7 +96,7 @@ interface SampleWork {
   answers: readonly string[]
 }
 
-/** The fields of the note with which an agent ends its work. */
+/** Returns the fields of the note that contains an agent's result. */
 export function sampleResult(locale: ServiceLocale, {title, agentName, answers}: SampleWork) {
   const copy = texts[locale]
   const done = copy.done(agentName, title)

@@ -1,6 +1,6 @@
 import {createTestService} from '../testing'
 
-function atWork() {
+function startRun() {
   let now = Date.parse('2026-03-10T08:00:00.000Z')
   const test = createTestService({now: () => now, control: true})
   test.request('PATCH', '/users/me', {aiProcessingEnabled: true})
@@ -19,13 +19,13 @@ function atWork() {
     assigneeType: 'AGENT',
     assigneeId: agent.id,
   })
-  const put = (state: {status: string; asksNothing?: boolean; cancelReason?: string}) =>
+  const setState = (state: {status: string; asksNothing?: boolean; cancelReason?: string}) =>
     test.service.control!.setTaskRun({account: test.userId, runId: run.id, ...state})
-  return {...test, passTime: (ms: number) => void (now += ms), agent, run, put}
+  return {...test, passTime: (ms: number) => void (now += ms), agent, run, setState}
 }
 
-test('a run whose agent is deleted fails and says so', () => {
-  const {request, passTime, agent, run} = atWork()
+test('deleting an agent fails its runs and notifies the user', () => {
+  const {request, passTime, agent, run} = startRun()
   request('DELETE', `/ai-agents/${agent.id}`)
   passTime(60_000)
   expect(request('GET', `/task-runs/${run.id}`)).toMatchObject({status: 'FAILED', noteId: null})
@@ -35,18 +35,18 @@ test('a run whose agent is deleted fails and says so', () => {
   })
 })
 
-test('a test can stop a run without a question and let it go on', () => {
-  const {request, passTime, run, put} = atWork()
-  expect(put({status: 'NEEDS_REVIEW', asksNothing: true})).toMatchObject({inputRequest: null})
+test('a test can pause a run without a question and continue it', () => {
+  const {request, passTime, run, setState} = startRun()
+  expect(setState({status: 'NEEDS_REVIEW', asksNothing: true})).toMatchObject({inputRequest: null})
   passTime(600_000)
   expect(request('GET', `/task-runs/${run.id}`)).toMatchObject({status: 'NEEDS_REVIEW'})
-  expect(put({status: 'CANCELLED', cancelReason: 'INPUT_TIMED_OUT'})).toMatchObject({
+  expect(setState({status: 'CANCELLED', cancelReason: 'INPUT_TIMED_OUT'})).toMatchObject({
     cancelReason: 'INPUT_TIMED_OUT',
   })
 })
 
-test('a task that is taken from its agent and given to nobody doesn’t say that another agent has it', () => {
-  const {request, run} = atWork()
+test('unassigning an agent’s task cancels the run without naming another agent', () => {
+  const {request, run} = startRun()
   request('PATCH', '/tasks/t1', {assigneeId: null})
   expect(request('GET', `/task-runs/${run.id}`)).toMatchObject({
     status: 'CANCELLED',

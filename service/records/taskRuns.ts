@@ -1,7 +1,7 @@
 /**
- * Agents at work. There is no model behind them: a run goes through its stages as time passes, asks when
- * the task has no description, and ends with a note, or fails when its agent has been deleted. It moves on
- * when somebody reads, and with each tick.
+ * Runs of agents. There is no AI: a run changes its state with time, asks questions if the task has no
+ * description, and ends with a sample note, or fails if its agent was deleted. Its state is updated by
+ * requests and by each tick.
  */
 import type {ServiceModule, ServiceContext} from '../types'
 import {
@@ -17,18 +17,18 @@ import {objectOrEmpty, isObject, stringOrEmpty} from '../payload'
 import {contextForUser} from './contextForUser'
 import {localizedError} from './localizedErrors'
 import {type Fields, findRecord, type StoredRecord} from './table'
-import {questionsFor, runNews, sampleResult} from './taskRunSample'
+import {createQuestions, runNotificationTitles, sampleResult} from './taskRunSample'
 import {DAY, SECOND} from './time'
-import {createRecordSerializers, runOf} from './recordSerializers'
+import {createRecordSerializers, serializeRun} from './recordSerializers'
 import {createRecord, updateRecord} from './write'
 
-const stages: Record<string, {lastsMs: number; next: string}> = {
-  QUEUED: {lastsMs: 2 * SECOND, next: 'PREPARING'},
-  PREPARING: {lastsMs: 4 * SECOND, next: 'WORKING'},
-  WORKING: {lastsMs: 8 * SECOND, next: 'REVIEWING'},
-  REVIEWING: {lastsMs: 5 * SECOND, next: 'IMPROVING'},
-  IMPROVING: {lastsMs: 4 * SECOND, next: 'COMPLETED'},
-  NEEDS_INPUT: {lastsMs: DAY, next: 'CANCELLED'},
+const stages: Record<string, {durationMs: number; next: string}> = {
+  QUEUED: {durationMs: 2 * SECOND, next: 'PREPARING'},
+  PREPARING: {durationMs: 4 * SECOND, next: 'WORKING'},
+  WORKING: {durationMs: 8 * SECOND, next: 'REVIEWING'},
+  REVIEWING: {durationMs: 5 * SECOND, next: 'IMPROVING'},
+  IMPROVING: {durationMs: 4 * SECOND, next: 'COMPLETED'},
+  NEEDS_INPUT: {durationMs: DAY, next: 'CANCELLED'},
 }
 
 interface Run extends Fields {
@@ -38,7 +38,7 @@ interface Run extends Fields {
   userId: string
   status: string
   sequence: number
-  /** When it leaves its present stage; nothing once it has ended. */
+  /** When the run changes to its next state, or null if it has ended. */
   dueAt: number | null
   inputRequest: string | null
   answer: string | null
@@ -46,12 +46,12 @@ interface Run extends Fields {
   cancelReason: string | null
 }
 
-const readRun = ({db}: ServiceContext, runId: string) => {
+const findRun = ({db}: ServiceContext, runId: string) => {
   const row = db.prepare('SELECT * FROM task_runs WHERE id = ?').get(runId)
   return row && ({...row} as unknown as Run)
 }
 
-/** Keeps the run's next state and shows it to everybody who sees the task. */
+/** Stores the run's next state and pushes it to everybody who sees the task. */
 function saveRun(context: ServiceContext, run: Run, task: StoredRecord) {
   const saved = {...run, sequence: run.sequence + 1}
   context.db
@@ -73,16 +73,18 @@ function saveRun(context: ServiceContext, run: Run, task: StoredRecord) {
       saved.noteId,
       saved.cancelReason,
     )
-  context.push(getUserIdsWithAccess(context.db, task), 'TASK_RUN_UPDATED', {taskRun: runOf(saved)})
+  context.push(getUserIdsWithAccess(context.db, task), 'TASK_RUN_UPDATED', {
+    taskRun: serializeRun(saved),
+  })
   return saved
 }
 
-const agentOf = ({db}: ServiceContext, {agentId}: Run) =>
+const findAgent = ({db}: ServiceContext, {agentId}: Run) =>
   db.prepare('SELECT id, name, avatar FROM ai_agents WHERE id = ?').get(agentId)
 
 function writeResult(context: ServiceContext, run: Run, task: StoredRecord) {
   const answers = run.answer === null ? [] : (JSON.parse(run.answer) as string[])
-  const agent = agentOf(context, run)
+  const agent = findAgent(context, run)
   const agentName = stringOrEmpty(agent?.name) || 'Tandeo'
   return createRecord(context, {
     kind: 'note',
@@ -95,8 +97,8 @@ function writeResult(context: ServiceContext, run: Run, task: StoredRecord) {
   })
 }
 
-/** The run as it enters a status, with what belongs to it there. */
-function enter(
+/** Returns the run in a new state, with the question, result or reason that belongs to it. */
+function createState(
   context: ServiceContext,
   run: Run,
   task: StoredRecord,
@@ -107,35 +109,41 @@ function enter(
     ...run,
     status,
     dueAt,
-    inputRequest: status === 'NEEDS_INPUT' ? JSON.stringify(questionsFor(context)) : null,
+    inputRequest: status === 'NEEDS_INPUT' ? JSON.stringify(createQuestions(context)) : null,
     cancelReason: status === 'CANCELLED' ? 'INPUT_TIMED_OUT' : null,
     noteId: status === 'COMPLETED' ? writeResult(context, run, task).id : null,
   }
 }
 
 function nextState(context: ServiceContext, run: Run, task: StoredRecord): Run {
-  if (!agentOf(context, run)) return enter(context, run, task, 'FAILED', null)
-  const isAsking =
+  if (!findAgent(context, run)) return createState(context, run, task, 'FAILED', null)
+  const needsAnswers =
     run.status === 'PREPARING' &&
     run.answer === null &&
     !stringOrEmpty(task.fields.description).trim()
-  const status = isAsking ? 'NEEDS_INPUT' : stages[run.status]!.next
-  const lastsMs = stages[status]?.lastsMs
-  return enter(context, run, task, status, lastsMs === undefined ? null : run.dueAt! + lastsMs)
+  const status = needsAnswers ? 'NEEDS_INPUT' : stages[run.status]!.next
+  const durationMs = stages[status]?.durationMs
+  return createState(
+    context,
+    run,
+    task,
+    status,
+    durationMs === undefined ? null : run.dueAt! + durationMs,
+  )
 }
 
-/** Keeps the next state and tells everybody of it. */
-function moveOn(context: ServiceContext, next: Run, task: StoredRecord) {
+/** Saves the new state, updates the task, and notifies the user. */
+function applyState(context: ServiceContext, next: Run, task: StoredRecord) {
   const run = saveRun(context, next, task)
   if (run.dueAt === null) {
     const noteId = run.noteId ?? task.fields.noteId
     updateRecord(context, task, {fields: {...task.fields, noteId, currentTaskRunId: null}})
   }
-  const news = runNews[context.locale][run.status]
-  if (news !== undefined) {
+  const title = runNotificationTitles[context.locale][run.status]
+  if (title !== undefined) {
     notify(context, run.userId, {
       type: 'ai',
-      title: news,
+      title,
       message: String(task.fields.title),
       sourceType: 'task',
       sourceId: task.id,
@@ -153,12 +161,12 @@ function advance(context: ServiceContext, due: Run) {
       context.db.prepare('DELETE FROM task_runs WHERE id = ?').run(run.id)
       return
     }
-    // An agent may do no more than whoever has set it to work.
+    // An agent has the permissions of the user who assigned it.
     if (!hasPermission({db: context.db, userId: run.userId}, 'edit', task)) {
       stopRun(context, run, task)
       return
     }
-    run = moveOn(context, nextState(context, run, task), task)
+    run = applyState(context, nextState(context, run, task), task)
   }
 }
 
@@ -169,7 +177,10 @@ function stopRun(context: ServiceContext, run: Run, task: StoredRecord) {
   updateRecord({...context, userId: ''}, task, {fields})
 }
 
-/** Nobody is left to hear the answer, so that the question ends now and not after a day. */
+/**
+ * Makes the runs of deleted agents due, so that they fail now. A run that waits for an answer would otherwise
+ * last a day.
+ */
 export function endRunsWithoutAgent({db, now}: ServiceContext) {
   db.prepare(
     `UPDATE task_runs SET dueAt = ?
@@ -177,7 +188,7 @@ export function endRunsWithoutAgent({db, now}: ServiceContext) {
   ).run(now())
 }
 
-/** For when an account has lost rights in a project: its agents stop where it may no longer work itself. */
+/** Cancels the runs of a user's agents on tasks that the user can no longer edit. */
 export function cancelUnauthorizedTaskRuns(context: ServiceContext, userId: string) {
   const {db} = context
   const rows = db
@@ -193,32 +204,32 @@ export function cancelUnauthorizedTaskRuns(context: ServiceContext, userId: stri
 
 export interface RunState {
   runId: string
-  /** Any that the app knows, also those that no run here gets into by itself. */
+  /** Any status that the app supports, even those that no run reaches by itself. */
   status: string
   cancelReason?: string
-  /** Stops for the user without a question. */
+  /** Pauses the run without a question. */
   asksNothing?: boolean
 }
 
-/** For tests: puts a run into a state, in which it stays until the user acts or the next call. */
-export function putRun(
+/** For tests: sets a run's state, which doesn't change until the user acts or the next call. */
+export function setRunState(
   context: ServiceContext,
   {runId, status, cancelReason, asksNothing}: RunState,
 ) {
-  const run = readRun(context, runId)
+  const run = findRun(context, runId)
   const task = run && findRecord(context.db, 'task', run.taskId)
   if (!run || !task) throw localizedError(context, 404, 'notFound')
-  const isOver = ['COMPLETED', 'FAILED', 'CANCELLED'].includes(status)
-  const state = enter(context, run, task, status, isOver ? null : Number.MAX_SAFE_INTEGER)
+  const isFinal = ['COMPLETED', 'FAILED', 'CANCELLED'].includes(status)
+  const state = createState(context, run, task, status, isFinal ? null : Number.MAX_SAFE_INTEGER)
   const changed = {
     ...state,
     ...(cancelReason !== undefined && {cancelReason}),
     ...(asksNothing && {inputRequest: null}),
   }
-  return runOf(moveOn(context, changed, task))
+  return serializeRun(applyState(context, changed, task))
 }
 
-/** Moves the account's runs on to where they are by now. */
+/** Updates the states of the user's runs. */
 export function advanceRuns(context: ServiceContext) {
   const due = context.db
     .prepare('SELECT * FROM task_runs WHERE userId = ? AND dueAt <= ?')
@@ -226,7 +237,7 @@ export function advanceRuns(context: ServiceContext) {
   for (const row of due) advance(context, {...row} as unknown as Run)
 }
 
-function advanceEverybodysRuns({db, now}: ServiceContext) {
+function findDueRuns({db, now}: ServiceContext) {
   const owners = db.prepare('SELECT DISTINCT userId FROM task_runs WHERE dueAt <= ?').all(now())
   return owners.map(
     ({userId}) =>
@@ -243,20 +254,24 @@ const cancelled = (run: Run, cancelReason: string): Run => ({
   cancelReason,
 })
 
-const currentRunOf = (context: ServiceContext, {fields}: StoredRecord) => {
+const findCurrentRun = (context: ServiceContext, {fields}: StoredRecord) => {
   const run =
     typeof fields.currentTaskRunId === 'string'
-      ? readRun(context, fields.currentTaskRunId)
+      ? findRun(context, fields.currentTaskRunId)
       : undefined
   return run?.dueAt === null ? undefined : run
 }
 
-export function endRunOf(context: ServiceContext, task: StoredRecord, cancelReason: string) {
-  const run = currentRunOf(context, task)
+export function cancelCurrentRun(
+  context: ServiceContext,
+  task: StoredRecord,
+  cancelReason: string,
+) {
+  const run = findCurrentRun(context, task)
   if (run) saveRun(context, cancelled(run, cancelReason), task)
 }
 
-/** An agent works for whoever made it, and in the projects that it was attached to. */
+/** Throws unless the agent belongs to the user or to the workspace. */
 function requireAgent(context: ServiceContext, agentId: string, workspaceId: string | null) {
   const agent = context.db.prepare('SELECT ownerId FROM ai_agents WHERE id = ?').get(agentId)
   const isAttached =
@@ -270,15 +285,15 @@ function requireAgent(context: ServiceContext, agentId: string, workspaceId: str
   }
 }
 
-/** Starts the agent. While it's already at work on the task, the same request gets the same run. */
+/** Assigns the task to the agent. If the agent is already working on it, returns the current run. */
 export function assignToAgent(context: ServiceContext, task: StoredRecord, agentId: string) {
   requireAiConsent(context)
   requireAgent(context, agentId, task.workspaceId)
-  const current = currentRunOf(context, task)
+  const current = findCurrentRun(context, task)
   if (current?.agentId === agentId) {
-    return {task: createRecordSerializers(context).task(task), run: runOf(current)}
+    return {task: createRecordSerializers(context).task(task), run: serializeRun(current)}
   }
-  endRunOf(context, task, 'TASK_ASSIGNMENT_CHANGED')
+  cancelCurrentRun(context, task, 'TASK_ASSIGNMENT_CHANGED')
   const run = saveRun(
     context,
     {
@@ -288,7 +303,7 @@ export function assignToAgent(context: ServiceContext, task: StoredRecord, agent
       userId: context.userId,
       status: 'QUEUED',
       sequence: 0,
-      dueAt: context.now() + stages.QUEUED!.lastsMs,
+      dueAt: context.now() + stages.QUEUED!.durationMs,
       inputRequest: null,
       answer: null,
       noteId: null,
@@ -305,12 +320,12 @@ export function assignToAgent(context: ServiceContext, task: StoredRecord, agent
       currentTaskRunId: run.id,
     },
   })
-  return {task: createRecordSerializers(context).task(assigned), run: runOf(run)}
+  return {task: createRecordSerializers(context).task(assigned), run: serializeRun(run)}
 }
 
-/** What the user answered, as lines for the note. */
-function answersOf(run: Run, body: Fields) {
-  const request = JSON.parse(run.inputRequest!) as ReturnType<typeof questionsFor>
+/** Returns the user's answers as lines of the result note. */
+function parseAnswers(run: Run, body: Fields) {
+  const request = JSON.parse(run.inputRequest!) as ReturnType<typeof createQuestions>
   const lines = (Array.isArray(body.answers) ? body.answers : []).filter(isObject).map(answer => {
     const question = request.questions.find(({id}) => id === answer.questionId)
     const option = question?.options.find(({id}) => id === answer.selectedOptionId)
@@ -320,7 +335,7 @@ function answersOf(run: Run, body: Fields) {
 }
 
 export const taskRuns: ServiceModule = {
-  tick: advanceEverybodysRuns,
+  tick: findDueRuns,
   schema: `
     CREATE TABLE IF NOT EXISTS task_runs (
       id TEXT PRIMARY KEY, taskId TEXT NOT NULL, agentId TEXT NOT NULL,
@@ -336,10 +351,10 @@ export const taskRuns: ServiceModule = {
       path: '/task-runs/:id',
       handle(context) {
         advanceRuns(context)
-        const run = readRun(context, context.params.id!)
+        const run = findRun(context, context.params.id!)
         if (!run) throw localizedError(context, 404, 'notFound')
         requireReadableRecord(context, 'task', run.taskId)
-        return runOf(run)
+        return serializeRun(run)
       },
     },
     {
@@ -348,21 +363,21 @@ export const taskRuns: ServiceModule = {
       handle(context) {
         requireAiConsent(context)
         advanceRuns(context)
-        const run = readRun(context, context.params.id!)
+        const run = findRun(context, context.params.id!)
         if (!run) throw localizedError(context, 404, 'notFound')
         const task = requireEditableRecord(context, 'task', run.taskId)
         const body = objectOrEmpty(context.request.body)
-        if (runOf(run).inputRequestId !== body.inputRequestId || run.inputRequest === null) {
+        if (serializeRun(run).inputRequestId !== body.inputRequestId || run.inputRequest === null) {
           throw localizedError(context, 409, 'inputExpired')
         }
         const answered = {
           ...run,
           status: 'WORKING',
-          dueAt: context.now() + stages.WORKING!.lastsMs,
+          dueAt: context.now() + stages.WORKING!.durationMs,
           inputRequest: null,
-          answer: JSON.stringify(answersOf(run, body)),
+          answer: JSON.stringify(parseAnswers(run, body)),
         }
-        return runOf(saveRun(context, answered, task))
+        return serializeRun(saveRun(context, answered, task))
       },
     },
     {
@@ -370,13 +385,13 @@ export const taskRuns: ServiceModule = {
       path: '/task-runs/:id/cancel',
       handle(context) {
         advanceRuns(context)
-        const run = readRun(context, context.params.id!)
+        const run = findRun(context, context.params.id!)
         if (!run) throw localizedError(context, 404, 'notFound')
         const task = requireEditableRecord(context, 'task', run.taskId)
-        if (run.dueAt === null) return runOf(run)
-        endRunOf(context, task, 'USER_CANCELLED')
+        if (run.dueAt === null) return serializeRun(run)
+        cancelCurrentRun(context, task, 'USER_CANCELLED')
         updateRecord(context, task, {fields: {...task.fields, currentTaskRunId: null}})
-        return runOf(readRun(context, run.id)!)
+        return serializeRun(findRun(context, run.id)!)
       },
     },
   ],

@@ -23,7 +23,7 @@ import {nextSimpleDay, type SimpleRecurrence} from './recurrence'
 import {localizedError} from './localizedErrors'
 import {reminders, withReminders} from './reminders'
 import {childrenOf, type Fields, findRecord, listRecords, type StoredRecord} from './table'
-import {advanceRuns, assignToAgent, endRunOf} from './taskRuns'
+import {advanceRuns, assignToAgent, cancelCurrentRun} from './taskRuns'
 import {instantOf, isoOf, localDay, wallTimeOf} from './time'
 import {createRecordSerializers} from './recordSerializers'
 import {createRecord, handleDeleteRequest, findOrRestoreForUpsert, updateRecord} from './write'
@@ -47,7 +47,7 @@ export const taskFieldParsers: Readonly<Record<string, FieldParser>> = {
   onboardingStepKey: text(100),
 }
 
-/** Worked out here, or kept beside the open fields. */
+/** Set by the service. Clients can't write them. */
 export const reservedTaskFields = [
   'status',
   'archivedAt',
@@ -82,7 +82,7 @@ const newTaskFields: Fields = {
   simpleRecurrence: null,
 }
 
-/** A person can only be given what they see; the reply tells when a former member was left out. */
+/** Returns the assignee, or null if they can't see the task, such as a former member. */
 export function getAllowedAssigneeId(
   context: ServiceContext,
   assigneeId: unknown,
@@ -96,20 +96,24 @@ export function getAllowedAssigneeId(
   return isKnown ? assigneeId : null
 }
 
-/** What is done with a task is done with all below it, one in the other. */
-const MOST_LEVELS = 50
+/** Deleting and moving a task is recursive. */
+const MAX_DEPTH = 50
 
-/** The parent to keep. A subtask whose parent has been deleted stands on its own rather than being lost. */
-function parentFor(context: ServiceContext, taskId: string, parentId: unknown) {
+/**
+ * Returns the parent to store. If it was deleted, the subtask becomes a top-level task, so that it isn't
+ * lost.
+ */
+function resolveParentId(context: ServiceContext, taskId: string, parentId: unknown) {
   if (typeof parentId !== 'string' || parentId === '') return null
   const parent = findRecord(context.db, 'task', parentId)
   if (!parent || !hasPermission(context, 'see', parent))
     throw localizedError(context, 404, 'notFound')
   let levels = 0
-  for (let above: StoredRecord | undefined = parent; above; levels += 1) {
-    if (above.id === taskId || levels > MOST_LEVELS)
+  for (let ancestor: StoredRecord | undefined = parent; ancestor; levels += 1) {
+    if (ancestor.id === taskId || levels > MAX_DEPTH)
       throw localizedError(context, 400, 'invalid', 'parentId')
-    above = above.parentId === null ? undefined : findRecord(context.db, 'task', above.parentId)
+    ancestor =
+      ancestor.parentId === null ? undefined : findRecord(context.db, 'task', ancestor.parentId)
   }
   return parent.deletedAt === null ? parentId : null
 }
@@ -120,7 +124,7 @@ interface TaskWrite {
   parentId: string | null
 }
 
-function readTask(
+function parseTask(
   context: ServiceContext,
   taskId: string,
   body: Fields,
@@ -134,19 +138,21 @@ function readTask(
     newTaskFields,
   )
   requireTitle(context, given, !stored)
-  const place = resolveWorkspaceId(context, workspaceId, stored)
+  const newWorkspaceId = resolveWorkspaceId(context, workspaceId, stored)
   const fields = withReminders(context, {...(stored ? stored.fields : newTaskFields), ...given})
-  fields.assigneeId = getAllowedAssigneeId(context, fields.assigneeId, place)
+  fields.assigneeId = getAllowedAssigneeId(context, fields.assigneeId, newWorkspaceId)
   if (given.reminders !== undefined) delete fields.hasRemindersApart
   return {
     fields,
-    workspaceId: place,
+    workspaceId: newWorkspaceId,
     parentId:
-      parentId === undefined ? (stored?.parentId ?? null) : parentFor(context, taskId, parentId),
+      parentId === undefined
+        ? (stored?.parentId ?? null)
+        : resolveParentId(context, taskId, parentId),
   }
 }
 
-/** Subtasks follow their task into another project, so that the same people see them. */
+/** Moves subtasks with their task to another workspace, so that the same members see them. */
 export function moveSubtasks(context: ServiceContext, task: StoredRecord, from: string | null) {
   if (task.workspaceId === from) return
   for (const child of childrenOf(context.db, task.id)) {
@@ -155,8 +161,8 @@ export function moveSubtasks(context: ServiceContext, task: StoredRecord, from: 
   }
 }
 
-/** A ticked task that repeats leaves its next turn behind as a task of its own. */
-function repeatTask(context: ServiceContext, task: StoredRecord, timeZone: string) {
+/** Creates the next task when a recurring one was completed. */
+function createNextTask(context: ServiceContext, task: StoredRecord, timeZone: string) {
   const recurrence = task.fields.simpleRecurrence as SimpleRecurrence
   const dateField = task.fields.scheduledAt ? 'scheduledAt' : 'deadline'
   const date = task.fields[dateField]
@@ -166,7 +172,7 @@ function repeatTask(context: ServiceContext, task: StoredRecord, timeZone: strin
   const nextDay = nextSimpleDay(recurrence, day, localDay(zone, context.now()))
   if (!nextDay) return task
   const shift = Date.parse(nextDay) - Date.parse(day)
-  const shifted = (value: unknown) =>
+  const shiftDate = (value: unknown) =>
     typeof value === 'string'
       ? isoOf(instantOf(zone, wallTimeOf(zone, Date.parse(value)) + shift))
       : value
@@ -177,7 +183,7 @@ function repeatTask(context: ServiceContext, task: StoredRecord, timeZone: strin
     reminders: given,
     ...fields
   } = task.fields
-  // Nobody made it.
+  // Without a userId, since no user created this task: it must not appear in the activity log.
   createRecord(
     {...context, userId: ''},
     {
@@ -189,13 +195,13 @@ function repeatTask(context: ServiceContext, task: StoredRecord, timeZone: strin
       fields: {
         ...fields,
         completedAt: null,
-        scheduledAt: shifted(fields.scheduledAt),
-        deadline: shifted(fields.deadline),
+        scheduledAt: shiftDate(fields.scheduledAt),
+        deadline: shiftDate(fields.deadline),
         reminders: ((given ?? []) as Fields[]).map(reminder => ({
           ...reminder,
           id: context.newId(),
-          ...(reminder.remindAt !== undefined && {remindAt: shifted(reminder.remindAt)}),
-          ...(reminder.date !== undefined && {date: shifted(reminder.date)}),
+          ...(reminder.remindAt !== undefined && {remindAt: shiftDate(reminder.remindAt)}),
+          ...(reminder.date !== undefined && {date: shiftDate(reminder.date)}),
         })),
       },
     },
@@ -208,24 +214,24 @@ export function changeTask(
   stored: StoredRecord,
   body: Fields,
 ): StoredRecord {
-  const write = readTask(context, stored.id, body, stored)
+  const write = parseTask(context, stored.id, body, stored)
   if (body.assigneeId !== undefined) {
     Object.assign(write.fields, {assigneeAgentId: null, currentTaskRunId: null})
-    // No other agent takes over.
-    endRunOf(context, stored, 'USER_CANCELLED')
+    // The reason must not say that another agent was assigned.
+    cancelCurrentRun(context, stored, 'USER_CANCELLED')
   }
-  const isDoneNow = Boolean(write.fields.completedAt) && !stored.fields.completedAt
+  const isCompletedNow = Boolean(write.fields.completedAt) && !stored.fields.completedAt
   const changed = updateRecord(context, stored, write)
   moveSubtasks(context, changed, stored.workspaceId)
-  return isDoneNow && write.fields.simpleRecurrence
-    ? repeatTask(context, changed, context.timeZone)
+  return isCompletedNow && write.fields.simpleRecurrence
+    ? createNextTask(context, changed, context.timeZone)
     : changed
 }
 
 function putTask(context: RequestContext) {
   const id = context.params.id!
   const stored = findOrRestoreForUpsert(context, 'task', id)
-  const write = readTask(context, id, objectOrEmpty(context.request.body), stored)
+  const write = parseTask(context, id, objectOrEmpty(context.request.body), stored)
   return stored
     ? updateRecord(context, stored, write)
     : createRecord(context, {kind: 'task', id, ...write})
@@ -240,7 +246,7 @@ function patchTask(context: RequestContext) {
 
 export function addTask(context: ServiceContext, body: Fields): StoredRecord {
   const id = context.newId()
-  return createRecord(context, {kind: 'task', id, ...readTask(context, id, body)})
+  return createRecord(context, {kind: 'task', id, ...parseTask(context, id, body)})
 }
 
 export function listTasks(context: ServiceContext) {

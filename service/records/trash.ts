@@ -1,11 +1,11 @@
-/** Deleted records, and the way back for each kind. */
+/** Lists and restores deleted records. */
 import type {RequestContext, ServiceModule} from '../types'
 import {belongsTo} from './access'
 import {localizedError} from './localizedErrors'
 import {findRecord, listDeleted, type RecordKind, type StoredRecord} from './table'
 import {restoreWithPermission} from './write'
 
-/** A deleted series is one entry among the records of its kind. */
+/** Deleted series are listed together with the records of their kind. */
 const kindsIn: Record<string, readonly [RecordKind, ...StoredRecord['kind'][]]> = {
   notes: ['note'],
   tasks: ['task', 'taskSeries'],

@@ -17,7 +17,7 @@ import {createRecord, deleteRecord, updateRecord} from './write'
 
 const color = text(50)
 
-const phaseReaders: Readonly<Record<string, FieldParser>> = {
+const phaseParsers: Readonly<Record<string, FieldParser>> = {
   id,
   title: text(2000),
   result: text(20_000),
@@ -37,18 +37,18 @@ const phaseReaders: Readonly<Record<string, FieldParser>> = {
   ),
 }
 
-/** An object whose known fields have their types; null clears one. */
+/** Accepts an object whose known fields are valid or null. */
 const fieldsWith =
-  (readers: Readonly<Record<string, FieldParser>>): FieldParser =>
+  (parsers: Readonly<Record<string, FieldParser>>): FieldParser =>
   (value, context) =>
     isObject(value) &&
-    Object.entries(readers).every(
-      ([name, read]) => value[name] == null || read(value[name], context) !== undefined,
+    Object.entries(parsers).every(
+      ([name, parse]) => value[name] == null || parse(value[name], context) !== undefined,
     )
       ? value
       : undefined
 
-const workspaceReaders: Readonly<Record<string, FieldParser>> = {
+const workspaceParsers: Readonly<Record<string, FieldParser>> = {
   name: text(2000),
   goal: text(20_000),
   type: oneOf('Personal', 'Work'),
@@ -57,7 +57,7 @@ const workspaceReaders: Readonly<Record<string, FieldParser>> = {
   color,
   bgColor: color,
   borderColor: color,
-  phases: list(200, fieldsWith(phaseReaders)),
+  phases: list(200, fieldsWith(phaseParsers)),
   productivityStrategy: fieldsWith({
     name: text(1000),
     reason: text(20_000),
@@ -80,20 +80,24 @@ const newWorkspaceFields: Fields = {
   autoMode: false,
 }
 
-/** Each phase gets an id. A planned day that is null was taken away, one that is missing was never set. */
-const phaseOf = ({newId}: Pick<ServiceContext, 'newId'>, phase: Fields): Fields => ({
+/** Adds an ID to a new phase. */
+const withPhaseId = ({newId}: Pick<ServiceContext, 'newId'>, phase: Fields): Fields => ({
   ...phase,
   id: typeof phase.id === 'string' ? phase.id : newId(),
 })
 
-/** None is ever taken away. */
-const MOST_PHASES = 1000
+/** Phases are never deleted, so their number is limited. */
+const MAX_PHASES = 1000
 
-function readWorkspace(context: ServiceContext, body: Fields, stored: Fields = newWorkspaceFields) {
+function parseWorkspace(
+  context: ServiceContext,
+  body: Fields,
+  stored: Fields = newWorkspaceFields,
+) {
   const given = parseFields(
     context,
     body,
-    workspaceReaders,
+    workspaceParsers,
     reservedWorkspaceFields,
     newWorkspaceFields,
   )
@@ -102,9 +106,9 @@ function readWorkspace(context: ServiceContext, body: Fields, stored: Fields = n
     throw localizedError(context, 400, 'titleMissing')
   }
   if (Array.isArray(given.phases)) {
-    const phases = (given.phases as Fields[]).map(phase => phaseOf(context, phase))
+    const phases = (given.phases as Fields[]).map(phase => withPhaseId(context, phase))
     const merged = mergePhases(stored.phases as Fields[], phases)
-    if (merged.length > MOST_PHASES) throw localizedError(context, 413, 'tooLarge')
+    if (merged.length > MAX_PHASES) throw localizedError(context, 413, 'tooLarge')
     fields.phases = merged
   }
   return fields
@@ -112,7 +116,7 @@ function readWorkspace(context: ServiceContext, body: Fields, stored: Fields = n
 
 export function addWorkspace(context: ServiceContext, body: Fields) {
   const id = context.newId()
-  // Membership first: it decides who hears of the new project.
+  // The owner must be a member first, since changes are pushed only to members.
   context.db
     .prepare(
       `INSERT INTO workspace_members (workspaceId, userId, role, joinedAt)
@@ -123,11 +127,11 @@ export function addWorkspace(context: ServiceContext, body: Fields) {
     kind: 'workspace',
     id,
     workspaceId: id,
-    fields: readWorkspace(context, body),
+    fields: parseWorkspace(context, body),
   })
 }
 
-/** The owner deletes a project with all that stands in it; anybody else only leaves it. */
+/** Deletes a workspace with its records. If the user isn't the owner, only ends their membership. */
 function deleteWorkspace(context: RequestContext) {
   const {db, userId} = context
   const id = context.params.id!
@@ -147,7 +151,7 @@ function deleteWorkspace(context: RequestContext) {
   }
 }
 
-/** The newest first, where the app has put it when it was made. */
+/** Newest first, as the app sorts them. */
 export const listWorkspaces = (context: ServiceContext) =>
   listRecords(context.db, context.userId, 'workspace')
     .toReversed()
@@ -179,7 +183,7 @@ export const workspaces: ServiceModule = {
       path: '/workspaces/:id',
       handle(context) {
         const stored = requireEditableRecord(context, 'workspace', context.params.id!)
-        const fields = readWorkspace(context, objectOrEmpty(context.request.body), stored.fields)
+        const fields = parseWorkspace(context, objectOrEmpty(context.request.body), stored.fields)
         return createRecordSerializers(context).workspace(updateRecord(context, stored, {fields}))
       },
     },

@@ -1,4 +1,4 @@
-/** Every confirmed write goes through here: it's stored, logged and told to all devices. */
+/** Writes to records. Every write is stored, logged and pushed to all devices here. */
 import {logRecordActivity} from '../activity'
 import type {RequestContext, ServiceContext} from '../types'
 import {hasPermission, requirePermission, getWorkspaceRole} from './access'
@@ -18,21 +18,24 @@ import {
 } from './table'
 import {isoOf} from './time'
 
-const LONGEST_ID = 200
+const MAX_ID_LENGTH = 200
 
-/** Later than the version before, even within one millisecond: the app tells versions apart by it. */
-const timeAfter = ({now}: Pick<ServiceContext, 'now'>, previous?: string) =>
+/**
+ * Returns the time for `updatedAt`. It is always later than the previous one, even within a millisecond,
+ * because the app uses it to distinguish versions.
+ */
+const nextUpdatedAt = ({now}: Pick<ServiceContext, 'now'>, previous?: string) =>
   isoOf(previous ? Math.max(now(), Date.parse(previous) + 1) : now())
 
 interface StorageLimits {
   record: number
-  /** For all of a workspace's records together, or an account's own outside of workspaces. */
+  /** For all records of a workspace together, or the user's own outside of workspaces. */
   total: number
   /** Records up to this size are accepted even when the total is reached. */
   alwaysAccepted: number
 }
 
-/** A device loads all of a workspace at once, and would run out of memory with more. */
+/** Devices load a workspace as a whole, and would run out of memory with more. */
 const recordLimits: StorageLimits = {
   record: 2 * RECORD_SIZE_LIMIT,
   total: 100_000_000,
@@ -55,7 +58,7 @@ function saveAndPublish(
   verb: ChangeVerb,
   previous?: StoredRecord,
 ) {
-  // What the service does by itself was let in before.
+  // Changes made by the service itself and deletions are always accepted.
   if (context.userId !== '' && verb !== 'deleted') requireStorageQuota(context, record)
   putRecord(context.db, record)
   publishChange(context, record, verb, previous)
@@ -66,7 +69,7 @@ function saveAndPublish(
 type NewRecord = Pick<StoredRecord, 'kind' | 'id' | 'fields'> & Partial<StoredRecord>
 
 export function createRecord(context: ServiceContext, record: NewRecord): StoredRecord {
-  const now = timeAfter(context)
+  const now = nextUpdatedAt(context)
   const created: StoredRecord = {
     ownerId: context.userId,
     workspaceId: null,
@@ -92,27 +95,27 @@ export function updateRecord(
   const updated = {
     ...previous,
     ...changes,
-    updatedAt: timeAfter(context, previous.updatedAt),
+    updatedAt: nextUpdatedAt(context, previous.updatedAt),
   }
   saveAndPublish(context, updated, verb, previous)
   return updated
 }
 
-/** Subtasks go with their task, and come back with it. */
+/** Deletes a record. Subtasks are deleted with their task and restored with it. */
 export function deleteRecord(
   context: ServiceContext,
   record: StoredRecord,
   deletedWith: string | null = null,
 ) {
   if (record.deletedAt !== null) return
-  updateRecord(context, record, {deletedAt: timeAfter(context), deletedWith}, 'deleted')
+  updateRecord(context, record, {deletedAt: nextUpdatedAt(context), deletedWith}, 'deleted')
   if (record.kind !== 'task') return
   for (const child of childrenOf(context.db, record.id)) {
     deleteRecord(context, child, deletedWith ?? record.id)
   }
 }
 
-/** Records that came back before their deleted project did. */
+/** Records that were restored while their workspace was still deleted. */
 export const orphanedRecordsSchema = `
   CREATE TABLE IF NOT EXISTS stranded_records (
     kind TEXT NOT NULL, id TEXT NOT NULL, workspaceId TEXT NOT NULL, PRIMARY KEY (kind, id)
@@ -120,7 +123,7 @@ export const orphanedRecordsSchema = `
   CREATE INDEX IF NOT EXISTS stranded_records_by_workspace ON stranded_records (workspaceId);
 `
 
-/** Those that nobody has found another place for go back into their project. */
+/** Moves such records back when their workspace is restored, unless they were moved elsewhere. */
 function reattachOrphanedRecords(context: ServiceContext, workspaceId: string) {
   const {db} = context
   const rows = db
@@ -137,10 +140,10 @@ function restoreRecord(context: ServiceContext, record: StoredRecord) {
   const {db} = context
   const parent = record.parentId && findRecord(db, 'task', record.parentId)
   const restore = (each: StoredRecord, changes: Partial<StoredRecord> = {}) => {
-    // A subtask can have been moved into another project than its task's.
+    // A subtask may be in another workspace than its task.
     const workspace = each.workspaceId && findRecord(db, 'workspace', each.workspaceId)
-    const isProjectGone = workspace && workspace.id !== each.id && workspace.deletedAt !== null
-    if (isProjectGone)
+    const isWorkspaceDeleted = workspace && workspace.id !== each.id && workspace.deletedAt !== null
+    if (isWorkspaceDeleted)
       db.prepare('INSERT OR REPLACE INTO stranded_records VALUES (?, ?, ?)').run(
         each.kind,
         each.id,
@@ -153,7 +156,7 @@ function restoreRecord(context: ServiceContext, record: StoredRecord) {
         ...changes,
         deletedAt: null,
         deletedWith: null,
-        ...(isProjectGone && {workspaceId: null}),
+        ...(isWorkspaceDeleted && {workspaceId: null}),
       },
       'restored',
     )
@@ -164,7 +167,7 @@ function restoreRecord(context: ServiceContext, record: StoredRecord) {
   return restored
 }
 
-/** For whoever asks for a deleted record. Out of a deleted project it comes back to its owner alone. */
+/** Restores a record for the user. From a deleted workspace, only the owner can restore it. */
 export function restoreWithPermission(context: ServiceContext, record: StoredRecord) {
   requirePermission(context, 'restore', record)
   const restored = restoreRecord(context, record)
@@ -173,13 +176,13 @@ export function restoreWithPermission(context: ServiceContext, record: StoredRec
 }
 
 /**
- * The record that the app names, for a write that makes it or changes it; nothing when it's new. One that
- * was deleted comes back, because the writing device will show it from now on.
+ * Returns the record to update, or undefined if it must be created. A deleted record is restored, since the
+ * writing device shows it from now on.
  */
 export function findOrRestoreForUpsert(context: ServiceContext, kind: 'task' | 'note', id: string) {
   const stored = findRecord(context.db, kind, id)
   if (!stored) {
-    if (id.length > LONGEST_ID || isIdOfOtherKind(context.db, kind, id))
+    if (id.length > MAX_ID_LENGTH || isIdOfOtherKind(context.db, kind, id))
       throw localizedError(context, 400, 'invalid', 'id')
     return undefined
   }
@@ -189,7 +192,7 @@ export function findOrRestoreForUpsert(context: ServiceContext, kind: 'task' | '
   return stored
 }
 
-/** What is gone already counts as deleted: the app repeats a delete until it succeeds. */
+/** Deletes a record. Succeeds if it is already deleted, because the app retries until it gets a success. */
 export function handleDeleteRequest(context: RequestContext, kind: 'task' | 'note' | 'event') {
   const stored = findRecord(context.db, kind, context.params.id!)
   if (!stored || stored.deletedAt !== null || !hasPermission(context, 'see', stored)) return

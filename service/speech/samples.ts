@@ -1,11 +1,11 @@
-/** What the speech model makes of words that it can't understand: samples that say so. */
+/** Tool calls of the speech model. It can't recognize words, so the contents are samples. */
 import {addDays} from '../records/time'
 import type {ServiceLocale} from '../types'
 
 export interface ModelCall {
   name: string
   arguments: Record<string, unknown>
-  /** The app names a draft by the call that created it. */
+  /** The app identifies a draft by the call that created it. */
   callId?: string
 }
 
@@ -32,18 +32,18 @@ const copy = {
 
 export const sampleTranscript = (locale: ServiceLocale) => copy[locale].transcript
 
-interface Situation {
+interface SampleOptions {
   locale: ServiceLocale
   /** The names of the tools that the app offers. */
   tools: readonly string[]
-  /** The user's day, as the app has told it. */
+  /** The user's date, from the app's instructions. */
   today: string
-  /** How often the model has answered. */
+  /** The number of earlier answers. */
   round: number
 }
 
-/** Something for whatever the app can do; its kinds of drafts in turn. */
-export function sampleCalls({locale, tools, today, round}: Situation): ModelCall[] {
+/** Returns calls for the offered tools. With several kinds of drafts, each answer creates the next kind. */
+export function sampleCalls({locale, tools, today, round}: SampleOptions): ModelCall[] {
   const {transcript, task, event, note} = copy[locale]
   const tomorrow = addDays(today, 1)
   const taskFields = {

@@ -15,7 +15,7 @@ import {createSpeechServer} from './speechServer'
 const {request, call, control, service} = createTestService()
 request('PATCH', '/users/me', {aiProcessingEnabled: true})
 
-/** Who has sent sound; others than those allowed would be dropped by the same question. */
+/** All senders of audio, to check that the filter gets their addresses. */
 const senders = new Set<string>()
 const peer = createSpeechServer(service, address => Boolean(senders.add(address)))
 const server = createAdaptorServer({fetch: peer.fetch}) as Server
@@ -40,13 +40,13 @@ const offer = (token: string, sdp: string, type = 'application/sdp') =>
     body: sdp,
   })
 
-test('only consent gives a token', () => {
+test('a token is issued only with AI consent', () => {
   request('PATCH', '/users/me', {aiProcessingEnabled: false})
   expect(call('GET', '/audio/realtime-token').status).toBe(403)
   request('PATCH', '/users/me', {aiProcessingEnabled: true})
 })
 
-test('an offer is answered for a token of ours, once', async () => {
+test('a WebRTC offer is answered once per token', async () => {
   const connection = new RTCPeerConnection({iceServers: []})
   const channel = connection.createDataChannel('oai-events')
   const opened = new Promise(resolve => (channel.onopen = () => resolve(undefined)))
@@ -77,7 +77,7 @@ test.each([
   expect((await offer(getToken().value, sdp, type)).status).toBe(400)
 })
 
-test('a written text comes over a websocket', async () => {
+test('text can be sent over a WebSocket', async () => {
   control.setSpeechScript({answers: [[{name: 'createTask', arguments: {title: 'Milk'}}]]})
   const calls: unknown[] = []
   const count = await runRealtimeTextCapture(
@@ -106,7 +106,7 @@ test('a written text comes over a websocket', async () => {
   control.reset()
 })
 
-test('what a session has used is accounted for once, and only by its owner', () => {
+test('the usage of a session is stored once, and only for its owner', () => {
   const {requestId} = getToken()
   const report = {requestId, responseId: 'r', model: 'm', durationSeconds: 2, usage: {}}
   const send = (body: object) => call('POST', '/ai-usage/realtime', body).status
@@ -117,7 +117,7 @@ test('what a session has used is accounted for once, and only by its owner', () 
   expect(send({...report, requestId: 'another'})).toBe(404)
 })
 
-test('a voice is told from silence, a click and a short breath', () => {
+test('voice detection ignores silence, clicks and short breaths', () => {
   const heard: boolean[] = []
   const hear = createVoiceActivityDetector(isSpeaking => heard.push(isSpeaking))
   let now = 0
@@ -142,14 +142,14 @@ function createSession(update: object, script?: SpeechScript) {
   let id = 0
   const model = createSpeechModelStub({
     send: event => events.push(event as (typeof events)[number]),
-    later: (ms, step) => void clock.setTimeout(step, ms),
+    schedule: (ms, step) => void clock.setTimeout(step, ms),
     newId: () => String(++id),
     script,
   })
-  const tell = (event: object) => model.receive(JSON.stringify(event))
-  tell(update)
+  const receive = (event: object) => model.receive(JSON.stringify(event))
+  receive(update)
   return {
-    tell,
+    receive,
     clock,
     model,
     types: () => events.splice(0).map(({type}) => type),
@@ -163,11 +163,11 @@ function createSession(update: object, script?: SpeechScript) {
   }
 }
 
-test('a day that isn’t one breaks no conversation', () => {
+test('an invalid date in the instructions doesn’t break the session', () => {
   const sent: object[] = []
   const model = createSpeechModelStub({
     send: event => sent.push(event),
-    later: (_ms, step) => step(),
+    schedule: (_ms, step) => step(),
     newId: () => 'x',
   })
   const audio = {input: {transcription: {language: 'en'}, turn_detection: {}}}
@@ -182,22 +182,22 @@ test('a day that isn’t one breaks no conversation', () => {
   expect(sent.at(-1)).toMatchObject({type: 'response.done'})
 })
 
-test('without a script the model fills in a sample, in the language that is spoken', async () => {
-  const {tell, clock, model, calls} = createSession(buildNoteDictationSessionUpdate('en'))
+test('without a script the model returns a sample in the session’s language', async () => {
+  const {receive, clock, model, calls} = createSession(buildNoteDictationSessionUpdate('en'))
   model.hear(true)
   model.hear(false)
-  tell({type: 'response.create'})
+  receive({type: 'response.create'})
   await clock.advance(1000)
   expect(calls()).toEqual([['setNoteText', {text: expect.stringContaining('This is a sample')}]])
-  tell({type: 'response.create'})
+  receive({type: 'response.create'})
   await clock.advance(1000)
   expect(calls()).toHaveLength(1)
 })
 
-test('a turn can be ended without a silence, and isn’t ended twice', () => {
-  const {tell, model, types} = createSession(buildNoteDictationSessionUpdate('en'))
+test('a turn can be committed before a silence, and ends only once', () => {
+  const {receive, model, types} = createSession(buildNoteDictationSessionUpdate('en'))
   model.hear(true)
-  tell({type: 'input_audio_buffer.commit'})
+  receive({type: 'input_audio_buffer.commit'})
   const heard = ['input_audio_buffer.speech_started', 'input_audio_buffer.committed']
   expect(types()).toEqual(['session.updated', ...heard])
   model.hear(false)
@@ -215,8 +215,8 @@ test.each([
   ['the end of nothing', {type: 'response.cancel'}],
   ['the end of a silence', {type: 'input_audio_buffer.commit'}],
 ])('%s is refused', (_fault, event) => {
-  const {tell, types} = createSession(buildNoteDictationSessionUpdate('en'))
+  const {receive, types} = createSession(buildNoteDictationSessionUpdate('en'))
   expect(types()).toEqual(['session.updated'])
-  tell(event as object)
+  receive(event as object)
   expect(types()).toEqual(['error'])
 })

@@ -1,21 +1,21 @@
-/** The speech model as the app meets it: its side of the conversation, played from a script. */
+/** A stub of the speech model's realtime API. Its answers come from a script. */
 import {isLocalDay, isoOf} from '../records/time'
 import {localeOf} from '../callerInfo'
 import {isObject, stringOrEmpty} from '../payload'
 import {type ModelCall, sampleCalls, sampleTranscript} from './samples'
 
 export interface SpeechScript {
-  /** What the user is taken to say, a phrase for each pause. */
+  /** The transcripts, one for each phrase. */
   transcripts?: string[]
-  /** What the model does about it, for each of its answers. */
+  /** The model's tool calls, one list for each answer. */
   answers?: ModelCall[][]
 }
 
-interface Surroundings {
+interface StubDependencies {
   send: (event: object) => void
-  later: (ms: number, step: () => void) => void
+  schedule: (ms: number, step: () => void) => void
   newId: () => string
-  /** Samples, when there is none. */
+  /** If undefined, the model returns samples. */
   script?: SpeechScript
 }
 
@@ -27,9 +27,9 @@ interface SessionSettings {
   pauseMs: number
 }
 
-const THINKING_MS = 250
+const RESPONSE_DELAY_MS = 250
 
-/** What the app wants of the session; nothing when it can't be read. */
+/** Parses the session settings, or returns null if they are invalid. */
 function readSettings(session: unknown): SessionSettings | null {
   if (!isObject(session) || session.type !== 'realtime' || !Array.isArray(session.tools))
     return null
@@ -52,13 +52,13 @@ function readSettings(session: unknown): SessionSettings | null {
   }
 }
 
-export function createSpeechModelStub({send, later, newId, script}: Surroundings) {
+export function createSpeechModelStub({send, schedule, newId, script}: StubDependencies) {
   let settings: SessionSettings | null = null
   let responseId: string | null = null
-  let isHearing = false
-  /** Something was said or written since the last answer. */
+  let isSpeechActive = false
+  /** Set when the user has spoken or written since the last answer. */
   let hasInput = false
-  /** Somebody paused while the model was still answering. */
+  /** Set when a phrase ended while the model was still answering. */
   let isAnswerDue = false
   let phraseCount = 0
   let answerCount = 0
@@ -67,13 +67,13 @@ export function createSpeechModelStub({send, later, newId, script}: Surroundings
   const refuse = (message: string, code = 'invalid_value') =>
     send({type: 'error', error: {type: 'invalid_request_error', code, message}})
 
-  function decide({tools, language, instructions}: SessionSettings): ModelCall[] {
+  function createToolCalls({tools, language, instructions}: SessionSettings): ModelCall[] {
     if (!hasInput) return []
     hasInput = false
     const round = answerCount++
     if (script) return script.answers?.[round] ?? []
-    const told = /\d{4}-\d\d-\d\d(?=T)/.exec(instructions)?.[0] ?? ''
-    const day = isLocalDay(told) ? told : isoOf(Date.now()).slice(0, 10)
+    const date = /\d{4}-\d\d-\d\d(?=T)/.exec(instructions)?.[0] ?? ''
+    const day = isLocalDay(date) ? date : isoOf(Date.now()).slice(0, 10)
     return sampleCalls({locale: localeOf(language), tools, today: day, round})
   }
 
@@ -85,7 +85,7 @@ export function createSpeechModelStub({send, later, newId, script}: Surroundings
     const id = newId()
     responseId = id
     send({type: 'response.created', response: {id, status: 'in_progress'}})
-    const output = decide(settings).map(({name, arguments: values, callId = newId()}) => ({
+    const output = createToolCalls(settings).map(({name, arguments: values, callId = newId()}) => ({
       id: newId(),
       type: 'function_call',
       status: 'completed',
@@ -93,7 +93,7 @@ export function createSpeechModelStub({send, later, newId, script}: Surroundings
       call_id: callId,
       arguments: JSON.stringify(values),
     }))
-    later(THINKING_MS, () => {
+    schedule(RESPONSE_DELAY_MS, () => {
       if (responseId !== id) return
       for (const item of output) {
         calls.add(item.call_id)
@@ -125,13 +125,13 @@ export function createSpeechModelStub({send, later, newId, script}: Surroundings
   }
 
   function endTurn() {
-    isHearing = false
+    isSpeechActive = false
     send({type: 'input_audio_buffer.committed'})
     hasInput = true
     const transcript = script
       ? script.transcripts?.[phraseCount++]
       : sampleTranscript(localeOf(settings?.language))
-    later(THINKING_MS / 2, () =>
+    schedule(RESPONSE_DELAY_MS / 2, () =>
       send({type: 'conversation.item.input_audio_transcription.completed', transcript}),
     )
   }
@@ -151,7 +151,7 @@ export function createSpeechModelStub({send, later, newId, script}: Surroundings
       case 'conversation.item.create':
         return addItem(event.item)
       case 'input_audio_buffer.commit':
-        return isHearing
+        return isSpeechActive
           ? endTurn()
           : refuse('Nothing was heard', 'input_audio_buffer_commit_empty')
       case 'response.create':
@@ -169,14 +169,14 @@ export function createSpeechModelStub({send, later, newId, script}: Surroundings
 
   return {
     receive,
-    /** How long a silence ends a phrase. */
+    /** The silence after which a phrase ends. */
     pauseMs: () => settings?.pauseMs ?? 500,
     hear(isSpeaking: boolean) {
       if (isSpeaking) {
-        isHearing = true
+        isSpeechActive = true
         return send({type: 'input_audio_buffer.speech_started'})
       }
-      if (!isHearing) return
+      if (!isSpeechActive) return
       send({type: 'input_audio_buffer.speech_stopped'})
       endTurn()
       if (!settings?.answersAtPauses) return

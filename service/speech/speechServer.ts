@@ -1,6 +1,6 @@
 /**
- * The speech service, on a port of its own: the app speaks to it over WebRTC, or over a websocket where
- * it only has a text. It takes nothing but tokens that our service has made out.
+ * The speech service, on a port of its own. The app connects over WebRTC, or over a WebSocket if it only
+ * sends text. Sessions need a token issued by the service.
  */
 import {randomUUID} from 'node:crypto'
 import type {Server} from 'node:http'
@@ -17,14 +17,16 @@ import {
 import * as websockets from 'ws'
 import type {LocalService} from '../createService'
 import {isObject} from '../payload'
-import {logUnlessCutOff} from '../http'
+import {logUnlessConnectionReset} from '../http'
 import {createVoiceActivityDetector} from './voiceActivityDetector'
 import {createSpeechModelStub} from './speechModelStub'
 
 const AUDIO_LEVEL = 'urn:ietf:params:rtp-hdrext:ssrc-audio-level'
-/** How the app brings its token where it can set no header. */
+/**
+ * WebSockets in a browser can't set headers, so the app sends its token as a subprotocol with this prefix.
+ */
 const TOKEN_PROTOCOL = 'openai-insecure-api-key.'
-/** Whoever has sent an offer gets through by then, or not at all. */
+/** Sessions that haven't connected by then are closed. */
 const CONNECTING_TIMEOUT_MS = 30_000
 
 interface Socket {
@@ -33,46 +35,46 @@ interface Socket {
   send(text: string): void
   terminate(): void
 }
-/** The package's types are of an older version, which has another name for it. */
+/** The types are of an older version of `ws`, which exports the class under another name. */
 const {WebSocketServer} = websockets as unknown as {
   WebSocketServer: new (options: {noServer: true; maxPayload: number}) => {
     handleUpgrade(...upgrade: [...unknown[], (socket: Socket) => void]): void
   }
 }
 
-/** The longest is the app's description of what the model may do. */
-const LARGEST_MESSAGE = 1024 * 1024
+/** The longest messages are the app's instructions and tool definitions. */
+const MAX_MESSAGE_BYTES = 1024 * 1024
 
 const refuse = (status: number, message: string) => Response.json({error: {message}}, {status})
 
-type TakePacket = (packet: Buffer, sender: readonly [address: string, port: number]) => void
+type PacketHandler = (packet: Buffer, sender: readonly [address: string, port: number]) => void
 
-/** The package listens on all addresses of this machine, and one odd packet ends a conversation. */
+/** The WebRTC package listens on all network interfaces, and a single malformed packet ends a session. */
 function filterPacketsBySender(
   connection: RTCPeerConnection,
   isAllowedSender: (address: string) => boolean,
 ) {
   for (const transport of connection.iceTransports) {
     const {protocols} = transport.connection as unknown as {
-      protocols: {transport: {onData: TakePacket}}[]
+      protocols: {transport: {onData: PacketHandler}}[]
     }
     for (const {transport: socket} of protocols) {
-      const take = socket.onData
+      const handlePacket = socket.onData
       socket.onData = (packet, sender) => {
-        if (isAllowedSender(sender[0])) take(packet, sender)
+        if (isAllowedSender(sender[0])) handlePacket(packet, sender)
       }
     }
   }
 }
 
-/** `isHeard` says of an address whether sound may come from there. */
+/** `isAllowedSender` returns whether audio from an address is accepted. */
 export function createSpeechServer(
   service: LocalService,
-  isHeard: (address: string) => boolean = () => true,
+  isAllowedSender: (address: string) => boolean = () => true,
 ) {
   const sessions = new Set<() => void>()
 
-  const redeem = (token: string) =>
+  const redeemToken = (token: string) =>
     service.handle({
       method: 'POST',
       path: '/audio/realtime-token/redeem',
@@ -81,8 +83,8 @@ export function createSpeechServer(
       body: {token},
     }).status < 300
 
-  /** What one caller sends must not end the service for all. */
-  const guarded =
+  /** Catches errors, so that one client's messages can't end the process. */
+  const catchErrors =
     <Input extends unknown[]>(work: (...input: Input) => void) =>
     (...input: Input) => {
       try {
@@ -95,17 +97,17 @@ export function createSpeechServer(
   const startModel = (send: (text: string) => void) =>
     createSpeechModelStub({
       send: event => send(JSON.stringify(event)),
-      later: (ms, step) => void setTimeout(guarded(step), ms).unref(),
+      schedule: (ms, step) => void setTimeout(catchErrors(step), ms).unref(),
       newId: randomUUID,
       script: service.control?.speechScript(),
     })
 
-  function converse(connection: RTCPeerConnection, channel: RTCDataChannel) {
+  function attachModel(connection: RTCPeerConnection, channel: RTCDataChannel) {
     const model = startModel(text => {
       if (channel.readyState === 'open') channel.send(text)
     })
-    channel.onMessage.subscribe(guarded(data => model.receive(String(data))))
-    const hear = createVoiceActivityDetector(guarded(isSpeaking => model.hear(isSpeaking)))
+    channel.onMessage.subscribe(catchErrors(data => model.receive(String(data))))
+    const hear = createVoiceActivityDetector(catchErrors(isSpeaking => model.hear(isSpeaking)))
     for (const {receiver} of connection.getTransceivers()) {
       receiver.track.onReceiveRtp.subscribe((_packet, extensions) => {
         const sound = extensions?.[AUDIO_LEVEL]
@@ -114,7 +116,7 @@ export function createSpeechServer(
     }
   }
 
-  /** Answers an offer; throws when it can't be read. */
+  /** Answers a WebRTC offer. Throws if it is invalid. */
   async function connect(offer: string) {
     const connection = new RTCPeerConnection({
       codecs: {audio: [opus()]},
@@ -136,13 +138,13 @@ export function createSpeechServer(
       channel.stateChange.subscribe(state => {
         if (state === 'closed') end()
       })
-      converse(connection, channel)
+      attachModel(connection, channel)
     })
     try {
       await connection.setRemoteDescription({type: 'offer', sdp: offer})
       if (!connection.sctp) throw new Error('The offer has no channel for messages')
       await connection.setLocalDescription(await connection.createAnswer())
-      filterPacketsBySender(connection, isHeard)
+      filterPacketsBySender(connection, isAllowedSender)
       return connection.localDescription!.sdp
     } catch (error) {
       end()
@@ -153,11 +155,11 @@ export function createSpeechServer(
   const app = new Hono()
   app.use(cors())
   app.use(
-    bodyLimit({maxSize: LARGEST_MESSAGE, onError: () => refuse(413, 'The offer is too large')}),
+    bodyLimit({maxSize: MAX_MESSAGE_BYTES, onError: () => refuse(413, 'The offer is too large')}),
   )
   app.post('/v1/realtime/calls', async context => {
     const {req} = context
-    if (!redeem(req.header('authorization')?.replace(/^Bearer /, '') ?? '')) {
+    if (!redeemToken(req.header('authorization')?.replace(/^Bearer /, '') ?? '')) {
       return refuse(401, 'The token is not valid')
     }
     if (req.header('content-type') !== 'application/sdp') {
@@ -171,23 +173,24 @@ export function createSpeechServer(
     }
   })
   app.onError(error => {
-    logUnlessCutOff(error)
+    logUnlessConnectionReset(error)
     return refuse(500, 'The speech service failed')
   })
   app.notFound(() => refuse(404, 'There is nothing at this address'))
 
   return {
     fetch: app.fetch,
-    /** Adds the websocket, which only a whole server can have. */
+    /** Adds the WebSocket, which needs the HTTP server itself. */
     attach(server: Server) {
-      const sockets = new WebSocketServer({noServer: true, maxPayload: LARGEST_MESSAGE})
+      const sockets = new WebSocketServer({noServer: true, maxPayload: MAX_MESSAGE_BYTES})
       server.on('upgrade', (request, stream, head) => {
-        // Node leaves the stream to us from here on, and one that is cut off would end the process.
+        // Node removes its error listener on an upgrade. Without this one, a connection reset would end the
+        // process.
         stream.on('error', () => stream.destroy())
         const protocols = request.headers['sec-websocket-protocol']?.split(/, */) ?? []
         const token = protocols.find(name => name.startsWith(TOKEN_PROTOCOL)) ?? ''
-        const isOurs = request.url?.startsWith('/v1/realtime?')
-        if (!isOurs || !redeem(token.slice(TOKEN_PROTOCOL.length))) {
+        const isSpeechPath = request.url?.startsWith('/v1/realtime?')
+        if (!isSpeechPath || !redeemToken(token.slice(TOKEN_PROTOCOL.length))) {
           stream.end('HTTP/1.1 401 Unauthorized\r\n\r\n')
           return
         }
@@ -200,14 +203,14 @@ export function createSpeechServer(
           const model = startModel(text => socket.send(text))
           socket.on(
             'message',
-            guarded(data => model.receive(data.toString())),
+            catchErrors(data => model.receive(data.toString())),
           )
           socket.on('close', end)
           socket.on('error', end)
         })
       })
     },
-    /** Cuts every conversation off. */
+    /** Closes all sessions. */
     endSessions: () => sessions.forEach(end => end()),
   }
 }

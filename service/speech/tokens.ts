@@ -1,4 +1,4 @@
-/** Tokens for the speech service, and the account of what its sessions use. */
+/** Tokens for the speech service, and usage reports of its sessions. */
 import {randomToken, tokenDigest} from '../accounts/tokens'
 import {serviceError} from '../serviceError'
 import {requireAiConsent} from '../records/access'
@@ -32,7 +32,7 @@ function issueToken(context: RequestContext) {
   return {value, requestId}
 }
 
-/** The speech service asks whether a token is one of ours. Each opens one session. */
+/** Called by the speech service to check a token. Each token opens one session. */
 function redeemToken({db, now, request}: RequestContext) {
   const {changes} = db
     .prepare('UPDATE speech_tokens SET digest = NULL WHERE digest = ? AND expiresAt > ?')
@@ -42,7 +42,7 @@ function redeemToken({db, now, request}: RequestContext) {
 
 const REASONS: readonly unknown[] = ['failed', 'canceled', 'unpriced']
 
-function takeReport({db, now, request, userId}: RequestContext) {
+function storeUsageReport({db, now, request, userId}: RequestContext) {
   const report = objectOrEmpty(request.body)
   const {requestId, responseId, model, usage, reason} = report
   const seconds = Number(report.durationSeconds)
@@ -54,7 +54,7 @@ function takeReport({db, now, request, userId}: RequestContext) {
     .prepare('SELECT 1 FROM speech_tokens WHERE requestId = ? AND userId = ?')
     .get(stringOrEmpty(requestId), userId)
   if (!isOwn) throw serviceError(404, 'There is no such session')
-  // A report whose acceptance the client never heard of comes again.
+  // A retry after a lost reply is ignored.
   db.prepare('INSERT OR IGNORE INTO speech_usage VALUES (?, ?, ?, ?, ?)').run(
     stringOrEmpty(requestId),
     isResponse ? stringOrEmpty(responseId) : null,
@@ -74,6 +74,6 @@ export const speech: ServiceModule = {
       isPublic: true,
       handle: redeemToken,
     },
-    {method: 'POST', path: '/ai-usage/realtime', handle: takeReport},
+    {method: 'POST', path: '/ai-usage/realtime', handle: storeUsageReport},
   ],
 }

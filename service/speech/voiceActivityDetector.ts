@@ -1,20 +1,23 @@
-/** Tells speech from silence by how loud the sound is. */
+/** Detects speech by the audio level. */
 
-/** Decibels below the loudest possible sound. */
-const LOUD = 45
-/** A click is no word. */
-const SHORTEST_SPEECH_MS = 60
+/** In decibels below the maximum. Louder audio has a lower level. */
+const LOUD_LEVEL = 45
+/** Shorter sounds are clicks. */
+const MIN_SPEECH_MS = 60
 
-/** Gets the level of each piece of sound as it arrives, and tells when somebody begins to speak and pauses. */
+/**
+ * Returns a function that takes the level of each audio packet. `onChange` is called when speech starts and
+ * ends.
+ */
 export function createVoiceActivityDetector(onChange: (isSpeaking: boolean) => void) {
   let isSpeaking = false
   let loudSince: number | null = null
   let lastLoudAt = 0
   return (level: number, now: number, pauseMs: number) => {
-    if (level < LOUD) {
+    if (level < LOUD_LEVEL) {
       loudSince ??= now
       lastLoudAt = now
-      if (isSpeaking || now - loudSince < SHORTEST_SPEECH_MS) return
+      if (isSpeaking || now - loudSince < MIN_SPEECH_MS) return
       isSpeaking = true
       onChange(true)
     } else if (!isSpeaking) {

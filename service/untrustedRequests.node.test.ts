@@ -15,7 +15,7 @@ import {createTestService} from './testing'
 /** A Tuesday. */
 const NOW = Date.parse('2026-03-10T09:00:00.000Z')
 
-function startAnna() {
+function setUp() {
   const anna = createTestService({now: () => NOW})
   const {slug} = anna.request<{slug: string}>('POST', '/booking-links', {
     mode: 'reusable',
@@ -23,33 +23,33 @@ function startAnna() {
     durationMinutes: 15,
     title: 'Знакомство',
   })
-  const asStranger = (
+  const callSignedOut = (
     method: string,
     path: string,
     body?: unknown,
     headers?: Record<string, string>,
   ) => anna.call(method, path, body, {authorization: '', ...headers})
-  return {...anna, slug, asStranger}
+  return {...anna, slug, callSignedOut}
 }
 
 test.each(['+010000-01-03T00:00:00Z', '9999-12-31', '-000001-01-01', '+275760-09-13'])(
-  'whoever asks for free times of %s holds nobody up',
+  'a request for free times around %s returns quickly',
   from => {
-    const {slug, asStranger} = startAnna()
+    const {slug, callSignedOut} = setUp()
     const query = new URLSearchParams({from, to: from})
     const path = `/booking-links/${slug}`
-    expect(asStranger('GET', `${path}/availability?${query}`).status).toBe(200)
+    expect(callSignedOut('GET', `${path}/availability?${query}`).status).toBe(200)
     const guest = {name: 'Иван', email: 'ivan@example.com'}
-    expect(asStranger('POST', `${path}/bookings`, {startsAt: from, guest}).status).toBe(400)
+    expect(callSignedOut('POST', `${path}/bookings`, {startsAt: from, guest}).status).toBe(400)
   },
 )
 
-test('a stranger neither fills a calendar nor leads its owner to a foreign page', () => {
-  const {slug, asStranger} = startAnna()
+test('a guest can make a limited number of bookings, and the call link ignores a forged host', () => {
+  const {slug, callSignedOut} = setUp()
   const book = (quarter: number, email: string) => {
     const startsAt = new Date(NOW + (24 * 4 + quarter) * 15 * 60_000).toISOString()
     const body = {startsAt, guest: {name: 'Иван', email}}
-    return asStranger('POST', `/booking-links/${slug}/bookings`, body, {host: 'evil.example'})
+    return callSignedOut('POST', `/booking-links/${slug}/bookings`, body, {host: 'evil.example'})
   }
   const first = book(0, 'ivan@example.com').body as {event: {joinUrl: string}}
   expect(first.event.joinUrl).toMatch('http://service.test/')
@@ -58,10 +58,10 @@ test('a stranger neither fills a calendar nor leads its owner to a foreign page'
   expect(statuses.at(-1)).toBe(429)
 })
 
-test('a mailbox is not flooded, whether or not anybody has an account with it', () => {
-  const {asStranger, control, email} = startAnna()
+test('the number of mails per address is limited, with or without an account', () => {
+  const {callSignedOut, control, email} = setUp()
   const ask = (address: string) =>
-    asStranger('POST', '/auth/password-reset/request', {email: address}).status
+    callSignedOut('POST', '/auth/password-reset/request', {email: address}).status
   for (const address of [email, 'nobody@example.com']) {
     expect(ask(address)).toBe(204)
     for (let left = 20; left > 0; left -= 1) ask(address)
@@ -70,14 +70,14 @@ test('a mailbox is not flooded, whether or not anybody has an account with it', 
   expect(control.mails({to: email}).length).toBeLessThan(10)
 
   const register = (address: string) =>
-    asStranger('POST', '/auth/register/email', {email: address, password: 'long enough'}).status
+    callSignedOut('POST', '/auth/register/email', {email: address, password: 'long enough'}).status
   expect(register('nobody+news@example.com')).toBe(429)
   for (const spelling of ['"nobody"@example.com', 'x,nobody@example.com', 'nobody@example.com.'])
     expect(register(spelling)).toBe(400)
 })
 
-test('the name of a project adds no headers to its invitations', () => {
-  const {request, control} = startAnna()
+test('line breaks in a workspace’s name add no headers to its invitation mails', () => {
+  const {request, control} = setUp()
   const name = 'Ремонт\r\nBcc: all@example.com'
   const {id} = request<{id: string}>('POST', '/workspaces', {name})
   const email = 'boris@example.com'
@@ -85,8 +85,8 @@ test('the name of a project adds no headers to its invitations', () => {
   expect(control.mails({to: email})[0]!.subject).toContain('Ремонт Bcc: all@example.com')
 })
 
-test('a series stays small enough to be sent once for each of its dates', () => {
-  const {call} = startAnna()
+test('the size of series is limited, since they are sent once for each date', () => {
+  const {call} = setUp()
   const recurrence = {rrule: 'FREQ=DAILY', dtstart: '2026-03-10T09:00:00', timezone: 'UTC'}
   const add = (length: number) =>
     call('POST', '/tasks/series', {title: 'x', description: 'x'.repeat(length), recurrence}).status
@@ -95,8 +95,8 @@ test('a series stays small enough to be sent once for each of its dates', () => 
   expect(statuses.filter(status => status === 201)).toHaveLength(6)
 })
 
-test('one confirmation creates some hundred tasks at most', () => {
-  const {call, request} = startAnna()
+test('the number of tasks in a confirmed proposal is limited', () => {
+  const {call, request} = setUp()
   request('PATCH', '/users/me', {aiProcessingEnabled: true})
   const initialTasks = Array.from({length: 60_000}, () => ({title: 'x'}))
   const body = {workspaceDraft: {name: 'x', initialTasks}}
@@ -115,14 +115,14 @@ test.each([
   ['PATCH', '/users/me', {name: 'x'.repeat(1000)}],
   ['PUT', '/notes/n1', {title: 'x', content: nested(700)}],
   ['PUT', `/notes/${'x'.repeat(300)}`, {title: 'x'}],
-])('what no device can show is refused: case %#', (method, path, body) => {
-  expect(startAnna().call(method, path, body).status).toBe(400)
+])('invalid fields are refused: case %#', (method, path, body) => {
+  expect(setUp().call(method, path, body).status).toBe(400)
 })
 
-test('a field that its kind doesn’t have stops no reminder', () => {
+test('an invalid field of another kind of record doesn’t prevent reminders', () => {
   const event = {title: 'x', date: '2026-03-12T09:00:00.000Z', reminders: [{kind: 'before'}]}
   for (const scheduledAt of ['x', '+275760-09-13T00:00:00Z'])
-    expect(startAnna().call('POST', '/events', {...event, scheduledAt}).status).toBe(201)
+    expect(setUp().call('POST', '/events', {...event, scheduledAt}).status).toBe(201)
 })
 
 function nested(levels: number) {
@@ -131,8 +131,8 @@ function nested(levels: number) {
   return {type: 'doc' as const, content: [node as {type: string}]}
 }
 
-test('a shared note takes in nothing that would spoil it for the others', () => {
-  const {request, service, ...anna} = startAnna()
+test('invalid updates of a shared note are refused', () => {
+  const {request, service, ...anna} = setUp()
   const note = {title: 'Замеры', text: '2 × 3', updatedAt: null}
   request('PUT', '/notes/n1', note)
   const {emit} = service.connect(anna, () => {})
@@ -163,7 +163,7 @@ test('a shared note takes in nothing that would spoil it for the others', () => 
 
 /** Anna's shared note with one line of text, as an editor page sends and receives it. */
 function startSharedNote({isSeeded = true} = {}) {
-  const {request, service, signIn, ...anna} = startAnna()
+  const {request, service, signIn, ...anna} = setUp()
   request('PUT', '/notes/n1', {title: 'Замеры', text: '2 × 3', updatedAt: null})
   const {inviteUrl} = request<{inviteUrl: string}>('POST', '/note-sharing/access/n1/invites', {
     role: 'editor',
@@ -204,7 +204,7 @@ function write(document: Y.Doc, text: string) {
   return Y.encodeStateAsUpdate(document, before)
 }
 
-test('any editor restores a document that the service has lost, with the edits of others', () => {
+test('any editor can restore a document that the service has lost, with the edits of others', () => {
   const {pages, createDocument} = startSharedNote({isSeeded: false})
   const document = createDocument()
   pages.anna('note:awareness', presenceOf(document))
@@ -213,7 +213,7 @@ test('any editor restores a document that the service has lost, with the edits o
   expect(answer).toEqual({state: expect.any(String)})
 })
 
-test('nobody writes under the client ID of a page that is offline', () => {
+test('nobody can write under the client ID of another user’s offline page', () => {
   const {pages, createDocument} = startSharedNote()
   const offline = createDocument()
   pages.anna('note:awareness', presenceOf(offline))
@@ -222,7 +222,7 @@ test('nobody writes under the client ID of a page that is offline', () => {
   const forged = createDocument(offline.clientID)
   expect(pages.guest('note:awareness', presenceOf(forged))).toEqual({error: 403})
   expect(pages.guest('note:update', write(forged, 'Подделка'))).toEqual({error: 403})
-  // The service doesn't know whose page this is.
+  // Edits of pages that are unknown to the service are accepted.
   expect(pages.guest('note:update', write(createDocument(), 'Чужое'))).toEqual({isStored: true})
   expect(pages.anna('note:update', offlineEdit)).toEqual({isStored: true})
   const {state} = pages.guest('note:join', new Uint8Array()) as {state: string}
@@ -234,7 +234,7 @@ test('nobody writes under the client ID of a page that is offline', () => {
   expect(text).not.toContain('Подделка')
 })
 
-test('a shared note has a limit for its invisible parts, and for the pages that one account opens', () => {
+test('the size of a shared note and the number of its pages per account are limited', () => {
   const {pages, createDocument} = startSharedNote()
   const document = createDocument()
   const hide = (megabytes: number) => {
@@ -250,15 +250,15 @@ test('a shared note has a limit for its invisible parts, and for the pages that 
   expect(pages.anna('note:awareness', presenceOf(new Y.Doc()))).toEqual({isSent: true})
 })
 
-test('a guest of a note appears under their own name, and sends the others nothing odd', () => {
-  const {request, service, ...anna} = startAnna()
+test('presence is sent with the guest’s real name and without invalid data', () => {
+  const {request, service, ...anna} = setUp()
   request('PUT', '/notes/n1', {title: 'Замеры', text: '2 × 3', updatedAt: null})
   const {inviteUrl} = request<{inviteUrl: string}>('POST', '/note-sharing/access/n1/invites', {})
   const guest = anna.signIn('guest@example.com')
   guest.request('POST', `/note-sharing/invites/${inviteUrl.split('/').at(-1)}/accept`)
-  const heard: string[] = []
+  const updates: string[] = []
   service.connect(anna, (event, payload) => {
-    if (event === 'note:awareness-updated') heard.push((payload as {update: string}).update)
+    if (event === 'note:awareness-updated') updates.push((payload as {update: string}).update)
   })
   const {emit} = service.connect(guest, () => {})
   const send = (state: object) => {
@@ -282,14 +282,14 @@ test('a guest of a note appears under their own name, and sends the others nothi
   send({user: 'x', cursor: {anchor: {item: 7}, head: place}})
   send({user: 'x', cursor: {anchor: {type: null, item: null, tname: null}, head: place}})
   expect(emit('note:awareness', {noteId: 'n1', update: '/w=='})).toEqual({error: 400})
-  expect(heard.map(stateIn)).toEqual([
+  expect(updates.map(stateIn)).toEqual([
     {user: expect.objectContaining({id: guest.userId, name: 'guest', color: '#aa0000'}), cursor},
     {user: expect.objectContaining({id: guest.userId, color: ''}), cursor: null},
     {user: expect.objectContaining({id: guest.userId, color: ''}), cursor: null},
   ])
 })
 
-test('passwords are derived beside what others do, and those from known devices first', async () => {
+test('password hashing doesn’t block other requests, and known devices come first', async () => {
   const {service, email, fingerprint, password, call} = createTestService({
     hasCheapPasswordHashes: false,
   })
@@ -313,20 +313,20 @@ test('passwords are derived beside what others do, and those from known devices 
   expect(answered.indexOf(password)).toBeLessThan(8)
 })
 
-test('an account that keeps the service busy gives way, and nobody else has to', async () => {
+test('only the account that keeps the service busy is throttled', async () => {
   let now = 0
-  const shares = createAccountThrottle(() => now)
-  const work = (userId: string, ms: number) => shares.runMetered(userId, () => void (now += ms))
+  const throttle = createAccountThrottle(() => now)
+  const work = (userId: string, ms: number) => throttle.runMetered(userId, () => void (now += ms))
   work('boris', 20)
   work('anna', 3000)
   work('', 3000)
-  expect(['anna', 'boris', ''].map(shares.canRunNow)).toEqual([false, true, true])
+  expect(['anna', 'boris', ''].map(throttle.canRunNow)).toEqual([false, true, true])
   now += 4000
-  expect(shares.canRunNow('anna')).toBe(true)
+  expect(throttle.canRunNow('anna')).toBe(true)
 })
 
-test('a connection that is cut off while it is upgraded ends nothing', async () => {
-  const {service, accessToken} = startAnna()
+test('a connection reset during an upgrade doesn’t end the process', async () => {
+  const {service, accessToken} = setUp()
   const server = createAdaptorServer({fetch: createHttpApp(service).fetch}) as Server
   const sockets = attachSockets(service, server)
   const speech = createSpeechServer(service)
@@ -359,8 +359,8 @@ test('a connection that is cut off while it is upgraded ends nothing', async () 
   speechServer.close()
 })
 
-test('a socket that isn’t signed in can send little, and a session has a limited number of them', async () => {
-  const {service, accessToken, fingerprint} = startAnna()
+test('unauthenticated sockets can send little, and the number of sockets per session is limited', async () => {
+  const {service, accessToken, fingerprint} = setUp()
   const server = createAdaptorServer({fetch: createHttpApp(service).fetch}) as Server
   const sockets = attachSockets(service, server)
   await new Promise<void>(resolve => server.listen(0, '127.0.0.1', resolve))

@@ -11,70 +11,70 @@ afterAll(() => rmSync(folder, {recursive: true}))
 const recurrence = {rrule: 'FREQ=DAILY;COUNT=5', dtstart: '2026-03-11T09:00:00', timezone: 'UTC'}
 const at = '2026-03-12T09:00:00.000Z'
 
-/** A write, and what somebody else does to the same record before the write is repeated. */
+/** A write, and a later change of the same record by somebody else, made before the write is retried. */
 interface Write {
-  make?: [method: string, path: string, body: Fields]
+  setUp?: [method: string, path: string, body: Fields]
   write: [method: string, path: string, body?: Fields]
-  since: [method: string, path: string, body?: Fields]
+  laterChange: [method: string, path: string, body?: Fields]
 }
 
 const project = {name: 'Дача'}
 const cases: Record<string, Write> = {
   'a new task': {
     write: ['PUT', '/tasks/t', {title: 'Хлеб', updatedAt: null}],
-    since: ['PATCH', '/tasks/t', {title: 'Хлеб и молоко'}],
+    laterChange: ['PATCH', '/tasks/t', {title: 'Хлеб и молоко'}],
   },
   'a changed task': {
-    make: ['PUT', '/tasks/t', {title: 'Хлеб', updatedAt: null}],
+    setUp: ['PUT', '/tasks/t', {title: 'Хлеб', updatedAt: null}],
     write: ['PATCH', '/tasks/t', {title: 'Батон'}],
-    since: ['PATCH', '/tasks/t', {title: 'Хлеб и молоко'}],
+    laterChange: ['PATCH', '/tasks/t', {title: 'Хлеб и молоко'}],
   },
   'a deleted task': {
-    make: ['PUT', '/tasks/t', {title: 'Хлеб', updatedAt: null}],
+    setUp: ['PUT', '/tasks/t', {title: 'Хлеб', updatedAt: null}],
     write: ['DELETE', '/tasks/t'],
-    since: ['POST', '/tasks/t/restore'],
+    laterChange: ['POST', '/tasks/t/restore'],
   },
   'a note': {
     write: ['PUT', '/notes/n', {title: 'Идеи', text: 'один', updatedAt: null}],
-    since: ['PUT', '/notes/n', {title: 'Идеи', text: 'два', updatedAt: null}],
+    laterChange: ['PUT', '/notes/n', {title: 'Идеи', text: 'два', updatedAt: null}],
   },
   'a new event': {
     write: ['POST', '/events', {title: 'Врач'}],
-    since: ['PATCH', '/events/{id}', {title: 'Зубной'}],
+    laterChange: ['PATCH', '/events/{id}', {title: 'Зубной'}],
   },
   'a new project': {
     write: ['POST', '/workspaces', project],
-    since: ['PATCH', '/workspaces/{id}', {name: 'Дача и сад'}],
+    laterChange: ['PATCH', '/workspaces/{id}', {name: 'Дача и сад'}],
   },
   'a changed project': {
-    make: ['POST', '/workspaces', project],
+    setUp: ['POST', '/workspaces', project],
     write: ['PATCH', '/workspaces/{id}', {goal: 'Яблони'}],
-    since: ['PATCH', '/workspaces/{id}', {goal: 'Груши'}],
+    laterChange: ['PATCH', '/workspaces/{id}', {goal: 'Груши'}],
   },
   'a new series': {
     write: ['POST', '/tasks/series', {title: 'Полив', recurrence}],
-    since: ['PATCH', '/tasks/series/{id}', {title: 'Полив и прополка'}],
+    laterChange: ['PATCH', '/tasks/series/{id}', {title: 'Полив и прополка'}],
   },
   'a changed series': {
-    make: ['POST', '/events/series', {title: 'Планёрка', recurrence}],
+    setUp: ['POST', '/events/series', {title: 'Планёрка', recurrence}],
     write: ['PATCH', '/events/series/{id}', {start: '10:00'}],
-    since: ['PATCH', '/events/series/{id}', {start: '11:00'}],
+    laterChange: ['PATCH', '/events/series/{id}', {start: '11:00'}],
   },
   'a changed occurrence': {
-    make: ['POST', '/tasks/series', {title: 'Полив', recurrence}],
+    setUp: ['POST', '/tasks/series', {title: 'Полив', recurrence}],
     write: ['PATCH', `/tasks/series/{id}/occurrences/${at}`, {completedAt: at}],
-    since: ['PATCH', `/tasks/series/{id}/occurrences/${at}`, {completedAt: null}],
+    laterChange: ['PATCH', `/tasks/series/{id}/occurrences/${at}`, {completedAt: null}],
   },
 }
 
-const everythingOf = ({request}: TestDevice) =>
+const readAllRecords = ({request}: TestDevice) =>
   ['/tasks', '/notes', '/events', '/workspaces', '/tasks/series/occurrences'].map(path =>
     request('GET', path),
   )
 
 test.each(Object.entries(cases))(
-  '%s: sent again under its key, also after a restart, it takes nothing back',
-  (name, {make, write, since}) => {
+  '%s: a retry with the same idempotency key changes nothing, even after a restart',
+  (name, {setUp, write, laterChange}) => {
     const options = {
       databasePath: join(folder, `${name}.db`),
       now: () => Date.parse('2026-03-10T08:00:00.000Z'),
@@ -91,21 +91,21 @@ test.each(Object.entries(cases))(
       if (typeof reply?.id === 'string') recordId ||= reply.id
       return reply
     }
-    if (make) send(make)
+    if (setUp) send(setUp)
     const key = {'idempotency-key': 'outbox:1'}
     const answer = send(write, key)
-    send(since)
-    const before = everythingOf(device)
+    send(laterChange)
+    const before = readAllRecords(device)
     expect(send(write, key)).toEqual(answer)
     device.service.close()
     device = createTestService({...options, seed: 'restarted'})
     expect(send(write, {'x-mutation-id': 'outbox:1'})).toEqual(answer)
-    expect(everythingOf(device)).toEqual(before)
+    expect(readAllRecords(device)).toEqual(before)
     device.service.close()
   },
 )
 
-test('a device that was away long keeps its answers, whatever the others write meanwhile', () => {
+test('a retry is recognized after a long time offline, however much other devices have written', () => {
   const phone = createTestService()
   const tablet = phone.signIn(phone.email, 'tablet')
   phone.request('PUT', '/tasks/t', {title: 'Хлеб', updatedAt: null})
