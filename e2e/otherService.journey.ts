@@ -33,13 +33,16 @@ test('a workspace renamed offline is still there after the connection is back', 
   await press('Действия с проектом')
   await press('Изменить')
   await page.getByLabel('Название проекта').fill('Курс по вёрстке')
-  const {control} = world.service
-  control!.intercept({method: 'PATCH', path: '/workspaces/*', loses: 'reply'})
+  await world.setOffline(true)
   await press('Сохранить')
   await page.getByRole('dialog').waitFor({state: 'hidden'})
-  const isRepeated = () => control!.requests({method: 'PATCH', path: '/workspaces/*'}).length > 1
-  while (!isRepeated()) await page.waitForTimeout(500)
+  await see('Курс по вёрстке')
+  const sent = page.waitForResponse(reply => reply.request().method() === 'PATCH')
+  await world.setOffline(false)
+  await sent
   await world.settled()
+  // A workspace that the app takes for deleted is closed.
+  await press('Действия с проектом')
   await see('Курс по вёрстке')
 })
 
