@@ -28,6 +28,7 @@ interface DeviceSurroundings {
   has: (fault: Fault) => boolean
   isOutage: () => boolean
   isStrange: () => boolean
+  hasNoSocket: boolean
   /** Changes the store once it has started: an injected bug. */
   injectBug?: (store: DataStore) => void
   log: (line: string) => void
@@ -61,6 +62,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     has: surroundings.has,
     isOutage: surroundings.isOutage,
     isStrange: surroundings.isStrange,
+    hasNoSocket: surroundings.hasNoSocket,
     carryOut(request, attempt) {
       checkSender(request)
       if (user !== account) return world.service.handle(request)

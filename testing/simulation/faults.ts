@@ -30,6 +30,8 @@ const FAULTS = {
   together: 'both devices write in one shared note',
   along: 'repeating tasks have subtasks, and what repeats moves into other projects',
   lists: 'both devices change the reminders and guests of one record, and move it',
+  noSocket: 'one device never gets a websocket connection',
+  partialNews: 'messages about a record hold only the fields that have changed',
 } as const
 
 export type Fault = keyof typeof FAULTS
@@ -52,6 +54,8 @@ const OWN_SHARES: Partial<Record<Fault, number>> = {
   together: 0.2,
   along: 0.25,
   lists: 0.3,
+  noSocket: 0.1,
+  partialNews: 0.3,
 }
 const names = (Object.keys(FAULTS) as Fault[]).filter(name => !(name in OWN_SHARES))
 

@@ -51,7 +51,9 @@ const remindBefore: Operation = async scene => {
   const task = pickRandom<Task>(ordinaryTasks(device), random)
   if (!task) return 'finds nothing to be reminded of'
   const done = await moveTask(scene, task)
-  return random() < 0.5 ? done : `${done}, ${await remind({...scene, kind: 'task', record: task})}`
+  // The user may have lost the right to edit the task meanwhile.
+  if (random() < 0.5 || !device.mayEdit(task)) return done
+  return `${done}, ${await remind({...scene, kind: 'task', record: task})}`
 }
 
 /** Once it is ticked, the service makes its next turn. */

@@ -16,6 +16,8 @@ interface NetworkSurroundings {
   isOutage: () => boolean
   /** Something on the way answers in place of the service. */
   isStrange: () => boolean
+  /** No websocket connection succeeds, not even in the end. */
+  hasNoSocket: boolean
   /** Lets the service carry the request out. */
   carryOut: (request: ServiceRequest, attempt: RequestAttempt) => ServiceReply
 }
@@ -39,6 +41,34 @@ function garble({path}: ServiceRequest, reply: ServiceReply, other: unknown): Se
   return {
     ...reply,
     body: path.endsWith(`/${String(id)}`) && other ? {...fields, id: other} : fields,
+  }
+}
+
+/** Leaves out the fields of a record that the connection has sent before and that haven't changed since. */
+function omitUnchangedFields(
+  deliver: Parameters<Service['connect']>[1],
+): Parameters<Service['connect']>[1] {
+  const sent = new Map<string, Record<string, unknown>>()
+  return (event, message) => {
+    if (event !== 'sync:event') return deliver(event, message)
+    const {entityId, payload, tombstone} = message as {
+      entityId: string
+      payload: Record<string, unknown>
+      tombstone: boolean
+    }
+    if (tombstone) {
+      sent.delete(entityId)
+      return deliver(event, message)
+    }
+    const before = sent.get(entityId)
+    sent.set(entityId, payload)
+    const changed = Object.entries(payload).filter(
+      ([name, value]) =>
+        !before ||
+        ['id', 'updatedAt'].includes(name) ||
+        JSON.stringify(value) !== JSON.stringify(before[name]),
+    )
+    deliver(event, {...(message as object), payload: Object.fromEntries(changed)})
   }
 }
 
@@ -118,13 +148,14 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
       }
     },
     connect(auth, deliver, onEnd = () => {}) {
-      if (cuts.size > 0 || surroundings.isOutage() || surroundings.isStrange())
-        throw new Error('websocket error')
-      const connection = service.connect(
-        auth,
-        has('oddNews') ? deliverUnreliably(deliver) : deliver,
-        onEnd,
-      )
+      const isUnreachable = cuts.size > 0 || surroundings.isOutage() || surroundings.isStrange()
+      if (surroundings.hasNoSocket || isUnreachable) throw new Error('websocket error')
+      const receive = has('oddNews')
+        ? deliverUnreliably(deliver)
+        : has('partialNews')
+          ? omitUnchangedFields(deliver)
+          : deliver
+      const connection = service.connect(auth, receive, onEnd)
       connections.add(onEnd)
       return {
         ...connection,

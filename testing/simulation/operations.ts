@@ -191,20 +191,23 @@ const EDITS = [
 
 // Deleting
 
+async function deleteTask({device}: Scene, task: Task) {
+  const below = flatten(task.subtasks ?? [], task.id)
+  device.noteDelete(
+    [task.id, ...below.map(({id}) => id)],
+    new Map(below.map(({id, parentId}) => [id, parentId!])),
+  )
+  await device.data.deleteTask(task.id)
+  return `deletes ${task.title}`
+}
+
 const deleteSomething: Operation = async scene => {
   const {device, random} = scene
   const {data} = device
   const kind = chooseRecordKind(random)
   if (kind === 'task') {
     const task = pickRandom(ordinaryTasks(device), random)
-    if (!task) return 'finds nothing to delete'
-    const below = flatten(task.subtasks ?? [], task.id)
-    device.noteDelete(
-      [task.id, ...below.map(({id}) => id)],
-      new Map(below.map(({id, parentId}) => [id, parentId!])),
-    )
-    await data.deleteTask(task.id)
-    return `deletes ${task.title}`
+    return task ? deleteTask(scene, task) : 'finds nothing to delete'
   }
   const records: Record<
     Exclude<RecordKind, 'task'>,
@@ -392,6 +395,33 @@ export async function changeAndDelete(device: Device, random: Random, ledger: Co
   device.noteDelete([note.id])
   device.setAppState('active')
   return `renames ${note.title} to ${title} and deletes it`
+}
+
+/**
+ * In the shared project, changes a subtask and then deletes its task. Creates both first if the project has no
+ * task with a subtask.
+ */
+export async function changeSubtaskAndDeleteTask(
+  device: Device,
+  random: Random,
+  ledger: ConsistencyChecker,
+) {
+  const scene = {device, random, ledger}
+  const workspaceId = device.data.workspaces.find(({goal}) => goal === SHARED_PROJECT)?.id
+  const tasks = ordinaryTasks(device).filter(task => task.workspaceId === workspaceId)
+  const task = tasks.find(({subtasks}) => subtasks?.length)
+  if (!workspaceId || !device.mayEdit({id: workspaceId, workspaceId})) return 'may not change that'
+  if (!task) {
+    const title = ledger.newValue('task')
+    const parent = (await device.data.createTask({title, workspaceId})) as Task
+    ledger.change(device.name, parent.id, {title})
+    return addSubtask(scene, parent)
+  }
+  const [subtask] = task.subtasks!
+  const title = ledger.newValue('subtask')
+  ledger.change(device.name, subtask!.id, {title})
+  await device.data.updateTask({id: subtask!.id, title})
+  return `changes ${subtask!.title} to ${title} and ${await deleteTask(scene, task)}`
 }
 
 /** Somebody tidies up for hours where there is no connection. */

@@ -18,6 +18,7 @@ import {
   changeAndDelete,
   changeMuch,
   changeSameNote,
+  changeSubtaskAndDeleteTask,
   createProjectOffline,
   keepOwnVersion,
   runRandomOperation,
@@ -110,6 +111,7 @@ export async function simulate(
       ...surroundings,
       account: world.signIn(world.email, name),
       seed: seed * 8 + number,
+      hasNoSocket: number === 2 && faults.has('noSocket'),
     })
   const devices = [join('phone', 1), join('tablet', 2)]
   const together = faults.has('together') ? createSharedNoteSimulation(world, ledger) : null
@@ -169,6 +171,13 @@ export async function simulate(
         done = await changeAndDelete(device, random, ledger)
         await pass(random() * 4 * SECOND_MS)
         device.undoDelete()
+      } else if (happens('viewer', 0.03)) {
+        const heal = device.network.cut('both')
+        done = await changeSubtaskAndDeleteTask(device, random, ledger)
+        // The delete can be undone for five seconds, and is rejected after that.
+        await pass(6 * SECOND_MS)
+        if (random() < 0.5) shared!.setRole('viewer')
+        heal()
       } else if (happens('offlineProject', 0.003)) {
         const heal = device.network.cut('both')
         done = await createProjectOffline(device, random, ledger)
@@ -254,6 +263,8 @@ export async function simulate(
       }
     }
     await answerAllConflicts(createSeededRandomFor(seed, 6))
+    // Without a websocket the device receives other devices' changes only when it reads the lists.
+    if (faults.has('noSocket')) void devices[1]!.data.refreshAll()
     await pass(MINUTE_MS)
     ledger.checkNothingLost()
     together?.check()

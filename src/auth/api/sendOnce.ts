@@ -33,9 +33,10 @@ interface SendOnceOptions {
 const isGone = (error: unknown) => [404, 410].includes(getHttpStatus(error) ?? 0)
 
 /**
- * For writes outside the outbox. The service may have applied a write whose reply was lost, so it is repeated
- * once under the same idempotency key. Each try ends after a minute unless `timeoutMs` names another limit. Not every service knows such keys: where a second write would do
- * harm, pass one of the options. Also repeats a read that got no reply.
+ * Sends writes that don't go through the outbox. A write that gets no reply may have been applied, so it is
+ * repeated once under the same idempotency key. Not every service knows such keys: pass one of the options where
+ * a second write would do harm. Each try ends after a minute unless `timeoutMs` names another limit. A read that
+ * gets no reply is repeated too.
  */
 export const sendOnce =
   (apiFetch: ApiFetch, {findResult, unansweredKeys}: SendOnceOptions = {}): ApiFetch =>
@@ -43,8 +44,9 @@ export const sendOnce =
     const write = JSON.stringify([options.method, path, options.body])
     const key = unansweredKeys?.get(write) ?? createIdempotencyKey('once')
     unansweredKeys?.set(write, key)
+    const isWrite = options.method !== undefined && options.method !== 'GET'
     const headers = {
-      ...(options.method && idempotencyHeaders(key)),
+      ...(isWrite && idempotencyHeaders(key)),
       ...(options.headers as object),
     }
     const isDelete = options.method === 'DELETE'

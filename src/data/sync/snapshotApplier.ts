@@ -107,9 +107,18 @@ export function createSnapshotApplier(
   const isWaiting = (id: string) => Boolean(deferredChanges.get(id)?.length)
   const kindOfWaiting = (id: string) => readChange(deferredChanges.get(id)?.[0] ?? {}).kind
   function deferChange(id: string, change: SyncChange) {
-    const earlier = deferredChanges.get(id)
-    if (earlier) earlier.push(change)
-    else deferredChanges.set(id, [change])
+    const earlier = deferredChanges.get(id) ?? []
+    deferredChanges.set(id, earlier)
+    const last = earlier.at(-1)
+    if (!last || readChange(last).isDelete || readChange(change).isDelete) {
+      earlier.push(change)
+      return
+    }
+    // A message may hold only the changed fields, which are no whole record without the earlier message.
+    const [before, after] = [last, change].map(one => readChange(one).payload)
+    const isOvertaken = Date.parse(String(after!.updatedAt)) < Date.parse(String(before!.updatedAt))
+    const payload = isOvertaken ? {...after, ...before} : {...before, ...after}
+    earlier.splice(-1, 1, {...change, payload})
   }
 
   /**
