@@ -1,16 +1,16 @@
 import type {CalendarEvent, RecurrenceFields, SyncedRecord, Task} from '@/data/types'
 
 /**
- * What people put into a task or an event. The lists of these fields, in bodies and editors, are checked
- * against the names here: so the compiler names each list that a new field is missing in.
+ * The fields of tasks and events that users edit. Request builders and editors use `satisfies
+ * Record<TaskContent, …>`, so a new field that one of them lacks is a compile error.
  */
 
-/** Kept by the service or by this device, or told by another field. */
-type Kept = keyof SyncedRecord | keyof RecurrenceFields | 'userId' | 'workspace'
+/** Fields that the service or the store maintains, or that are derived from another field. */
+type MaintainedFields = keyof SyncedRecord | keyof RecurrenceFields | 'userId' | 'workspace'
 
 export type TaskContent = Exclude<
   keyof Task,
-  | Kept
+  | MaintainedFields
   | 'status'
   | 'parentId'
   | 'subtasks'
@@ -25,24 +25,24 @@ export type TaskContent = Exclude<
   | 'onboardingStepKey'
 >
 
-/** A series has the dates of its rule, and is never done. */
+/** The dates of a series come from its recurrence rule, and only occurrences can be completed. */
 export type TaskSeriesContent = Exclude<
   TaskContent,
   'scheduledAt' | 'deadline' | 'deadlineHasTime' | 'completedAt'
 >
 
-/** The others are fields of its own record, and go there. */
+/** The excluded fields are saved with the task's own record, not with the occurrence. */
 export type TaskOccurrenceContent = Exclude<TaskContent, 'workspaceId' | 'assigneeId' | 'reminders'>
 
 export type EventContent = Exclude<
   keyof CalendarEvent,
-  Kept | 'source' | 'externalSource' | 'externalId' | 'externalCalendarId'
+  MaintainedFields | 'source' | 'externalSource' | 'externalId' | 'externalCalendarId'
 >
 
-/** A series has the days of its rule. */
+/** The days of a series come from its recurrence rule. */
 export type EventSeriesContent = Exclude<EventContent, 'date' | 'allDay' | 'allDayEndDate'>
 
-/** The others are fields of its own record, and go there. */
+/** The excluded fields are saved with the event's own record, not with the occurrence. */
 export type EventOccurrenceContent = Exclude<
   EventContent,
   'type' | 'allDay' | 'allDayEndDate' | 'workspaceId' | 'attendees' | 'reminders'

@@ -1,6 +1,6 @@
 /**
- * An event's hours are those of the place where they were chosen, and requests name them as clock times of the
- * place where they are sent from. So between the two they are instants.
+ * Requests contain event times as clock times in the device's current zone, but an event queued offline may
+ * be sent from another zone. So queued events hold instants, which are converted when they are sent.
  */
 import {addDays, safeDate} from '@/i18n/dates'
 import {encodeDateOnly} from './taskDay'
@@ -18,7 +18,10 @@ interface Times {
 const CLOCK_TIME = /^\d{1,2}:\d\d$/
 const INSTANT = /^\d{4}-\d\d-\d\dT.*Z$/
 
-/** The times of a new or changed event as they wait to be sent; `stored` has the day of a time alone. */
+/**
+ * Returns the event's fields with clock times as instants, ready for the outbox. `stored` supplies the day
+ * when only the time changes.
+ */
 export function convertEventTimesToInstants<Fields extends Times>(
   fields: Fields,
   stored: Times | undefined,
@@ -28,17 +31,17 @@ export function convertEventTimesToInstants<Fields extends Times>(
   const day = safeDate(date)
   const isWholeDay = fields.allDay || start === '--:--'
   if (isWholeDay || (day && !start)) return day ? {...fields, date: encodeDateOnly(day)} : fields
-  const known = [date, stored?.start, stored?.date].find(one => safeDate(one) !== null)
+  const knownDate = [date, stored?.start, stored?.date].find(one => safeDate(one) !== null)
   const toInstant = (time: Times['start']) => {
     if (time instanceof Date) return time.toISOString()
-    return known && time && CLOCK_TIME.test(time)
-      ? normalizeEventDateForApi(known, time, now)
+    return knownDate && time && CLOCK_TIME.test(time)
+      ? normalizeEventDateForApi(knownDate, time, now)
       : time
   }
   const startsAt = toInstant(start)
   let endsAt = toInstant(end)
   const begins = startsAt ?? stored?.start
-  // An end before the start is one after midnight.
+  // An end before the start is after midnight, so on the next day.
   if (endsAt !== end && endsAt && begins && new Date(endsAt) < new Date(begins)) {
     endsAt = addDays(new Date(endsAt), 1).toISOString()
   }
@@ -50,7 +53,7 @@ export function convertEventTimesToInstants<Fields extends Times>(
   }
 }
 
-/** The same as a request names them, in the zone that it names. */
+/** Converts the instants back to clock times in `timezone`, the zone that the request states. */
 export function convertInstantsToClockTimes<Fields extends {start?: unknown; end?: unknown}>(
   fields: Fields,
   timezone: string,

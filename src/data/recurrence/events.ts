@@ -24,7 +24,7 @@ import {
 } from './rules'
 import {type DateOrTimestamp, localMoment, parseDateOrNull} from './time'
 
-/** An event as an editor hands it in: dates may still be date values. */
+/** An event from the editor, whose dates may still be `Date` objects. */
 interface EventInput extends Omit<
   Partial<CalendarEvent>,
   'date' | 'start' | 'end' | 'allDayEndDate'
@@ -43,7 +43,10 @@ const titleOf = (event: EventInput) => event.title?.trim() || systemCopy.events.
 
 // Dates
 
-/** The instant of an event's day, at the clock time when one is given; now when there is no date. */
+/**
+ * Returns the event's day as an instant, at the clock time `start` when there is one. Without a date it
+ * returns `now`.
+ */
 export function normalizeEventDateForApi(
   date: Date | string | null | undefined,
   start: unknown,
@@ -58,7 +61,7 @@ export function normalizeEventDateForApi(
   return moment.toISOString()
 }
 
-/** The date that stands in a text, or the local day of a moment. */
+/** Returns the date at the beginning of a text, or the local day of any other value. */
 function readLocalDate(value: unknown): string | null {
   const written = typeof value === 'string' ? /^\d{4}-\d\d-\d\d/.exec(value.trim()) : null
   if (written) return written[0]
@@ -66,7 +69,7 @@ function readLocalDate(value: unknown): string | null {
   return moment && toLocalDateInput(moment)
 }
 
-/** The first day after an all-day event. An end that is given is exclusive already. */
+/** Returns the first day after an all-day event. A given `endDate` is exclusive already. */
 export function getExclusiveAllDayEndDate(
   startDate: Date | string | null | undefined,
   endDate: Date | string | null | undefined,
@@ -90,14 +93,14 @@ function readClock(start: unknown): {hours: number; minutes: number} | null {
   return parts && hours <= 23 && minutes <= 59 ? {hours, minutes} : null
 }
 
-/** With seconds and without a fraction; a text that is no local date-time stays as it is. */
+/** Adds missing seconds and removes fractions. Text that isn't a local date-time is returned unchanged. */
 const localDateTimeForm = (text: string) =>
   text.replace(
     /^(\d{4}-\d\d-\d\dT\d\d:\d\d)(:\d\d)?(?:\.\d+)?$/,
     (_whole, minutes: string, seconds: string | undefined) => minutes + (seconds ?? ':00'),
   )
 
-/** The series' first day at the event's clock time; a date alone for an all-day series. */
+/** Returns the series' first day at the event's clock time, or only the date for an all-day series. */
 function getEventSeriesDtstart(event: EventInput, ruleStart: string): string {
   const date: unknown = event.date ?? ruleStart
   const clock = readClock(event.start)
@@ -117,7 +120,7 @@ function getEventSeriesDtstart(event: EventInput, ruleStart: string): string {
 
 // Ordinary events
 
-/** Only invited users that have an id, each once. */
+/** Returns the user IDs without blanks and duplicates. */
 const attendeeList = (attendees: readonly unknown[] | null | undefined): string[] => [
   ...new Set(
     (attendees ?? []).filter((id): id is string => typeof id === 'string' && id.trim() !== ''),
@@ -147,7 +150,7 @@ export function buildOrdinaryEventPayload(event: EventInput, now: DateOrTimestam
   } satisfies Record<EventContent | 'simpleRecurrence', unknown>)
 }
 
-/** A queued create as it is sent: the record as it stands by then. */
+/** Builds the body for a queued create from the event's current record and its queued fields. */
 export const buildOrdinaryEventUpsertPayload = (
   changes: EventInput,
   existing: CalendarEvent | null | undefined,
@@ -221,7 +224,10 @@ export function buildEventSeriesPatchPayload(changes: EventInput, rule: Recurrin
   } satisfies Record<EventSeriesContent | 'recurrence', unknown>)
 }
 
-/** Leaves one occurrence out of its series; null when the event's rule or the instant is missing. */
+/**
+ * Builds the series update that excludes one occurrence. Null when the recurrence rule or the instant is
+ * missing.
+ */
 export function buildEventSeriesExclusionPatch(event: CalendarEvent, occurrenceAt: unknown) {
   const rule = excludeOccurrence(getEventRecurringValue(event), occurrenceAt)
   return rule && buildEventSeriesPatchPayload({}, rule)
@@ -255,34 +261,34 @@ export const getEventOccurrencesRangePath = (range: CalendarWindow | DateOrTimes
 // Reminders
 
 interface EventReminderSyncPlan {
-  /** Reminders of the service that are wanted no longer. */
+  /** IDs of reminders to delete on the service. */
   deleteIds: string[]
-  /** Without `existingId` the reminder is new. */
+  /** Without `existingId` the reminder is created. */
   upserts: {reminder: Reminder; existingId?: string}[]
 }
 
-/** How to bring the service's reminders in line, changing as many in place as possible. */
+/** Compares the service's reminders with the desired ones. Prefers updates to a delete and a create. */
 export function planEventReminderSync(
   existing: readonly Reminder[],
   desired: readonly Reminder[],
 ): EventReminderSyncPlan {
-  const free = existing.filter(reminder => reminder.id)
-  const claim = (matches: (reminder: Reminder) => boolean) => {
-    const at = free.findIndex(matches)
-    return at === -1 ? undefined : free.splice(at, 1)[0]!.id
+  const unmatched = existing.filter(reminder => reminder.id)
+  const takeMatchingId = (matches: (reminder: Reminder) => boolean) => {
+    const at = unmatched.findIndex(matches)
+    return at === -1 ? undefined : unmatched.splice(at, 1)[0]!.id
   }
   const upserts = desired
     .filter(reminder => reminder.kind)
     .map(reminder => {
       const existingId =
-        (reminder.id && claim(({id}) => id === reminder.id)) ||
-        claim(({kind}) => kind === reminder.kind)
+        (reminder.id && takeMatchingId(({id}) => id === reminder.id)) ||
+        takeMatchingId(({kind}) => kind === reminder.kind)
       return existingId ? {reminder, existingId} : {reminder}
     })
-  return {deleteIds: free.map(({id}) => id!), upserts}
+  return {deleteIds: unmatched.map(({id}) => id!), upserts}
 }
 
-/** With an event id the body creates the reminder, without one it changes it. */
+/** Builds the body of a create when `eventId` is given, otherwise of an update. */
 export const buildEventReminderPayload = (reminder: Reminder, eventId?: string) =>
   omitUndefined({
     eventId: eventId || undefined,
@@ -294,7 +300,7 @@ export const buildEventReminderPayload = (reminder: Reminder, eventId?: string) 
 
 // Lists and the editor
 
-/** One entry for each event and occurrence; a stored occurrence beats a generated one. */
+/** Merges both lists without duplicates. A stored occurrence replaces a generated one. */
 export function mergeEventsWithOccurrences(
   events: readonly CalendarEvent[],
   occurrences: readonly CalendarEvent[],
@@ -303,13 +309,14 @@ export function mergeEventsWithOccurrences(
   for (const list of [events, occurrences])
     for (const event of list) {
       const key = getEventIdentity(event)
-      const held = merged.get(key)
-      if (!held || event.isVirtual !== true || held.isVirtual === true) merged.set(key, event)
+      const existing = merged.get(key)
+      if (!existing || event.isVirtual !== true || existing.isVirtual === true)
+        merged.set(key, event)
     }
   return [...merged.values()]
 }
 
-/** The editor's "repeat" button. */
+/** Returns the label and state of the editor's "repeat" button. */
 export const getEventRepeatControl = (
   event?: Partial<CalendarEvent> | null,
   label?: string | null,

@@ -4,17 +4,17 @@ import {type DateOrTimestamp, localMoment, parseTimestamp} from './time'
 import {WEEKDAYS} from './zones'
 
 /**
- * The device's own expansion of a repeating rule: it shows a new series at once, until the service
- * has expanded it. Days are counted as whole numbers since 1 January 1970, so that stepping from one
- * date to the next needs no calendar, and all clock times are the device's.
+ * Computes the occurrences of a recurrence rule on the device, so that a new series is visible before the
+ * service has expanded it. Days are integers since 1 January 1970, which makes date arithmetic cheap. All
+ * clock times are in the device's time zone.
  */
 
 const DAYS_BACK = 180
 const DAYS_AHEAD = 366
 const MAX_OCCURRENCES = 370
 /**
- * How far an offset to UTC reaches when both ends agree on it: no zone changes its clock and changes
- * it back within four weeks.
+ * When the UTC offset is the same on two days that are at most this far apart, it is the same on all days
+ * between: no time zone changes its clock and back within four weeks.
  */
 const OFFSET_DAYS = 28
 
@@ -27,7 +27,7 @@ interface CalendarDay {
   day: number
 }
 
-/** The number of a day; fields out of range roll over. */
+/** Returns the day as an integer since 1970. Fields out of range roll over. */
 export function dayNumber(year: number, month: number, day: number): number {
   if (year >= 100) return Date.UTC(year, month, day) / DAY_MS
   return new Date(0).setUTCFullYear(year, month, day) / DAY_MS
@@ -41,12 +41,12 @@ export function calendarDay(number: number): CalendarDay {
 const localDayNumber = (date: Date) =>
   dayNumber(date.getFullYear(), date.getMonth(), date.getDate())
 
-/** Monday is 0. 1 January 1970 was a Thursday. */
+/** Returns the weekday, Monday being 0. 1 January 1970 was a Thursday. */
 export const weekdayOf = (day: number) => (((day + 3) % 7) + 7) % 7
 
 // Reading the rule
 
-/** A local date or date-time on the device's clock, or an instant with its offset. */
+/** Parses a local date or date-time in the device's zone, or an instant with an offset. */
 function readLocalDateTime(text: string): Date | null {
   const trimmed = text.trim()
   const parts = /^(\d{4})-(\d\d)-(\d\d)(?:T(\d\d):(\d\d)(?::(\d\d))?(?:\.\d+)?)?$/.exec(trimmed)
@@ -70,7 +70,7 @@ function readUntil(value: string): Date | null {
     : localMoment(year, month - 1, day, Number(parts[4]), Number(parts[5]), Number(parts[6]))
 }
 
-/** The whole part of a positive decimal number; 0 for any other text. */
+/** Returns the integer part of a positive decimal number, and 0 for any other text. */
 const wholeNumber = (text: string | undefined) =>
   text !== undefined && /^\s*\+?(?:\d+\.?\d*|\.\d+)\s*$/.test(text) ? Math.floor(Number(text)) : 0
 
@@ -104,7 +104,7 @@ export function parseRule(rrule: string): ParsedRule {
   }
   const weekdays = (parts.get('BYDAY') ?? '')
     .split(',')
-    // "1MO", the first Monday of a month, counts as every Monday.
+    // "1MO", the first Monday of a month, is treated as every Monday.
     .map(code => WEEKDAYS.indexOf(code.trim().replace(/^-?\d+/, '')))
     .filter(weekday => weekday !== -1)
   return {
@@ -118,11 +118,11 @@ export function parseRule(rrule: string): ParsedRule {
   }
 }
 
-// Stepping from date to date
+// Matching days
 
 /**
- * The rule's days from `start` to `end` in order. Periods that lie wholly before `from` are skipped,
- * so a rule that counts its occurrences has to begin at its start.
+ * Yields the days of the rule from `start` to `end` in ascending order. Skips whole periods before `from`, so
+ * a rule with a COUNT must be read from its start.
  */
 export function* matchingDays(
   rule: ParsedRule,
@@ -131,7 +131,7 @@ export function* matchingDays(
   end: number,
 ): Generator<number, void, undefined> {
   const {interval} = rule
-  /** The first multiple of the interval that is not before `distance`. */
+  /** Returns the first multiple of the interval that isn't before `distance`. */
   const firstPeriod = (distance: number) => Math.max(0, Math.ceil(distance / interval)) * interval
 
   if (rule.frequency === 'DAILY') {
@@ -189,22 +189,25 @@ export function* matchingDays(
 
 // From a day and a clock time to an instant
 
-/** Gives the instant, in milliseconds, of one clock time on any day, for days in ascending order. */
-function clockTimeOn(hours: number, minutes: number, seconds: number) {
+/**
+ * Returns a function that converts a day to the timestamp of this clock time. It caches the UTC offset, so it
+ * is fast when the days ascend.
+ */
+function createDayToInstant(hours: number, minutes: number, seconds: number) {
   const timeOfDay = ((hours * 60 + minutes) * 60 + seconds) * 1000
-  const lookUp = (number: number) => {
+  const getOffset = (number: number) => {
     const {year, month, day} = calendarDay(number)
     const instant = localMoment(year, month, day, hours, minutes, seconds).getTime()
     return number * DAY_MS + timeOfDay - instant
   }
   let offset = 0
-  let knownFrom = 0
-  let knownTo = -1
+  let cachedFrom = 0
+  let cachedTo = -1
   return (day: number): number => {
-    if (day < knownFrom || day > knownTo) {
-      offset = lookUp(day)
-      knownFrom = day
-      knownTo = lookUp(day + OFFSET_DAYS) === offset ? day + OFFSET_DAYS : day
+    if (day < cachedFrom || day > cachedTo) {
+      offset = getOffset(day)
+      cachedFrom = day
+      cachedTo = getOffset(day + OFFSET_DAYS) === offset ? day + OFFSET_DAYS : day
     }
     return day * DAY_MS + timeOfDay - offset
   }
@@ -212,12 +215,15 @@ function clockTimeOn(hours: number, minutes: number, seconds: number) {
 
 const TWO_DIGITS = Array.from({length: 60}, (_, number) => twoDigits(number))
 
-/** Writes instants as texts, reusing what neighbours have in common: the month and the time. */
-function instantWriter() {
+/**
+ * Returns a fast `toISOString`: it caches the texts of the month and the time, which consecutive occurrences
+ * share.
+ */
+function createInstantFormatter() {
   let monthStart = 0
   let nextMonthStart = 0
   let monthText = ''
-  let knownTime = -1
+  let cachedTime = -1
   let timeText = ''
   return (instant: number): string => {
     const day = Math.floor(instant / DAY_MS)
@@ -228,15 +234,17 @@ function instantWriter() {
       monthText = `${String(year).padStart(4, '0')}-${TWO_DIGITS[month + 1]}-`
     }
     const time = instant - day * DAY_MS
-    if (time !== knownTime) {
-      knownTime = time
+    if (time !== cachedTime) {
+      cachedTime = time
       timeText = new Date(time).toISOString().slice(10)
     }
     return monthText + TWO_DIGITS[day - monthStart + 1] + timeText
   }
 }
 
-/** The occurrences of a rule around today as instants, in order, one a day at most. */
+/**
+ * Returns the occurrences of a rule from 180 days ago to 366 days ahead, as ISO instants in ascending order.
+ */
 export function expandLocalRecurrence(rule: RecurringRule, now: DateOrTimestamp): string[] {
   const start = readLocalDateTime(rule.dtstart)
   if (!start) return []
@@ -250,10 +258,10 @@ export function expandLocalRecurrence(rule: RecurringRule, now: DateOrTimestamp)
     if (date) excluded.add(localDayNumber(date))
   }
 
-  const instantOn = clockTimeOn(start.getHours(), start.getMinutes(), start.getSeconds())
-  const write = instantWriter()
+  const instantOn = createDayToInstant(start.getHours(), start.getMinutes(), start.getSeconds())
+  const formatInstant = createInstantFormatter()
   const until = parsed.until?.getTime() ?? Infinity
-  // Also occurrences before the window use up a count.
+  // Occurrences before the window count towards COUNT, too.
   const from = parsed.count === Infinity ? emitFrom : startDay
   const instants: string[] = []
   let counted = 0
@@ -263,7 +271,7 @@ export function expandLocalRecurrence(rule: RecurringRule, now: DateOrTimestamp)
     if (day < emitFrom || excluded.has(day)) continue
     const instant = instantOn(day)
     if (instant > until) break
-    instants.push(write(instant))
+    instants.push(formatInstant(instant))
     if (instants.length === MAX_OCCURRENCES) break
   }
   return instants

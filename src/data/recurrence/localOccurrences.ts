@@ -1,4 +1,4 @@
-/** The occurrences of a series that the service doesn't know yet. */
+/** Generates the occurrences of a series that the service hasn't confirmed yet. */
 import {
   type CalendarEvent,
   EventType,
@@ -18,7 +18,10 @@ import {type DateOrTimestamp, localMoment, normalizeInstant} from './time'
 
 const virtualId = (seriesId: string, occurrenceAt: string) => `virtual:${seriesId}:${occurrenceAt}`
 
-/** Which occurrence that id names, also after the occurrence has got a record and an id of its own. */
+/**
+ * Parses the ID of a generated occurrence. Works also after the service has stored the occurrence under
+ * another ID.
+ */
 export function parseVirtualOccurrenceId(
   id: string,
 ): {seriesId: string; occurrenceAt: string} | null {
@@ -81,7 +84,7 @@ export function buildLocalTaskSeriesOccurrences({
     id: virtualId(localSeriesId, occurrenceAt),
     occurrenceAt,
     scheduledAt: occurrenceAt,
-    // Instants in one form sort as texts.
+    // Both are normalized instants, so comparing them as text compares their times.
     status: occurrenceAt < tomorrow ? TaskStatus.Today : TaskStatus.Upcoming,
   }))
 }
@@ -103,7 +106,7 @@ export function buildLocalEventSeriesOccurrences({
   const start = (seriesPayload.start as string | undefined) ?? sourceEvent?.start ?? '09:00'
   const end = (seriesPayload.end as string | undefined) ?? sourceEvent?.end ?? '10:00'
   const minutes = (timeToMinutes(end) ?? 0) - (timeToMinutes(start) ?? 0)
-  /** By the clock: a night on which the clocks change is longer or shorter. */
+  /** Adds clock minutes, not elapsed time, so the end is right when the clocks change during the event. */
   const endOf = (occurrenceAt: string) => {
     const moment = new Date(occurrenceAt)
     moment.setMinutes(moment.getMinutes() + minutes + (minutes < 0 ? DAY_MS / MINUTE_MS : 0))
@@ -133,12 +136,13 @@ export function buildLocalEventSeriesOccurrences({
     id: virtualId(localSeriesId, occurrenceAt),
     occurrenceAt,
     date: occurrenceAt,
-    // Clock times would be those of another moment where the device goes before it can send the series.
+    // Instants, because clock times would mean another moment if the device changed its time zone before the
+    // series was sent.
     ...(!common.allDay && {start: occurrenceAt, end: endOf(occurrenceAt)}),
   }))
 }
 
-function retag<Item extends Task | CalendarEvent>(
+function replaceSeriesId<Item extends Task | CalendarEvent>(
   records: readonly Item[],
   localSeriesId: string,
   seriesId: string,
@@ -153,19 +157,22 @@ function retag<Item extends Task | CalendarEvent>(
     })
 }
 
-/** The generated occurrences of a series under the id that the service gave it. */
+/** Replaces the local series ID of generated occurrences with the service's ID. */
 export const retagLocalTaskSeriesOccurrences = (
   tasks: readonly Task[],
   localSeriesId: string,
   seriesId: string,
   rule: RecurringRule,
-): Task[] => retag(tasks, localSeriesId, seriesId, {recurring: rule, series: [{...rule}]})
+): Task[] => replaceSeriesId(tasks, localSeriesId, seriesId, {recurring: rule, series: [{...rule}]})
 
-/** The generated occurrences of a series under the id that the service gave it. */
+/** Replaces the local series ID of generated occurrences with the service's ID. */
 export const retagLocalEventSeriesOccurrences = (
   events: readonly CalendarEvent[],
   localSeriesId: string,
   seriesId: string,
   rule: RecurringRule,
 ): CalendarEvent[] =>
-  retag(events, localSeriesId, seriesId, {recurring: rule, series: {id: seriesId, ...rule}})
+  replaceSeriesId(events, localSeriesId, seriesId, {
+    recurring: rule,
+    series: {id: seriesId, ...rule},
+  })

@@ -1,6 +1,6 @@
 /**
- * The rule of a series after one of its occurrences was moved, and all others with it. Days are counted as
- * in expand.ts, on the calendar of the rule's own zone.
+ * Computes the recurrence rule after the user moves one occurrence of a series and all others with it. Days
+ * are integers as in expand.ts, in the time zone of the rule.
  */
 import type {RecurringRule} from '@/data/types'
 import {DAY_MS} from '@/i18n/units'
@@ -8,23 +8,23 @@ import {calendarDay, dayNumber, matchingDays, parseRule, weekdayOf} from './expa
 import {isLocalDateInput} from './time'
 import {dayOf, momentIn, moveRuleDay, shiftRuleDays, wallTimeIn} from './zones'
 
-/** When an occurrence is: its day where the device shows it, and the start that a rule would have there. */
+/** The position of an occurrence: its day on this device and its start in the series' time zone. */
 export interface OccurrencePosition {
   shown: string
-  /** "YYYY-MM-DDTHH:MM:SS" on the series' clock, or a day alone. */
+  /** "YYYY-MM-DDTHH:MM:SS" in the series' time zone, or only the day. */
   start: string
 }
 
 interface SeriesMove {
   from: OccurrencePosition
   to: OccurrencePosition
-  /** The day of the first occurrence that goes; without one all go, also those that are over. */
+  /** The day of the first occurrence to move. Without it all are moved, past ones included. */
   since?: string
-  /** The day, where the device shows it, on which the series may begin at the earliest. */
+  /** The earliest day, in the device's zone, on which the moved series may begin. */
   earliest?: string
 }
 
-/** A rule may pause for years: 29 February. */
+/** The longest gap between two occurrences in days: 29 February can be missing for eight years. */
 const LONGEST_PAUSE = 9 * 366
 
 const toNumber = (day: string) => Date.parse(dayOf(day)) / DAY_MS
@@ -33,7 +33,7 @@ const monthOf = (day: number) => calendarDay(day).year * 12 + calendarDay(day).m
 
 type Parsed = ReturnType<typeof parseRule>
 
-/** The rule's first day from `from` on; `from` itself where there is none. */
+/** Returns the rule's first day on or after `from`, or `from` itself when there is none. */
 export function findFirstRuleDay(rrule: string, start: string, from: string = start): string {
   const [begin, earliest] = [toNumber(start), toNumber(from)]
   const days = matchingDays(parseRule(rrule), begin, earliest, earliest + LONGEST_PAUSE)
@@ -41,32 +41,32 @@ export function findFirstRuleDay(rrule: string, start: string, from: string = st
   return dayOf(from)
 }
 
-/** "The first Monday" and the like are left to the service. */
-const isPlain = ({rrule}: RecurringRule, {frequency}: Parsed) =>
+/** True for rules that can be moved on the device. The service handles rules such as "the first Monday". */
+const isMovable = ({rrule}: RecurringRule, {frequency}: Parsed) =>
   !/BYSETPOS|BYWEEKNO|BYYEARDAY/i.test(rrule) &&
   (frequency === 'WEEKLY' || !/BYDAY/i.test(rrule)) &&
   ['DAILY', 'WEEKLY', 'MONTHLY', 'YEARLY'].includes(frequency)
 
 /**
- * Tells for each day of the rule where its occurrence goes. A series without an end can't go on later or
- * begin sooner by whole rounds: nothing of it would get lost, and nothing come of it.
+ * Returns a function that maps each day of the rule to its new day. In a series without an end, moving by
+ * whole intervals changes nothing, so only the remainder counts.
  */
-function createMove(parsed: Parsed, {from, to}: SeriesMove, isRuleChanged: boolean) {
+function createDayMapper(parsed: Parsed, {from, to}: SeriesMove, isRuleChanged: boolean) {
   const {frequency, interval, weekdays} = parsed
   const [old, now] = [toNumber(from.start), toNumber(to.start)]
   const isEndless = parsed.count === Infinity && !parsed.until
   const within = (distance: number, round: number) => (isEndless ? distance % round : distance)
-  // Another hour can lie on another day of the series' zone, and takes all of its days along.
-  const turn = now - toNumber(to.shown) - (old - toNumber(from.shown))
+  // A new time can be on another day in the series' time zone. That shifts all days of the rule.
+  const zoneShift = now - toNumber(to.shown) - (old - toNumber(from.shown))
 
   if (frequency === 'DAILY' || (frequency === 'WEEKLY' && weekdays.length <= 1)) {
     const round = frequency === 'DAILY' ? interval : 7 * interval
-    const distance = turn + within(now - old - turn, round)
+    const distance = zoneShift + within(now - old - zoneShift, round)
     return (day: number) => day + distance
   }
   if (frequency === 'WEEKLY') {
-    const distance = isRuleChanged ? (now - old - turn) % 7 : 0
-    return (day: number) => day + turn + (weekdayOf(day) === weekdayOf(old) ? distance : 0)
+    const distance = isRuleChanged ? (now - old - zoneShift) % 7 : 0
+    return (day: number) => day + zoneShift + (weekdayOf(day) === weekdayOf(old) ? distance : 0)
   }
   const months = within(
     monthOf(now) - monthOf(old),
@@ -81,8 +81,11 @@ function createMove(parsed: Parsed, {from, to}: SeriesMove, isRuleChanged: boole
   }
 }
 
-/** The last day on which the rule can have an occurrence; on it, one after the end's time doesn't count. */
-function lastDay({rrule, dtstart}: RecurringRule): number | null {
+/**
+ * Returns the last day on which the rule can have an occurrence. When UNTIL has a time before the
+ * occurrence's time, that is the day before.
+ */
+function getLastDay({rrule, dtstart}: RecurringRule): number | null {
   const until = /UNTIL=(\d{4})-?(\d\d)-?(\d\d)(?:T(\d\d):?(\d\d))?/i.exec(rrule)
   if (!until) return null
   const [, year, month, day, hours, minutes] = until
@@ -94,68 +97,69 @@ export function moveSeries(rule: RecurringRule, move: SeriesMove): RecurringRule
   const {from, to, since, earliest} = move
   const clock = to.start.slice('YYYY-MM-DD'.length)
   const parsed = parseRule(rule.rrule)
-  if (!isPlain(rule, parsed)) return {...rule, dtstart: dayOf(since ?? rule.dtstart) + clock}
+  if (!isMovable(rule, parsed)) return {...rule, dtstart: dayOf(since ?? rule.dtstart) + clock}
 
   const shown = shiftRuleDays(rule.rrule, dayOf(from.start), from.shown)
   const moved = moveRuleDay(shown, from.shown, to.shown)
   const rrule = shiftRuleDays(moved, to.shown, dayOf(to.start))
-  const goesTo = createMove(parsed, move, moved !== shown)
+  const moveDay = createDayMapper(parsed, move, moved !== shown)
 
   const begin = toNumber(rule.dtstart)
   const first = since === undefined ? begin : toNumber(since)
-  /** Of the rule's days those of one round may change places. */
+  /** Days within one interval can change their order, so as many as one interval has are compared. */
   const round = Math.max(1, parsed.weekdays.length, parsed.monthDays.length)
-  const end = lastDay(rule)
-  let over = 0
-  const going: number[] = []
-  let last: number[] = []
+  const end = getLastDay(rule)
+  let pastCount = 0
+  const movedDays: number[] = []
+  let lastMovedDays: number[] = []
   for (const day of matchingDays(parsed, begin, begin, end ?? first + round * LONGEST_PAUSE)) {
     if (day < first) {
-      over += 1
+      pastCount += 1
       continue
     }
-    if (going.length < round) going.push(goesTo(day))
+    if (movedDays.length < round) movedDays.push(moveDay(day))
     else if (end === null) break
-    if (end !== null) last = [...last, goesTo(day)].slice(-round)
+    if (end !== null) lastMovedDays = [...lastMovedDays, moveDay(day)].slice(-round)
   }
 
-  const start = toText(going.length > 0 ? Math.min(...going) : goesTo(first))
-  const ahead = toNumber(to.start) - toNumber(to.shown)
-  const soonest = earliest === undefined ? start : toText(toNumber(earliest) + ahead)
+  const start = toText(movedDays.length > 0 ? Math.min(...movedDays) : moveDay(first))
+  const zoneDays = toNumber(to.start) - toNumber(to.shown)
+  const earliestStart = earliest === undefined ? start : toText(toNumber(earliest) + zoneDays)
   const dayAfter = (day: string) => findFirstRuleDay(rrule, start, toText(toNumber(day) + 1))
   let dtstart = findFirstRuleDay(rrule, start)
-  let until = last.length > 0 ? toText(Math.max(...last)) : null
-  // What would lie in the past comes at the end instead.
-  while (dtstart < soonest) {
+  let until = lastMovedDays.length > 0 ? toText(Math.max(...lastMovedDays)) : null
+  // Occurrences that would be in the past are appended at the end instead.
+  while (dtstart < earliestStart) {
     dtstart = dayAfter(dtstart)
     until &&= dayAfter(until)
   }
-  // On a weekday that the rule has already, the chosen one can be the first beyond its end.
+  // When the rule already has the new weekday, the chosen day can be the first one after the end. Then the
+  // series is extended by it.
   const chosen = dayOf(to.start)
   if (until && dayAfter(until) === chosen) until = chosen
   function countDays() {
-    const count = Math.max(1, parsed.count - over)
+    const count = Math.max(1, parsed.count - pastCount)
     const [start, end] = [toNumber(dtstart), toNumber(chosen)]
     const days = [...matchingDays(parseRule(rrule), start, start, end)]
     return days.length === count + 1 && days.at(-1) === end ? days.length : count
   }
-  /** Whoever moves one onto another that was left out wants it there. */
-  function isReplaced(text: string) {
+  /** True for an excluded day to which the user has moved the occurrence: it is no longer excluded. */
+  function isMoveTarget(text: string) {
     const day = excludedDay(rule, text)
-    return day && dayOf(day) !== dayOf(from.start) && toText(goesTo(toNumber(day))) === chosen
+    return day && dayOf(day) !== dayOf(from.start) && toText(moveDay(toNumber(day))) === chosen
   }
   return {
     ...rule,
     rrule: rrule
-      // A limit counts what is still to come.
+      // COUNT includes only the occurrences that remain.
       .replace(/COUNT=\d+/i, () => `COUNT=${countDays()}`)
       .replace(/UNTIL=[\d-]+(?:T[\d:.]+Z?)?/i, end =>
         until ? `UNTIL=${until.replaceAll('-', '')}` : end,
       ),
     dtstart: dtstart + clock,
     exDates: (rule.exDates ?? [])
-      .filter(text => isLeftOut(rule, text) && !isReplaced(text))
-      .map(text => moveExcluded(rule.timezone, text, goesTo, clock)),
+      .filter(text => isEffectiveExclusion(rule, text) && !isMoveTarget(text))
+      .map(text => moveExclusion(rule.timezone, text, moveDay, clock)),
   }
 }
 
@@ -163,26 +167,27 @@ const excludedDay = ({timezone}: RecurringRule, text: string) =>
   isLocalDateInput(text) ? text : wallTimeIn(timezone, new Date(text))
 
 /**
- * A device that hasn't heard of a move yet deletes an occurrence on its old day. Where none stands on that
- * day any more, nothing was left out, and one that moves there later has to stay.
+ * Returns whether an exclusion matches an occurrence of the rule. A device that doesn't know of a move yet
+ * can exclude an old day. That exclusion must be dropped, or it would hide an occurrence that is moved there
+ * later.
  */
-function isLeftOut(rule: RecurringRule, text: string): boolean {
+function isEffectiveExclusion(rule: RecurringRule, text: string): boolean {
   const {rrule, dtstart} = rule
   const day = excludedDay(rule, text)
-  // A series that gets an earlier start would bring back what was deleted before this one.
+  // Keeps exclusions before the first occurrence: they matter again when the series gets an earlier start.
   return !day || day < dayOf(dtstart) || findFirstRuleDay(rrule, dtstart, day) === dayOf(day)
 }
 
-/** What was deleted stays deleted when it would stand now. */
-function moveExcluded(
+/** Moves an exclusion with its series, so that deleted occurrences stay deleted. */
+function moveExclusion(
   timezone: string,
   text: string,
-  goesTo: (day: number) => number,
+  moveDay: (day: number) => number,
   clock: string,
 ): string {
-  if (isLocalDateInput(text)) return toText(goesTo(toNumber(text)))
+  if (isLocalDateInput(text)) return toText(moveDay(toNumber(text)))
   const there = wallTimeIn(timezone, new Date(text))
   if (!there) return text
-  const day = toText(goesTo(toNumber(there)))
+  const day = toText(moveDay(toNumber(there)))
   return momentIn(timezone, day + (clock || 'T00:00:00')).toISOString()
 }

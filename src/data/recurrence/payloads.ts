@@ -2,18 +2,20 @@ import type {RecurringRule, Reminder} from '@/data/types'
 import {normalizeSeriesRrule} from './rules'
 import {type DateOrTimestamp, localMoment, normalizeInstant} from './time'
 
-/** What the request bodies of tasks and events have in common. */
+/** Parts of request bodies that tasks and events share. */
 
 type MaybeText = string | null | undefined
 
-/** For a create: a blank text is left out. */
+/** For a create: blank text is omitted. */
 export const textForCreate = (text: MaybeText): string | undefined => text?.trim() || undefined
 
-/** For a change: a blank text clears the field, an absent one leaves it alone. */
+/** For an update: blank text clears the field, and undefined leaves it unchanged. */
 export const textForUpdate = (text: MaybeText): string | null | undefined =>
   text === undefined ? undefined : text?.trim() || null
 
-/** The rule as it is sent, with the start that was worked out for the kind of record. */
+/**
+ * Builds the recurrence part of a body. `dtstart` depends on the kind of record, so the caller computes it.
+ */
 export const recurrenceBody = (rule: RecurringRule, dtstart: string): Required<RecurringRule> => ({
   rrule: normalizeSeriesRrule(rule.rrule),
   dtstart,
@@ -21,7 +23,7 @@ export const recurrenceBody = (rule: RecurringRule, dtstart: string): Required<R
   exDates: rule.exDates ?? [],
 })
 
-/** The rule with one more occurrence left out; null when either is unusable. */
+/** Adds one occurrence to the rule's exclusions. Null when the rule or the instant is invalid. */
 export function excludeOccurrence(
   rule: RecurringRule | null,
   occurrenceAt: unknown,
@@ -33,7 +35,7 @@ export function excludeOccurrence(
 }
 
 const WINDOW_DAYS_BACK = 180
-/** 366 days less a millisecond. */
+/** 366 days minus a millisecond. */
 const WINDOW_LENGTH_MS = 31_622_399_999
 
 export interface CalendarWindow {
@@ -41,20 +43,23 @@ export interface CalendarWindow {
   to: Date
 }
 
-/** The part of the calendar that the device asks for, about half a year each way. */
+/** Returns the date range whose occurrences the device fetches: about half a year in both directions. */
 export function calendarWindow(now: DateOrTimestamp): CalendarWindow {
   const day = new Date(now)
   const from = localMoment(day.getFullYear(), day.getMonth(), day.getDate() - WINDOW_DAYS_BACK)
   return {from, to: new Date(from.getTime() + WINDOW_LENGTH_MS)}
 }
 
-/** For that window, or for the one around a moment. */
+/** Builds the query for a window, or for the window around a given moment. */
 export function windowQuery(range: CalendarWindow | DateOrTimestamp): string {
   const {from, to} = typeof range === 'object' && 'from' in range ? range : calendarWindow(range)
   return `from=${encodeURIComponent(from.toISOString())}&to=${encodeURIComponent(to.toISOString())}`
 }
 
-/** The address of one occurrence; `occurrenceAt` in its normalized form, so that it has only one. */
+/**
+ * Returns the path of one occurrence. `occurrenceAt` must be normalized, so that each occurrence has only one
+ * path.
+ */
 export const occurrencePath = (
   collection: 'events' | 'tasks',
   seriesId: string,
@@ -64,7 +69,7 @@ export const occurrencePath = (
 export const seriesPath = (collection: 'events' | 'tasks', seriesId: string): string =>
   `/${collection}/series/${encodeURIComponent(seriesId)}`
 
-/** A series has only reminders that are relative to its occurrences. */
+/** Keeps the reminders that are relative to the start: a series can't have reminders at a fixed date. */
 export const seriesReminders = (reminders: readonly Reminder[] | null | undefined) =>
   (reminders ?? [])
     .filter(

@@ -1,7 +1,7 @@
 import {systemCopy} from '@/i18n/systemCopy'
 import type {ShowAlert} from '@/platform/types'
 
-/** What a delete of something that repeats is meant for; null for no delete at all. */
+/** What the user chose to delete; null when they cancelled. */
 type RecurringDeleteScope = 'occurrence' | 'series' | null
 
 export function promptRecurringDeleteScope(
@@ -30,7 +30,7 @@ interface MissingSeriesCopy {
   deleteLocally: string
 }
 
-/** Whether a series that the service no longer has should go from this device too. */
+/** Asks whether to delete the local copy of a series that the service no longer has. */
 export const promptMissingTaskSeriesDeleteWithAlert = (
   alert: ShowAlert,
   copy: MissingSeriesCopy,

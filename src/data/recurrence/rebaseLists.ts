@@ -1,6 +1,6 @@
 /**
- * Reminders and attendees are sent as whole lists, though several people and devices edit them. So what was
- * added and removed here is applied to the list as it is by the time when it is saved or sent.
+ * Requests replace the whole list of reminders or attendees, but several people and devices edit it. So only
+ * the user's additions and removals are merged into the current list.
  */
 import {safeDate} from '@/i18n/dates'
 import {isDeepEqual} from '../model/lists'
@@ -13,16 +13,19 @@ import {
   scheduleReminders,
 } from './reminderTimes'
 
-/** The lists of a record before a change. One that the change leaves alone is missing. */
+/** The record's lists before a change. A list that the change doesn't contain is undefined. */
 export type ListsBefore = NonNullable<OutboxItem['listsBefore']>
 
-/** What somebody has chosen. The moment of a reminder "before" follows from the start of its record. */
+/**
+ * Returns the fields that the user chose. For a "before" reminder the time is derived from the record's
+ * start, so it isn't compared.
+ */
 const getChoice = ({kind, offsetMinutes, remindAt}: Reminder) =>
   kind === 'before' && typeof offsetMinutes === 'number'
     ? [offsetMinutes]
     : [offsetMinutes ?? null, safeDate(remindAt)?.getTime()]
 
-/** There is one reminder of each kind, so each kind is a choice of its own. */
+/** Merges by kind, because a record has at most one reminder of each kind. */
 export function mergeReminders(
   current: readonly Reminder[],
   before: readonly Reminder[],
@@ -44,7 +47,7 @@ export const mergeAttendees = (
   ...after.filter(id => !before.includes(id) && !current.includes(id)),
 ]
 
-/** The change with its lists based on those that `record` has now. */
+/** Returns the change with its lists merged into the current lists of `record`. */
 export function rebaseLists<Change extends object>(
   kind: 'task' | 'event',
   change: Change,
@@ -53,19 +56,23 @@ export function rebaseLists<Change extends object>(
 ): Change {
   const {reminders, attendees} = change as ListsBefore
   const current = record as ListsBefore
-  const from = getReminderBase(kind, record)
-  const to = getReminderBase(kind, {...record, ...change})
-  // The people of another workspace were chosen for it.
+  const previousBase = getReminderBase(kind, record)
+  const nextBase = getReminderBase(kind, {...record, ...change})
+  // Attendees chosen for another workspace replace the list instead.
   const isSameWorkspace =
     !changesWorkspace(change) || workspaceIdOf(change) === workspaceIdOf(record)
-  // Somebody may have moved the record since they were chosen.
-  const chosen = reminders && scheduleReminders(reminders, to)
-  // Records without reminders can come without the list.
+  // The record may have been moved since, so the reminder times are recomputed.
+  const chosen = reminders && scheduleReminders(reminders, nextBase)
+  // The service can omit the list when a record has no reminders.
   return {
     ...change,
     ...(chosen && {
       reminders: current.reminders
-        ? mergeReminders(moveReminders(current.reminders, from, to), before.reminders ?? [], chosen)
+        ? mergeReminders(
+            moveReminders(current.reminders, previousBase, nextBase),
+            before.reminders ?? [],
+            chosen,
+          )
         : chosen,
     }),
     ...(attendees &&
@@ -83,25 +90,25 @@ type Merge<Item> = (
 ) => Item[]
 type QueuedLists = Pick<OutboxItem, 'listsBefore' | 'payload'>
 
-/** The lists from before both of two changes that become one. */
+/** Returns the lists before two queued changes that are merged into one. */
 export function mergeListsBefore(
   earlier: QueuedLists,
   later: QueuedLists,
 ): ListsBefore | undefined {
   function getBefore<Item>(name: keyof ListsBefore, merge: Merge<Item>) {
     const [first = [], second = []] = [earlier.listsBefore?.[name], later.listsBefore?.[name]]
-    const between = earlier.payload?.[name]
+    const firstResult = earlier.payload?.[name]
     if (!later.payload?.[name]) return earlier.listsBefore?.[name]
-    if (!between) return second
-    // The second list may hold news from after the first change, so only that change is undone.
-    return merge(second as Item[], between as Item[], first as Item[])
+    if (!firstResult) return second
+    // The second list may contain remote changes made after the first edit, so only the first edit is undone.
+    return merge(second as Item[], firstResult as Item[], first as Item[])
   }
   const reminders = getBefore('reminders', mergeReminders) as ListsBefore['reminders']
   const attendees = getBefore('attendees', mergeAttendees) as ListsBefore['attendees']
   return reminders || attendees ? {reminders, attendees} : undefined
 }
 
-/** What a queued change of these lists has to know of the record; undefined when it changes neither. */
+/** Returns the record's lists that a queued change needs for its merge; undefined when it changes neither. */
 export function getListsBefore(change: object, record: object): ListsBefore | undefined {
   const {reminders, attendees} = change as ListsBefore
   const before = record as ListsBefore

@@ -1,13 +1,13 @@
-/** Reminders "before" a task or an event fire at a distance from its start, so they move with it. */
+/** Computes the times of "before" reminders, which are relative to the start of a task or event. */
 import {addDays, addMinutes, daysBetween, safeDate} from '@/i18n/dates'
 import {mapPreservingIdentity} from '../model/changes'
 import type {CalendarEvent, Reminder, Task} from '../types'
 import {normalizeEventDateForApi} from './events'
 
-/** The start that reminders count back from. */
+/** The start from which "before" reminders are computed. */
 export interface ReminderBase {
   date: Date | null
-  /** False for a whole day. */
+  /** False for an all-day record. */
   dateHasTime: boolean
 }
 
@@ -23,24 +23,27 @@ export function getEventReminderBase(event: Partial<CalendarEvent>): ReminderBas
   const {date, start, allDay} = event
   const dateHasTime = !allDay && start !== '--:--'
   const startsAt = dateHasTime ? safeDate(start) : null
-  // The start may be a clock time, which only the date makes a moment.
+  // `start` may be only a clock time, which needs the date.
   return {
     date: startsAt ?? (date ? new Date(normalizeEventDateForApi(date, start, 0)) : null),
     dateHasTime,
   }
 }
 
-// A dictated reminder can have a moment without an offset.
-const countsFromStart = ({kind, offsetMinutes}: Reminder) =>
+// Reminders from voice input can have a fixed time and no offset.
+const isRelativeToStart = ({kind, offsetMinutes}: Reminder) =>
   kind === 'before' && typeof offsetMinutes === 'number'
 
-/** The reminders with their moments counted back from that start; a whole day has none to count from. */
+/**
+ * Recomputes the reminder times from the start. An all-day record has no start time, so its reminders stay
+ * unchanged.
+ */
 export const scheduleReminders = (
   reminders: readonly Reminder[],
   {date, dateHasTime}: ReminderBase,
 ): Reminder[] =>
   mapPreservingIdentity(reminders as Reminder[], reminder =>
-    date && dateHasTime && countsFromStart(reminder)
+    date && dateHasTime && isRelativeToStart(reminder)
       ? {
           ...reminder,
           remindAt: addMinutes(date, -reminder.offsetMinutes!).toISOString(),
@@ -50,8 +53,8 @@ export const scheduleReminders = (
   )
 
 /**
- * The reminders of a record whose start moves: the same list when none moves with it. On a whole day they
- * move by days and keep their clock time.
+ * Moves the reminders with their record's start. Returns the same list when nothing changes. On an all-day
+ * record they move by whole days and keep their clock time.
  */
 export function moveReminders(
   reminders: readonly Reminder[],
@@ -63,7 +66,7 @@ export function moveReminders(
   if (isSame || !date) return reminders as Reminder[]
   if (dateHasTime) return scheduleReminders(reminders, to)
   return mapPreservingIdentity(reminders as Reminder[], reminder => {
-    const remindAt = countsFromStart(reminder) && safeDate(reminder.remindAt)
+    const remindAt = isRelativeToStart(reminder) && safeDate(reminder.remindAt)
     const days = remindAt && daysBetween(from.date ?? remindAt, date)
     return days ? {...reminder, remindAt: addDays(remindAt, days).toISOString()} : reminder
   })
@@ -76,7 +79,7 @@ export const getReminderBase = (kind: 'task' | 'event', record: RecordWithRemind
     ? getTaskReminderBase(record as Partial<Task>)
     : getEventReminderBase(record as Partial<CalendarEvent>)
 
-/** The change with the reminders of `record` when it moves them, unless it has its own. */
+/** Adds the moved reminders to a change of the start, unless the change contains reminders itself. */
 export function withMovedReminders<Change extends {reminders?: Reminder[] | null}>(
   kind: 'task' | 'event',
   change: Change,

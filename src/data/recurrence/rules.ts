@@ -11,9 +11,9 @@ import {wallTimeIn} from './zones'
 
 export {isLocalDateInput}
 
-/** The repeats that the service works out for an ordinary record. */
+/** The simple repeats that the service supports on a single task or event. */
 export const SIMPLE_RECURRENCE_FREQUENCIES = ['daily', 'monthly', 'yearly'] as const
-/** Still found on older records; understood, but never sent. */
+/** Found on older records: it is parsed, but never sent. */
 export const LEGACY_SIMPLE_RECURRENCE_FREQUENCIES = ['weekly'] as const
 
 type SupportedSimpleRecurrenceFrequency = (typeof SIMPLE_RECURRENCE_FREQUENCIES)[number]
@@ -32,9 +32,9 @@ export const isSimpleRecurrenceFrequency = (value: unknown): value is SimpleRecu
   isSupportedSimpleRecurrenceFrequency(value) ||
   isOneOf(LEGACY_SIMPLE_RECURRENCE_FREQUENCIES, value)
 
-// Simple repeats
+// Simple recurrence
 
-/** The last day as a local date: a timestamp counts as the day that it is in that zone. */
+/** Returns the last day as "YYYY-MM-DD". A timestamp is converted to its day in `timezone`. */
 export function normalizeSimpleRecurrenceUntil(until: unknown, timezone: string): string | null {
   if (typeof until !== 'string' || until === '') return null
   if (isLocalDateInput(until)) return until
@@ -51,7 +51,7 @@ export function normalizeSimpleRecurrence(value: unknown): SimpleRecurrence | nu
   return lastDay === null ? null : {frequency, timezone, until: lastDay}
 }
 
-/** As it is sent: null clears the repeat, and undefined means to leave the field out. */
+/** Returns the value for a request: null clears the recurrence, undefined omits the field. */
 export function serializeSimpleRecurrence(value: unknown): SimpleRecurrence | null | undefined {
   if (value === null) return null
   const recurrence = normalizeSimpleRecurrence(value)
@@ -60,7 +60,7 @@ export function serializeSimpleRecurrence(value: unknown): SimpleRecurrence | nu
     : undefined
 }
 
-/** The last day as midnight on the device's clock. */
+/** Returns the last day as midnight in the device's time zone. */
 export function simpleRecurrenceUntilToDate(until: unknown, timezone: string): Date | null {
   const lastDay = normalizeSimpleRecurrenceUntil(until, timezone)
   if (lastDay === null) return null
@@ -68,7 +68,7 @@ export function simpleRecurrenceUntilToDate(until: unknown, timezone: string): D
   return localMoment(year, month - 1, day)
 }
 
-/** The simple repeat that a series' rule comes closest to; weekly has none. */
+/** Converts a series' rule to a simple recurrence; null for weekly rules, which have no equivalent. */
 export function getSimpleTaskRecurrenceFromRecurring(
   rule: Partial<RecurringRule> | null | undefined,
 ): SimpleRecurrence | null {
@@ -79,7 +79,7 @@ export function getSimpleTaskRecurrenceFromRecurring(
     : null
 }
 
-// Rules of a series
+// Series rules
 
 export function isValidRecurring(value: unknown): value is RecurringRule {
   if (typeof value !== 'object' || value === null) return false
@@ -87,11 +87,11 @@ export function isValidRecurring(value: unknown): value is RecurringRule {
   return isNonEmptyString(rrule) && isNonEmptyString(dtstart) && isNonEmptyString(timezone)
 }
 
-/** The value of one part in capitals; empty when the rule doesn't have it. */
+/** Returns one part of the rule in upper case, or an empty string. */
 export const getRulePart = (rrule: string, name: 'FREQ' | 'BYDAY'): string =>
   new RegExp(`${name}=([^;\\r\\n]*)`).exec(rrule.toUpperCase())?.[1] ?? ''
 
-/** The rule's parts alone; a series sends its start and zone beside them. */
+/** Returns only the RRULE parts: requests have separate fields for DTSTART and the time zone. */
 export function normalizeSeriesRrule(text: string): string {
   const lines = text
     .split('\n')
@@ -106,7 +106,7 @@ export function normalizeSeriesRrule(text: string): string {
     .join(';')
 }
 
-// What a record says about its repeat
+// Recurrence fields of a record
 
 type MaybeRecord<Fields> = Partial<Fields> | null | undefined
 
@@ -137,8 +137,8 @@ const sameSimpleRecurrence = (given: object, normalized: SimpleRecurrence) => {
 }
 
 /**
- * A record either repeats by itself or belongs to a series, never both: a valid simple repeat clears
- * the fields of a series. A record that is consistent already comes back as it is.
+ * Clears the series fields of a record that has a valid simple recurrence: a record can't have both. Returns
+ * the same object when nothing changes.
  */
 function normalizeRecurrenceMetadata<Fields extends RecurrenceFields>(record: Fields): Fields {
   const simpleRecurrence = getSimpleRecurrenceValue(record)
@@ -171,7 +171,7 @@ function normalizeRecurrenceMetadata<Fields extends RecurrenceFields>(record: Fi
 export const getTaskSeriesId: (task: MaybeRecord<Task>) => string | null = getSeriesId
 export const getEventSeriesId: (event: MaybeRecord<CalendarEvent>) => string | null = getSeriesId
 
-/** The instant of an occurrence in the form in which paths, keys and exclusions hold it. */
+/** Normalizes an occurrence's instant for use in paths, keys and exclusions. */
 export const normalizeTaskOccurrenceAt: (value: unknown) => string | null = normalizeInstant
 export const normalizeOccurrenceAt: (value: unknown) => string | null = normalizeInstant
 
@@ -191,7 +191,7 @@ export const normalizeTaskRecurrenceMetadata: <T extends Partial<Task>>(task: T)
 export const normalizeEventRecurrenceMetadata: <E extends Partial<CalendarEvent>>(event: E) => E =
   normalizeRecurrenceMetadata
 
-/** The key under which an occurrence is known, whoever generated or stored it. */
+/** Returns a key that is the same for the generated and the stored copy of an occurrence. */
 function getOccurrenceKey(record: RecurrenceFields, occurrenceAt: unknown): string | null {
   const seriesId = getSeriesId(record)
   if (seriesId === null || getSimpleRecurrenceValue(record)) return null
@@ -199,36 +199,40 @@ function getOccurrenceKey(record: RecurrenceFields, occurrenceAt: unknown): stri
   return instant && `series:${seriesId}:${instant}`
 }
 
-/** A record never changes, and whole accounts are asked again and again. */
-function rememberKey<Fields extends RecurrenceFields>(read: (record: Partial<Fields>) => unknown) {
-  const known = new WeakMap<object, string | null>()
+/** Caches the key per record: records are immutable, and lists compute these keys for the whole account. */
+function memoizeOccurrenceKey<Fields extends RecurrenceFields>(
+  getOccurrenceAt: (record: Partial<Fields>) => unknown,
+) {
+  const keys = new WeakMap<object, string | null>()
   return (record: MaybeRecord<Fields>): string | null => {
     if (!record?.seriesId && !record?.series) return null
-    let key = known.get(record)
+    let key = keys.get(record)
     if (key === undefined) {
-      key = getOccurrenceKey(record, read(record))
-      known.set(record, key)
+      key = getOccurrenceKey(record, getOccurrenceAt(record))
+      keys.set(record, key)
     }
     return key
   }
 }
 
-const getTaskOccurrenceKey = rememberKey<Task>(task => task.occurrenceAt)
+const getTaskOccurrenceKey = memoizeOccurrenceKey<Task>(task => task.occurrenceAt)
 
-const getEventOccurrenceKey = rememberKey<CalendarEvent>(event => event.occurrenceAt ?? event.date)
+const getEventOccurrenceKey = memoizeOccurrenceKey<CalendarEvent>(
+  event => event.occurrenceAt ?? event.date,
+)
 
 export const isTaskSeriesOccurrence = (task: MaybeRecord<Task>): boolean =>
   getTaskOccurrenceKey(task) !== null
 export const isEventSeriesOccurrence = (event: MaybeRecord<CalendarEvent>): boolean =>
   getEventOccurrenceKey(event) !== null
 
-/** What makes two entries of a list the same task. */
+/** Returns the key by which lists remove duplicate tasks. */
 export const getTaskIdentity = (task: Task): string =>
   getTaskOccurrenceKey(task) ?? `task:${task.id}`
-/** What makes two entries of a list the same event. */
+/** Returns the key by which lists remove duplicate events. */
 export const getEventIdentity = (event: CalendarEvent): string =>
   getEventOccurrenceKey(event) ?? `event:${event.id}`
 
-/** Whether creating the event means creating a series. */
+/** Returns whether the new event has a recurrence rule and so must be created as a series. */
 export const shouldCreateEventSeries = (event: Partial<CalendarEvent>): boolean =>
   !getSimpleRecurrenceValue(event) && isValidRecurring(event.recurring)

@@ -1,6 +1,7 @@
 /**
- * A task's day without a time is that day for everybody who sees it. It travels as an instant, though, and
- * an instant lies on another day elsewhere; so it is written and read here alone.
+ * Converts the dates of tasks without a time. Such a date must be the same day for all users, but the service
+ * stores it as an instant, which can be another day in another time zone. So only these functions may convert
+ * it.
  */
 import {isSameDay, safeDate, startOfDay} from '@/i18n/dates'
 import {getTaskRecurringValue} from './rules'
@@ -20,37 +21,37 @@ type DatedTask = Partial<
   >
 >
 
-/** 10:00 in Greenwich is the same day from UTC−10 to UTC+13:45. */
-const SHARED_HOUR = 10
+/** 10:00 UTC is on the same day in all zones from UTC−10 to UTC+13:45. */
+const DATE_ONLY_UTC_HOUR = 10
 
-/** The instant by which that day, as it is here, is kept. */
+/** Returns the instant that represents the local day of `date`. */
 export function encodeDateOnly(date: Date): string {
   const [year, month, day] = [date.getFullYear(), date.getMonth(), date.getDate()]
-  const shared = new Date(Date.UTC(year, month, day, SHARED_HOUR))
-  return (isSameDay(shared, date) ? shared : new Date(year, month, day, 12)).toISOString()
+  const utcMoment = new Date(Date.UTC(year, month, day, DATE_ONLY_UTC_HOUR))
+  return (isSameDay(utcMoment, date) ? utcMoment : new Date(year, month, day, 12)).toISOString()
 }
 
 /**
- * The moment of a task's date by which it is shown and sorted: a day without a time is its midnight here.
- * An occurrence is kept by the midnight of its series' zone.
+ * Returns a task's date for display and sorting. A date without a time is returned as local midnight. For an
+ * occurrence the service stores midnight in the series' time zone.
  */
 export function readTaskDate(task: DatedTask, name: 'scheduledAt' | 'deadline'): Date | null {
   const moment = safeDate(task[name])
   if (!moment || task[name === 'scheduledAt' ? 'scheduledHasTime' : 'deadlineHasTime'])
     return moment
   const midnight = startOfDay(moment)
-  // Most devices are where their series are.
+  // Fast path: most devices are in the time zone of their series.
   if (!task.seriesId || midnight.getTime() === moment.getTime()) return midnight
   const zone = getTaskRecurringValue(task as Partial<Task>)?.timezone
   const there = zone && wallTimeIn(zone, moment)
   return there ? safeDate(dayOf(there)) : midnight
 }
 
-/** The one that places the task: its planned date, else its deadline. */
+/** Returns the planned date, or the deadline when there is none. */
 export const readTaskMoment = (task: DatedTask): Date | null =>
   readTaskDate(task, task.scheduledAt ? 'scheduledAt' : 'deadline')
 
-/** The change with its days without a time as they are kept. */
+/** Returns the change with its dates without a time encoded for the service. */
 export function encodeDateOnlyFields<Fields extends DatedTask>(
   change: Fields,
   stored?: DatedTask,
@@ -64,7 +65,10 @@ export function encodeDateOnlyFields<Fields extends DatedTask>(
   }
 }
 
-/** What the service will make of the date; until then the task must not stand under its old day. */
+/**
+ * Returns the status that the service will derive from the date, so that the task moves to its new group
+ * before the change is confirmed.
+ */
 export function getStatusForDate(scheduledAt: string | null | undefined, now: Date): TaskStatus {
   const date = safeDate(scheduledAt)
   if (!date) return TaskStatus.Inbox

@@ -18,7 +18,7 @@ import {
 import {getTaskIdentity, getTaskRecurringValue, serializeSimpleRecurrence} from './rules'
 import type {DateOrTimestamp} from './time'
 
-/** A task as an editor hands it in: dates may still be date values. */
+/** A task from the editor, whose dates may still be `Date` objects. */
 export interface TaskInput extends Omit<Partial<Task>, 'scheduledAt' | 'deadline'> {
   scheduledAt?: Date | string | null
   deadline?: Date | string | null
@@ -28,7 +28,7 @@ const titleOf = (task: TaskInput) => task.title?.trim() || systemCopy.tasksApi.n
 
 // Ordinary tasks
 
-/** What only this device keeps, and what the service works out itself. */
+/** Fields that exist only on the device or that the service derives itself. */
 const FIELDS_NEVER_SENT = [
   'agentRun',
   'agentRunId',
@@ -49,7 +49,7 @@ const FIELDS_NEVER_SENT = [
   'workspace',
 ]
 
-const FIELDS_OF_A_STORED_TASK = [
+const SERVER_MANAGED_FIELDS = [
   'archivedAt',
   'createdAt',
   'id',
@@ -67,12 +67,12 @@ export function sanitizeOrdinaryTaskPayload(changes: TaskInput): Record<string, 
   return body
 }
 
-/** A queued create as it is sent: the task as it stands by then. */
+/** Builds the body for a queued create from the task's current record and its queued fields. */
 export function buildOrdinaryTaskUpsertPayload(
   changes: TaskInput,
   existing: Task | null | undefined,
 ): Record<string, unknown> {
-  const task = omit({...existing, ...changes}, FIELDS_OF_A_STORED_TASK)
+  const task = omit({...existing, ...changes}, SERVER_MANAGED_FIELDS)
   const body = sanitizeOrdinaryTaskPayload(task)
   if (body.assigneeId == null) delete body.assigneeId
   if (body.completedAt == null) delete body.completedAt
@@ -83,10 +83,10 @@ export function buildOrdinaryTaskUpsertPayload(
 
 const assigneeIdOf = (task: TaskInput) => task.assigneeId ?? task.assignee?.id ?? null
 
-const statedPriority = (priority: TaskPriority | null | undefined) =>
+const priorityOrUndefined = (priority: TaskPriority | null | undefined) =>
   priority && priority !== TaskPriority.None ? priority : undefined
 
-/** A fraction of a second goes; a text of any other form stays as it is. */
+/** Removes fractions of a second. Other text is returned unchanged. */
 const localDateTimeForm = (text: string) =>
   text.trim().replace(/^(\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d)\.\d+$/, '$1')
 
@@ -103,7 +103,7 @@ export const buildTaskSeriesPayload = (task: TaskInput, rule: RecurringRule) =>
     workspaceId: workspaceIdOf(task),
     assigneeId: assigneeIdOf(task),
     noteId: task.noteId ?? undefined,
-    priority: statedPriority(task.priority),
+    priority: priorityOrUndefined(task.priority),
     scheduledHasTime: task.scheduledHasTime ?? false,
     durationMinutes: task.durationMinutes ?? undefined,
     reminders: task.scheduledHasTime === true ? seriesReminders(task.reminders) : undefined,
@@ -122,14 +122,17 @@ export const buildTaskSeriesPatchPayload = (changes: TaskInput, rule: RecurringR
         ? assigneeIdOf(changes)
         : undefined,
     noteId: changes.noteId,
-    priority: statedPriority(changes.priority),
+    priority: priorityOrUndefined(changes.priority),
     scheduledHasTime: changes.scheduledHasTime,
     durationMinutes: changes.durationMinutes,
     reminders: changes.reminders === undefined ? undefined : seriesReminders(changes.reminders),
     recurrence: recurrenceBody(rule, getTaskSeriesDtstart(changes, rule.dtstart)),
   } satisfies Record<TaskSeriesContent | 'recurrence', unknown>)
 
-/** Leaves one occurrence out of its series; null when the task's rule or the instant is missing. */
+/**
+ * Builds the series update that excludes one occurrence. Null when the recurrence rule or the instant is
+ * missing.
+ */
 export function buildTaskSeriesExclusionPatch(task: Task, occurrenceAt: unknown) {
   const rule = excludeOccurrence(getTaskRecurringValue(task), occurrenceAt)
   return rule && buildTaskSeriesPatchPayload({}, rule)
@@ -160,7 +163,7 @@ export const getTaskOccurrencesRangePath = (range: CalendarWindow | DateOrTimest
 
 // Lists
 
-/** One entry for each task and occurrence, the later one; also a generated one over a stored one. */
+/** Merges both lists without duplicates. The entry from `occurrences` wins. */
 export function mergeTasksWithOccurrences(
   tasks: readonly Task[],
   occurrences: readonly Task[],

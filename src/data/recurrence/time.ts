@@ -1,18 +1,21 @@
 import {safeDate} from '@/i18n/dates'
 
 /**
- * Reading the texts in which dates and times arrive. The engines' own parsers disagree about
- * impossible days and unusual forms, so what counts as a date is decided here.
+ * Parses dates and times. JavaScript engines differ in how they parse invalid days and unusual formats, so we
+ * don't use their parser.
  */
 
-/** A moment, as a date or in milliseconds since 1970. */
+/** A `Date` or milliseconds since 1970. */
 export type DateOrTimestamp = Date | number
 
 const LOCAL_DATE = /^(\d{4})-(\d\d)-(\d\d)$/
 const ISO_TIMESTAMP =
   /^(\d{4})-(\d\d)-(\d\d)(?:[T ](\d\d):(\d\d)(?::(\d\d)(?:[.,](\d+))?)?(Z|[+-]\d\d(?::?\d\d)?)?)?$/i
 
-/** An instant as we write it ourselves, on a day that every month has. */
+/**
+ * Matches the output of `toISOString` for days 1 to 28, which exist in every month. It needs no further
+ * check.
+ */
 const CANONICAL_INSTANT =
   /^\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|1\d|2[0-8])T(?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d\.\d{3}Z$/
 
@@ -28,15 +31,15 @@ const daysInMonth = (year: number, month: number) =>
 const isCalendarDay = (year: number, month: number, day: number) =>
   month >= 1 && month <= 12 && day >= 1 && day <= daysInMonth(year, month)
 
-/** Whether the value is text "YYYY-MM-DD" that names a real day. */
+/** True for "YYYY-MM-DD" text that is an existing day. */
 export function isLocalDateInput(value: unknown): value is string {
   const parts = typeof value === 'string' ? LOCAL_DATE.exec(value) : null
   return parts !== null && isCalendarDay(Number(parts[1]), Number(parts[2]), Number(parts[3]))
 }
 
 /**
- * A moment of the device's clock; fields out of range roll over. A time that the clock change skips
- * moves forward by the gap, and one that occurs twice is the earlier.
+ * Returns a `Date` in the device's time zone. Fields out of range roll over. A time skipped by a clock change
+ * moves forward by the gap; for one that occurs twice, the earlier is returned.
  */
 export function localMoment(
   year: number,
@@ -47,12 +50,12 @@ export function localMoment(
   seconds = 0,
 ): Date {
   const date = new Date(year, monthIndex, day, hours, minutes, seconds)
-  // The constructor takes the years 0 to 99 for 1900 to 1999.
+  // The `Date` constructor reads the years 0 to 99 as 1900 to 1999.
   if (year < 100) date.setFullYear(year, monthIndex, day)
   return date
 }
 
-/** Milliseconds since 1970 of an ISO 8601 text; null for any other text. */
+/** Parses ISO 8601 text to milliseconds since 1970; null for other text. */
 export function parseTimestamp(text: string): number | null {
   const parts = ISO_TIMESTAMP.exec(text.trim())
   if (!parts) return null
@@ -82,8 +85,8 @@ function offsetOf(zone: string | undefined): number {
 }
 
 /**
- * The moment that a date, a text or a number of milliseconds names; every empty value is none. A text
- * that is only a date means that day here.
+ * Converts a `Date`, text or timestamp to a `Date`; null when it is empty or invalid. Text with only a date
+ * is that day in the device's zone.
  */
 export function parseDateOrNull(value: unknown): Date | null {
   if (!value) return null
@@ -100,8 +103,8 @@ export function parseDateOrNull(value: unknown): Date | null {
 }
 
 /**
- * An instant in the one form in which instants are compared, or null. Every device has to find the same
- * one, so here a date alone is midnight in Greenwich.
+ * Converts a value to a canonical ISO instant, so that instants can be compared as text; null when it is
+ * invalid. A date without a time is midnight UTC, so that all devices get the same result.
  */
 export const normalizeInstant = (value: unknown): string | null =>
   typeof value === 'string' && CANONICAL_INSTANT.test(value)

@@ -12,8 +12,8 @@ import {getEventSeriesId, getTaskSeriesId, isNonEmptyString} from './rules'
 import {normalizeInstant} from './time'
 
 /**
- * The series that the user deleted on this device. Copies of them keep arriving, from the cache, a
- * late reply or a list that the service read earlier; whatever is named here is dropped on arrival.
+ * Tombstones of the series that the user deleted on this device. The cache and stale responses can still
+ * contain them, so every incoming list is filtered.
  */
 
 type SeriesKind = 'task' | 'event'
@@ -27,25 +27,29 @@ export const EMPTY_LOCAL_SERIES_TOMBSTONES: LocalSeriesTombstones = {
 const normalizeIds = (value: unknown): string[] =>
   Array.isArray(value) ? [...new Set(value.filter(isNonEmptyString).map(id => id.trim()))] : []
 
-function normalizeBucket(value: unknown, olderSeriesIds: unknown): LocalSeriesTombstoneBucket {
+function normalizeBucket(value: unknown, legacySeriesIds: unknown): LocalSeriesTombstoneBucket {
   const bucket = isRecord(value) ? value : {}
   const seriesIds = normalizeIds(bucket.seriesIds)
   return {
-    seriesIds: seriesIds.length > 0 ? seriesIds : normalizeIds(olderSeriesIds),
+    seriesIds: seriesIds.length > 0 ? seriesIds : normalizeIds(legacySeriesIds),
     entityIds: normalizeIds(bucket.entityIds),
   }
 }
 
-const isUnanswered = (value: unknown): value is UnconfirmedDelete =>
+const isUnconfirmedDelete = (value: unknown): value is UnconfirmedDelete =>
   isRecord(value) &&
   (value.kind === 'task' || value.kind === 'event') &&
   isNonEmptyString(value.seriesId) &&
   (value.occurrenceAt === undefined || normalizeInstant(value.occurrenceAt) !== null)
 
-/** Reads a stored value, whatever its shape; older ones keep the series ids at the top. */
+/**
+ * Parses the stored tombstones, whatever their shape. Older versions have the series IDs at the top level.
+ */
 export function normalizeLocalSeriesTombstones(value: unknown): LocalSeriesTombstones {
   const stored = isRecord(value) ? value : {}
-  const unanswered = Array.isArray(stored.unanswered) ? stored.unanswered.filter(isUnanswered) : []
+  const unanswered = Array.isArray(stored.unanswered)
+    ? stored.unanswered.filter(isUnconfirmedDelete)
+    : []
   return {
     version: 1,
     task: normalizeBucket(stored.task, stored.taskSeriesIds),
@@ -79,12 +83,12 @@ export const addLocalSeriesTombstone = changingIds((known, given) =>
   normalizeIds([...known, ...given]),
 )
 
-/** Without what is known of that series, which the service has deleted: somebody may restore it there. */
+/** Removes the tombstone of a series whose delete is confirmed: another user may restore the series. */
 export const dropLocalSeriesTombstone = changingIds((known, given) =>
   known.filter(id => !given.includes(id)),
 )
 
-// Deletes that the service hasn't answered
+// Unconfirmed deletes
 
 const isSameDelete = (one: UnconfirmedDelete, other: UnconfirmedDelete) =>
   one.kind === other.kind &&
@@ -107,7 +111,7 @@ export const addUnconfirmedDelete = (
   unanswered: [...(removeUnconfirmedDelete(tombstones, added).unanswered ?? []), added],
 })
 
-/** The service has given the series an id of its own. */
+/** Replaces the local series ID once the service has assigned its own. */
 export const replaceUnconfirmedDeleteSeriesId = (
   tombstones: LocalSeriesTombstones,
   seriesId: string,
@@ -124,7 +128,7 @@ export const replaceUnconfirmedDeleteSeriesId = (
 
 // Filters
 
-// Every list that arrives is checked against the same few id lists, so each is indexed only once.
+// Every incoming list is filtered by the same few ID lists, so each gets a cached `Set`.
 const idIndexes = new WeakMap<readonly string[], ReadonlySet<string>>()
 
 function isListed(ids: readonly string[], id: string): boolean {
@@ -146,11 +150,11 @@ function isDeleted(
   if (isListed(entityIds, record.id)) return true
   const seriesId = getTaskSeriesId(record)
   if (seriesId === null) return false
-  const isMeant = (one: UnconfirmedDelete) =>
+  const matchesRecord = (one: UnconfirmedDelete) =>
     one.kind === kind &&
     one.seriesId === seriesId &&
     (!one.occurrenceAt || one.occurrenceAt === normalizeInstant(record.occurrenceAt))
-  return isListed(seriesIds, seriesId) || Boolean(tombstones.unanswered?.some(isMeant))
+  return isListed(seriesIds, seriesId) || Boolean(tombstones.unanswered?.some(matchesRecord))
 }
 
 const isEmpty = ({unanswered, ...buckets}: LocalSeriesTombstones, kind: SeriesKind) =>
@@ -166,14 +170,14 @@ export const isLocallyDeletedEventSeries = (
   tombstones: LocalSeriesTombstones,
 ): boolean => isDeleted(tombstones, 'event', event)
 
-/** The same for a record of any kind. */
+/** Returns whether a record of any kind belongs to a deleted series. */
 export const isLocallyDeletedSeries = (
   kind: RecordKind,
   record: Task | CalendarEvent | {id: string},
   tombstones: LocalSeriesTombstones,
 ): boolean => (kind === 'task' || kind === 'event') && isDeleted(tombstones, kind, record)
 
-/** The tasks without deleted ones at any depth. A list that loses nothing comes back as it is. */
+/** Removes deleted tasks at any depth. Returns the same list when nothing is removed. */
 export function filterLocallyDeletedTaskSeries(
   tasks: Task[],
   tombstones: LocalSeriesTombstones,
@@ -198,7 +202,7 @@ export function filterLocallyDeletedTaskSeries(
   return isSame ? tasks : kept
 }
 
-/** The events without deleted ones. A list that loses nothing comes back as it is. */
+/** Removes deleted events. Returns the same list when nothing is removed. */
 export function filterLocallyDeletedEventSeries(
   events: CalendarEvent[],
   tombstones: LocalSeriesTombstones,
@@ -226,7 +230,7 @@ export const filterLocallyDeletedSeriesFromOverview = (
   },
 })
 
-// A series deleted while its create was on the way
+// Series deleted while their create request was in flight
 
 export const shouldDiscardSeriesCreateResponse = (
   tombstones: LocalSeriesTombstones,
@@ -235,7 +239,7 @@ export const shouldDiscardSeriesCreateResponse = (
   isStillQueued: boolean,
 ): boolean => !isStillQueued || isListed(tombstones[kind].seriesIds, localSeriesId)
 
-/** Hides the series under both of its ids, the temporary one and the service's. */
+/** Adds tombstones for both IDs of the series, the local one and the service's. */
 export function addDiscardedSeriesCreateResponseTombstone(
   tombstones: LocalSeriesTombstones,
   kind: SeriesKind,
@@ -253,11 +257,11 @@ export function addDiscardedSeriesCreateResponseTombstone(
 interface CreatedSeriesIdentity {
   kind: SeriesKind
   remoteSeriesId: string | null
-  /** The records that the service made with the series. */
+  /** IDs of the records that the service created with the series. */
   entityIds: string[]
 }
 
-/** The service's reply to a series create, with the lists that were read right after it. */
+/** The service's response to a series create, with the lists fetched right after it. */
 interface SeriesCreateResult {
   series?: unknown
   occurrences?: unknown
@@ -304,14 +308,17 @@ export const getCreatedEventSeriesResponseIdentity = (
 interface SeriesDeleteSteps {
   deleteRemote: () => Promise<unknown>
   isNotFound: (failure: unknown) => boolean
-  /** Whether to delete a series here that the service no longer has. */
+  /** Asks whether to delete the local copy of a series that the service no longer has. */
   promptMissingLocalCopy: () => Promise<boolean>
   refresh: () => Promise<unknown>
   logFailure: (failure: unknown) => void
   createFailure: (failure: unknown) => unknown
 }
 
-/** Ends with what is left to do on the device, or fails with the steps' own failure. */
+/**
+ * Deletes a series on the service. Returns what the caller must do locally, or throws the error from
+ * `createFailure`.
+ */
 export async function commitTaskSeriesDelete(
   steps: SeriesDeleteSteps,
 ): Promise<'deletedLocally' | 'restore' | undefined> {
@@ -326,7 +333,7 @@ export async function commitTaskSeriesDelete(
   try {
     await steps.refresh()
   } catch {
-    // The series is gone from the service; the next refresh shows the same.
+    // The delete succeeded, and the next refresh updates the lists.
   }
   return undefined
 }

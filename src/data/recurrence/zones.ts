@@ -3,17 +3,19 @@ import {safeDate, startOfDay, toLocalDateInput} from '@/i18n/dates'
 import {DAY_MS, MINUTE_MS} from '@/i18n/units'
 
 /**
- * A rule counts on the calendar and the clock of its own zone. People see and choose times on their
- * device, which may be elsewhere by now; here the one becomes the other.
+ * Converts between time zones: a recurrence rule uses the days and times of its own zone, users see those of
+ * their device.
  */
 
-/** As a rule names them, Monday first. */
+/** RRULE weekday codes, Monday first. */
 export const WEEKDAYS = ['MO', 'TU', 'WE', 'TH', 'FR', 'SA', 'SU']
 
-// Making a formatter is the costly part, and an account has few zones.
+// Creating a formatter is slow, so each time zone gets one.
 const zoneClocks = new Map<string, Intl.DateTimeFormat>()
 
-/** "YYYY-MM-DDTHH:MM:SS" as clocks in the zone show it; null when the zone database lacks the zone. */
+/**
+ * Returns the moment as "YYYY-MM-DDTHH:MM:SS" in the time zone; null when the device doesn't know the zone.
+ */
 export function wallTimeIn(timezone: string, moment: Date): string | null {
   try {
     let clock = zoneClocks.get(timezone)
@@ -38,7 +40,7 @@ export function wallTimeIn(timezone: string, moment: Date): string | null {
   }
 }
 
-/** How far the zone's clocks are ahead of UTC, in milliseconds; null when the zone database lacks it. */
+/** Returns the zone's UTC offset in milliseconds; null when the device doesn't know the zone. */
 export function getTimeZoneOffset(moment: Date, timezone: string): number | null {
   const shown = wallTimeIn(timezone, moment)
   if (shown === null) return null
@@ -47,7 +49,7 @@ export function getTimeZoneOffset(moment: Date, timezone: string): number | null
   )
 }
 
-/** The moment at which clocks in the zone show that "YYYY-MM-DDTHH:MM:SS"; here, when nobody knows the zone. */
+/** Converts "YYYY-MM-DDTHH:MM:SS" in the time zone to a moment. For an unknown zone it uses the device's. */
 export function momentIn(timezone: string, wallTime: string): Date {
   const shown = Date.parse(`${wallTime}Z`)
   const offsetAt = (time: number) =>
@@ -57,17 +59,17 @@ export function momentIn(timezone: string, wallTime: string): Date {
 
 export const dayOf = (wallTime: string) => wallTime.slice(0, 'YYYY-MM-DD'.length)
 
-/** A day by itself, or as its midnight. */
+/** True for a date without a time or with midnight. */
 export const isDateOnly = (date: string): boolean =>
   /^\d{4}-\d\d-\d\d(T00:00(:00(\.000)?)?)?$/.test(date)
 
-/** The day that a calendar in the zone shows for the moment, as the same day here. */
+/** Returns local midnight of the day that the moment has in the time zone. */
 export function getDayInZone(timezone: string, moment: Date): Date {
   const there = wallTimeIn(timezone, moment)
   return (there !== null && safeDate(dayOf(there))) || startOfDay(moment)
 }
 
-/** The rule with another list in one of its parts. */
+/** Changes the list of values in one part of the rule. */
 const changePart = (rrule: string, name: string, change: (values: string[]) => string[]) =>
   rrule.replace(
     new RegExp(`(\\b${name}=)([^;\\r\\n]*)`, 'i'),
@@ -77,11 +79,11 @@ const changePart = (rrule: string, name: string, change: (values: string[]) => s
 
 const isWeekly = (rrule: string) => /FREQ=WEEKLY/i.test(rrule)
 
-/** A list with one value in place of another; one that has it already keeps both. */
+/** Replaces `old` with `value`, unless the list already contains `value`. */
 const replaceIn = (values: string[], old: string, value: string) =>
   values.includes(value) ? values : values.map(one => (one === old ? value : one))
 
-/** The date of a monthly or yearly rule that falls on `from`, moved to `to`. */
+/** Moves the date of a monthly or yearly rule from `from` to `to`. */
 function moveDate(rrule: string, from: string, to: string): string {
   const [, fromMonth, fromDay] = from.split('-').map(Number)
   const [, toMonth, toDay] = to.split('-').map(Number)
@@ -89,7 +91,7 @@ function moveDate(rrule: string, from: string, to: string): string {
     const values = new RegExp(`\\b${name}=([^;\\r\\n]*)`, 'i').exec(rrule)?.[1]
     return values === undefined || values.split(',').some(one => Number(one) === value)
   }
-  // Of a rule for other days nothing falls there.
+  // The rule has no occurrence on `from`.
   if (!has('BYMONTHDAY', fromDay) || !has('BYMONTH', fromMonth)) return rrule
   const moved = changePart(rrule, 'BYMONTHDAY', days =>
     replaceIn(days, String(fromDay), String(toDay)),
@@ -101,7 +103,7 @@ function moveDate(rrule: string, from: string, to: string): string {
 
 const weekdayOf = (day: string) => (new Date(day).getUTCDay() + 6) % 7
 
-/** All weekdays, or the date, of a rule that falls on `from`, as another zone has them: there it is `to`. */
+/** Shifts all days of the rule to another time zone, in which the day `from` is the day `to`. */
 export function shiftRuleDays(rrule: string, from: string, to: string): string {
   if (from === to) return rrule
   if (!isWeekly(rrule)) return moveDate(rrule, from, to)
@@ -114,10 +116,7 @@ export function shiftRuleDays(rrule: string, from: string, to: string): string {
   )
 }
 
-/**
- * The rule when the occurrence on `from` goes to `to`, and all that share its weekday or date with it. The
- * other days of the rule stay.
- */
+/** Moves only the weekday or date of `from` to `to`; the rule's other days stay. */
 export function moveRuleDay(rrule: string, from: string, to: string): string {
   if (from === to) return rrule
   if (!isWeekly(rrule)) return moveDate(rrule, from, to)
@@ -131,10 +130,10 @@ export function moveRuleDay(rrule: string, from: string, to: string): string {
   )
 }
 
-/** A whole day is the same date everywhere; only a time may be one of another day elsewhere. */
+/** All-day rules need no conversion: their dates are the same in every zone. */
 const hasTime = ({dtstart}: RecurringRule) => dtstart.includes('T')
 
-/** The rule as an editor shows it: that occurrence of it on the device's calendar. */
+/** Converts the rule's days to the device's zone for the editor. `occurrence` is the one being edited. */
 export function convertRuleToDeviceZone<Rule extends RecurringRule>(
   rule: Rule,
   occurrence: Date | null,
@@ -145,7 +144,7 @@ export function convertRuleToDeviceZone<Rule extends RecurringRule>(
   return rrule === rule.rrule ? rule : {...rule, rrule}
 }
 
-/** The rule as an editor on a device in `zone` leaves it, in its own zone again. */
+/** Converts a rule edited in `zone` back to the rule's own time zone. */
 export function convertRuleFromDeviceZone<Rule extends RecurringRule>(
   rule: Rule,
   zone: string,
