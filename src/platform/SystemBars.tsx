@@ -6,10 +6,10 @@ import type {SystemBarsProps} from './types'
 
 export function SystemBars({content, background, scheme}: SystemBarsProps) {
   useEffect(() => Appearance.setColorScheme(scheme), [scheme])
-  // The screen that tells of a failed start knows of no choice.
+  // The startup error screen has no theme, so it follows the device's.
   useEffect(() => () => Appearance.setColorScheme('auto'), [])
   useEffect(() => {
-    // The window's colour shows only behind our own views, so nobody waits for it.
+    // Only visible behind the app's views, so errors are ignored.
     setBackgroundColorAsync(background).catch(() => {})
   }, [background])
   return <StatusBar style={content} />

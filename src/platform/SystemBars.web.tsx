@@ -4,7 +4,7 @@ import type {SystemBarsProps} from './types'
 export function SystemBars({content, background}: SystemBarsProps) {
   useEffect(() => {
     document.body.style.backgroundColor = background
-    // Scroll bars and the browser's own controls follow.
+    // Also sets the colours of scroll bars and native form controls.
     document.documentElement.style.colorScheme = content === 'light' ? 'dark' : 'light'
   }, [content, background])
   return null

@@ -1,63 +1,69 @@
 import type {CreateActiveTabLock} from './types'
 
-/** A tab that is awake saves and lets go within a blink. */
-const LONGEST_TURN_MS = 1500
+/**
+ * A tab that is awake saves and releases the lock faster than this. After the timeout, the lock is stolen.
+ */
+const RELEASE_TIMEOUT_MS = 1500
 
-/** Whoever does one of these uses the tab. */
-const USES = ['focus', 'pointerdown', 'keydown'] as const
+/** Events that show that the user is using this tab. */
+const ACTIVITY_EVENTS = ['focus', 'pointerdown', 'keydown'] as const
 
 export const createActiveTabLock: CreateActiveTabLock = (name, holder) => {
   if (!navigator.locks) {
     holder.onAcquire()
     return {ask() {}, end: () => void holder.onRelease()}
   }
-  const others = new BroadcastChannel(name)
-  const end = new AbortController()
-  let isAsking = false
-  /** There is one while this tab has what it wants. */
-  let finishTurn: (() => void) | null = null
+  const channel = new BroadcastChannel(name)
+  const ended = new AbortController()
+  let isRequesting = false
+  /** Releases the lock; null while this tab doesn't hold it. */
+  let release: (() => void) | null = null
 
   async function hold() {
-    if (end.signal.aborted) return
+    if (ended.signal.aborted) return
     holder.onAcquire()
-    await new Promise<void>(resolve => (finishTurn = resolve))
-    finishTurn = null
+    await new Promise<void>(resolve => (release = resolve))
+    release = null
     await holder.onRelease()
   }
   async function ask() {
-    if (isAsking || finishTurn || end.signal.aborted) return
-    isAsking = true
-    others.postMessage('wanted')
+    if (isRequesting || release || ended.signal.aborted) return
+    isRequesting = true
+    channel.postMessage('wanted')
     const request = (options: LockOptions) =>
       navigator.locks.request(name, options, () => {
-        isAsking = false
+        isRequesting = false
         return hold()
       })
     try {
-      await request({signal: AbortSignal.any([end.signal, AbortSignal.timeout(LONGEST_TURN_MS)])})
+      await request({
+        signal: AbortSignal.any([ended.signal, AbortSignal.timeout(RELEASE_TIMEOUT_MS)]),
+      })
     } catch {
-      if (finishTurn) {
-        finishTurn = null
+      if (release) {
+        release = null
         holder.onStolen()
-      } else if (!end.signal.aborted) {
-        // The tab that has it sleeps. All that it did is stored.
+      } else if (!ended.signal.aborted) {
+        // The tab that holds the lock is suspended. It has already saved its changes.
         await request({steal: true}).catch(() => holder.onStolen())
       }
     }
   }
   const askWhenUsed = () => void ask()
-  others.onmessage = () => finishTurn?.()
-  for (const use of USES) addEventListener(use, askWhenUsed, {capture: true, signal: end.signal})
-  // Keys and presses in a frame, such as that of a note, stay there. But it sends messages.
+  channel.onmessage = () => release?.()
+  for (const event of ACTIVITY_EVENTS)
+    addEventListener(event, askWhenUsed, {capture: true, signal: ended.signal})
+  // The page gets no key or pointer events from an iframe, such as the note editor's, but its messages show
+  // that it is in use.
   const askWhenFrameUsed = () => void (document.hasFocus() && ask())
-  addEventListener('message', askWhenFrameUsed, {signal: end.signal})
+  addEventListener('message', askWhenFrameUsed, {signal: ended.signal})
   void ask()
   return {
     ask: askWhenUsed,
     end() {
-      end.abort()
-      others.close()
-      finishTurn?.()
+      ended.abort()
+      channel.close()
+      release?.()
     },
   }
 }

@@ -7,22 +7,22 @@ const press = (button: number, alert = shown.mock.lastCall) => alert![2]![button
 let now = Date.now()
 jest.spyOn(Date, 'now').mockImplementation(() => now)
 
-/** By the back key or beside it, after so many milliseconds. */
+/** Dismisses the alert with the back key or a tap outside, `after` ms after it appeared. */
 function dismiss(alert = shown.mock.lastCall, after = 1000) {
   now += after
   alert![3]!.onDismiss!()
 }
 
 const {mock} = (AppState as object as {addEventListener: jest.Mock}).addEventListener
-const [, tellChange] = mock.calls[0] as [string, (state: string) => void]
-function turnTo(state: 'active' | 'background') {
+const [, emitAppState] = mock.calls[0] as [string, (state: string) => void]
+function setAppState(state: 'active' | 'background') {
   AppState.currentState = state
-  tellChange(state)
+  emitAppState(state)
 }
 
 beforeEach(() => shown.mockClear())
 
-test('each of several alerts is read, one after the other', () => {
+test('several alerts appear one after the other', () => {
   const answers: string[] = []
   showAlert('Refused', 'Milk')
   showAlert('Delete?', '', [{text: 'No'}, {text: 'Yes', onPress: () => answers.push('yes')}])
@@ -38,17 +38,17 @@ test('each of several alerts is read, one after the other', () => {
   expect(answers).toEqual(['yes', 'dismissed'])
 })
 
-test('what came while the app was away, or just before, is told on the return', () => {
+test('an alert opened in the background, or just before, appears when the app is active again', () => {
   const answers: string[] = []
   showAlert('Just before', '', undefined, {
     cancelable: true,
     onDismiss: () => answers.push('before'),
   })
   const lost = shown.mock.lastCall
-  turnTo('background')
+  setAppState('background')
   showAlert('Away')
-  turnTo('active')
-  // In case it was there after all, it goes without an answer.
+  setAppState('active')
+  // If Android did show the first alert, dismissing it has no effect.
   dismiss(lost)
   expect([titles(), answers]).toEqual([['Just before', 'Just before'], []])
   dismiss()
@@ -56,7 +56,7 @@ test('what came while the app was away, or just before, is told on the return', 
   dismiss()
 })
 
-test('the back key stands for the harmless button, and a second quick tap for nothing', () => {
+test('the back key presses the cancel button, and a double tap doesn’t dismiss an alert', () => {
   const answers: string[] = []
   const answer = (text: string) => ({text, onPress: () => answers.push(text)})
   showAlert('Delete?', '', [answer('Delete'), {...answer('Cancel'), style: 'cancel'}])

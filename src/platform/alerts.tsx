@@ -4,42 +4,44 @@ import {DOUBLE_TAP_MS} from './doubleTap'
 import {findCancelButton, showOrQueueAlert} from './alertQueue'
 import type {AlertTheme, ShowAlert} from './types'
 
-/** The first one is on the screen: Android would take it away for the next. */
+/** The first alert is on the screen, the others wait: Android would replace it with the next one. */
 let alerts: readonly Parameters<ShowAlert>[] = []
-let showings = 0
+let showCount = 0
 
 function showFirst() {
   const [first] = alerts
   if (!first || appState.get() === 'background') return
   const [title, message, buttons = [{text: 'OK'}], options] = first
-  showings += 1
-  const showing = showings
+  showCount += 1
+  const showId = showCount
   const shownAt = Date.now()
-  const closeAnd = (then?: () => void) => () => {
-    // It is being shown anew.
-    if (showing !== showings) return
+  const createCloseHandler = (then?: () => void) => () => {
+    // The alert has been shown again since, so this event belongs to the old dialog.
+    if (showId !== showCount) return
     alerts = alerts.slice(1)
     showFirst()
     then?.()
   }
-  const harmless = findCancelButton(buttons)
-  const dismiss = closeAnd(options?.cancelable ? options.onDismiss : harmless?.onPress)
+  const cancelButton = findCancelButton(buttons)
+  const dismiss = createCloseHandler(
+    options?.cancelable ? options.onDismiss : cancelButton?.onPress,
+  )
   Alert.alert(
     title,
     message,
-    buttons.map(button => ({...button, onPress: closeAnd(button.onPress)})),
+    buttons.map(button => ({...button, onPress: createCloseHandler(button.onPress)})),
     {
-      cancelable: options?.cancelable ?? harmless !== undefined,
+      cancelable: options?.cancelable ?? cancelButton !== undefined,
       onDismiss() {
-        // The second of two quick taps on what brought it has met the room beside it.
-        const isUnread = showing === showings && Date.now() - shownAt < DOUBLE_TAP_MS
-        if (isUnread) showFirst()
+        // The second tap of a double tap on the button that opened the alert landed outside the dialog.
+        const isAccidental = showId === showCount && Date.now() - shownAt < DOUBLE_TAP_MS
+        if (isAccidental) showFirst()
         else dismiss()
       },
     },
   )
 }
-// Android loses an alert that comes just as the app leaves the screen, and doesn't tell.
+// Android silently drops an alert that opens while the app goes to the background, so we show it again.
 appState.subscribe(showFirst)
 
 export const showAlert: ShowAlert = (...alert) =>
@@ -48,5 +50,5 @@ export const showAlert: ShowAlert = (...alert) =>
     if (alerts.length === 1) showFirst()
   })
 
-/** The phone draws its own dialog, so there is nothing to mount. */
+/** Android has native dialogs, so there is nothing to render. */
 export const AlertHost = (_look: AlertTheme) => null

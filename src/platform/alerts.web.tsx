@@ -30,12 +30,15 @@ function close(alert: OpenAlert, then?: () => void) {
   const others = open.get().filter(other => other.id !== alert.id)
   if (others.length === open.get().length) return
   open.set(others)
-  coverForSecondTap()
+  blockSecondTap()
   then?.()
 }
 
-/** The second of two quick taps would meet whatever lies below the button that has just gone. */
-function coverForSecondTap() {
+/**
+ * Covers the page for a moment, so that the second tap of a double tap doesn't press what is below the
+ * closed dialog.
+ */
+function blockSecondTap() {
   const cover = document.createElement('div')
   cover.style.cssText = 'position: fixed; inset: 0; z-index: 10000'
   cover.addEventListener('mousedown', event => event.preventDefault())
@@ -43,14 +46,14 @@ function coverForSecondTap() {
   setTimeout(() => cover.remove(), DOUBLE_TAP_MS)
 }
 
-/** The back key: dismisses where that is allowed, else stands for the one harmless button. */
+/** Handles the back key: dismisses a cancelable alert, else presses the cancel button. */
 function goBack(alert: OpenAlert) {
   if (alert.options.cancelable) return close(alert, alert.options.onDismiss)
-  const harmless = findCancelButton(alert.buttons)
-  if (harmless) close(alert, harmless.onPress)
+  const cancelButton = findCancelButton(alert.buttons)
+  if (cancelButton) close(alert, cancelButton.onPress)
 }
 
-/** Mounted once. Each alert is a modal of its own, and a modal that opens later stands above. */
+/** Renders all open alerts. Each is its own modal, so a later alert appears above an earlier one. */
 export function AlertHost(look: AlertTheme) {
   const alerts = useSyncExternalStore(open.subscribe, open.get)
   return alerts.map(alert => <AlertDialog key={alert.id} alert={alert} look={look} />)
@@ -62,9 +65,9 @@ function AlertDialog({alert, look}: {alert: OpenAlert; look: AlertTheme}) {
   const stacked = alert.buttons.length > 2 || alert.buttons.some(({text}) => text.length > 18)
   const font = {fontFamily: look.fontFamily}
   return (
-    // The modal's own animation would leave the keys to the sheet below until it has ended.
+    // With the modal's own animation, the sheet below would receive key presses until it ends.
     <Modal transparent animationType="none" onRequestClose={() => goBack(alert)}>
-      {/* Not a Pressable: the focus has to start on the first button. */}
+      {/* Not a Pressable, which would take the initial focus from the first button. */}
       <Animated.View
         style={[styles.backdrop, fadeIn]}
         onClick={() => alert.options.cancelable && close(alert, alert.options.onDismiss)}
@@ -159,7 +162,7 @@ const styles = StyleSheet.create({
     marginTop: 16,
     gap: 4,
   },
-  // A column that may wrap is only as wide as its longest button.
+  // With `flexWrap: 'wrap'`, the column would be only as wide as its longest button.
   stacked: {flexDirection: 'column', flexWrap: 'nowrap', alignItems: 'stretch'},
   button: {
     minHeight: 44,

@@ -2,7 +2,7 @@ import type {Announce} from './types'
 
 let region: HTMLElement | undefined
 
-/** A browser reads out what changes in such a place; it has to stand there before. */
+/** Screen readers announce changes in an `aria-live` region, which must exist before the change. */
 export const announce: Announce = text => {
   if (!region) {
     region = document.createElement('div')
@@ -11,7 +11,7 @@ export const announce: Announce = text => {
     region.style.overflow = 'hidden'
     document.body.append(region)
   }
-  const place = region
-  place.textContent = ''
-  requestAnimationFrame(() => void (place.textContent = text))
+  const liveRegion = region
+  liveRegion.textContent = ''
+  requestAnimationFrame(() => void (liveRegion.textContent = text))
 }

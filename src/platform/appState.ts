@@ -1,13 +1,15 @@
 import {AppState} from 'react-native'
 import type {AppStateSource, AppStateValue} from './types'
 
-const read = (state: string | null | undefined): AppStateValue =>
+const toAppStateValue = (state: string | null | undefined): AppStateValue =>
   state === 'background' ? 'background' : state === 'inactive' ? 'inactive' : 'active'
 
 export const appState: AppStateSource = {
-  get: () => read(AppState.currentState),
+  get: () => toAppStateValue(AppState.currentState),
   subscribe(listener) {
-    const subscription = AppState.addEventListener('change', state => listener(read(state)))
+    const subscription = AppState.addEventListener('change', state =>
+      listener(toAppStateValue(state)),
+    )
     return () => subscription.remove()
   },
 }

@@ -2,7 +2,7 @@ import {appState} from './appState'
 import {synchronousStore} from './keyValue'
 import type {AppTermination} from './types'
 
-/** Of an app in the background, whenever another one needs its memory. */
+/** Android can kill an app in the background at any time to free memory. */
 export const appTermination: AppTermination = {
   store: synchronousStore,
   isPossible: () => appState.get() === 'background',

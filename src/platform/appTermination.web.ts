@@ -2,7 +2,7 @@ import type {AppTermination} from './types'
 
 const values = new Map<string, string>()
 
-/** A browser asks before it ends a page with something unsaved. */
+/** Not needed in a browser, which asks the user before it closes a page with unsaved changes. */
 export const appTermination: AppTermination = {
   store: {
     getItem: key => values.get(key) ?? null,

@@ -6,8 +6,8 @@ const POLL_MS = 200
 let opened: {page: Window; redirectUrl: string} | null = null
 
 /**
- * Whether this is the answer that the page opened last was opened for, and no link. The page repeats it
- * until it has closed, and then is no source any more.
+ * Returns whether a message is the redirect that `openAuthSession` awaits, rather than a link to open. The
+ * sign-in page repeats the message until it is closed; after that, `source` is null.
  */
 export const isAuthRedirectMessage = (source: MessageEventSource | null, url: string): boolean =>
   opened !== null &&
@@ -15,17 +15,17 @@ export const isAuthRedirectMessage = (source: MessageEventSource | null, url: st
   url.startsWith(opened.redirectUrl)
 
 /**
- * The provider's page opens in a window of its own. It can't reach the app's URL scheme, so it hands
- * its final address back as a message: {type: "tandeo-auth-redirect", url}.
+ * Opens the provider's sign-in page in a popup. A page can't open the app's URL scheme in a browser, so it
+ * posts its final address to this window: {type: "tandeo-auth-redirect", url}.
  */
 export const authBrowser: AuthBrowser = {
   openAuthSession(url, redirectUrl) {
-    const steered =
+    const stub =
       getTestStub<(url: string, redirectUrl: string) => Promise<AuthBrowserResult>>('authBrowser')
-    if (steered) return steered(url, redirectUrl)
+    if (stub) return stub(url, redirectUrl)
     return new Promise((resolve, reject) => {
       const page = window.open(url, 'tandeo-auth', 'popup,width=480,height=720')
-      // Browsers open no window long after the press that asked for it.
+      // Browsers block a popup that opens too long after the press.
       if (!page) {
         reject(new Error())
         return

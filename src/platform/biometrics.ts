@@ -9,7 +9,8 @@ const kinds: Record<number, BiometricKind> = {
 
 export const biometrics: Biometrics = {
   hasHardware: () => LocalAuthentication.hasHardwareAsync(),
-  // A face that a photo can deceive opens some phones, but not our prompt.
+  // Only strong biometrics: some phones unlock with a weaker face recognition, which our prompt doesn't
+  // accept.
   isEnrolled: async () =>
     (await LocalAuthentication.getEnrolledLevelAsync()) ===
     LocalAuthentication.SecurityLevel.BIOMETRIC_STRONG,

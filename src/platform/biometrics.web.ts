@@ -2,14 +2,14 @@ import type {BiometricKind, Biometrics} from './types'
 import {getTestStub} from './testStubs.web'
 
 /**
- * A browser page has no fingerprint reader. `tandeoTestStubs.biometrics` on the window steers this one:
- * {hardware, enrolled, kinds, result}; without it the device has no reader.
+ * Browsers have no biometric prompt, so this is unavailable unless a test sets `tandeoTestStubs.biometrics`
+ * on the window: {hardware, enrolled, kinds, result}.
  */
 interface BiometricsStub {
   hardware?: boolean
   enrolled?: boolean
   kinds?: BiometricKind[]
-  /** "success", or the code of the failure. */
+  /** "success" or an error code. */
   result?: string
 }
 

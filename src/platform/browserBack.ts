@@ -1,2 +1,2 @@
-/** Here the phone itself tells what is open of its back key. */
+/** Not needed on Android, where open dialogs receive the back key. */
 export const interceptBrowserBack = () => () => {}

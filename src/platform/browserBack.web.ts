@@ -1,56 +1,59 @@
-/** One for each thing that lies open over a screen. */
-const open = new Set<object>()
+/** One entry for each open sheet, panel or dialog. */
+const openLayers = new Set<object>()
 
-/** The place in the browser's history that the user is brought back to, while that is under way. */
-let kept: string | null = null
+/** Key of the history entry to return to; null unless a Back navigation is being undone. */
+let restoredKey: string | null = null
 
-/** Only the user's own steps back count: the app makes others when it has closed something. */
+/**
+ * Remembers the current entry when the user navigates back while something is open. The app's own
+ * `history.back()` isn't user-initiated and is ignored.
+ */
 function onNavigate({navigationType, userInitiated, destination}: NavigateEvent) {
-  const here = navigation.currentEntry
-  const isOwnStep = navigationType === 'traverse' && userInitiated && destination.sameDocument
-  if (!isOwnStep || !here || destination.index > here.index || open.size === 0) return
-  kept ??= here.key
+  const current = navigation.currentEntry
+  const isUserStep = navigationType === 'traverse' && userInitiated && destination.sameDocument
+  if (!isUserStep || !current || destination.index > current.index || openLayers.size === 0) return
+  restoredKey ??= current.key
 }
 
 /**
- * Undoes the step, since a browser lets a page forbid only the first of two. The router hears nothing of it,
- * so the screen stands still.
+ * Undoes the Back navigation. Browsers let a page cancel only the first of two, so we navigate forward
+ * again. The router doesn't receive the event, so the screen doesn't change.
  */
-function onStep(event: PopStateEvent) {
-  // What has been opened meanwhile may have taken that place, and the step counts.
-  if (!navigation.entries().some(({key}) => key === kept)) kept = null
-  if (kept === null) return
+function onPopState(event: PopStateEvent) {
+  // If the entry no longer exists, because a new entry replaced it, the Back navigation isn't undone.
+  if (!navigation.entries().some(({key}) => key === restoredKey)) restoredKey = null
+  if (restoredKey === null) return
   event.stopImmediatePropagation()
-  if (navigation.currentEntry?.key !== kept) {
-    // Another step may come between; its own end leads back here.
-    navigation.traverseTo(kept).committed?.catch(() => {})
+  if (navigation.currentEntry?.key !== restoredKey) {
+    // Rejects when the user goes back again meanwhile; that navigation's popstate event then returns here.
+    navigation.traverseTo(restoredKey).committed?.catch(() => {})
     return
   }
-  kept = null
-  // What lies on top closes with this key already.
+  restoredKey = null
+  // The topmost sheet, panel or dialog closes on Escape.
   document.dispatchEvent(new KeyboardEvent('keyup', {key: 'Escape', bubbles: true}))
 }
 
-const canTell = 'navigation' in window
-if (canTell) {
+const hasNavigationApi = 'navigation' in window
+if (hasNavigationApi) {
   navigation.addEventListener('navigate', onNavigate)
-  // At once, since whoever listens first hears first, and the router is about to.
-  window.addEventListener('popstate', onStep)
+  // Registered on import, because the router's listener must not run first.
+  window.addEventListener('popstate', onPopState)
 }
 
 /**
- * From now on until the returned function is called, the browser's Back presses Escape and the screen stays,
- * as with the phone's back key. A browser that says nothing of its steps goes back all the same.
+ * Makes the browser's Back button press Escape instead of leaving the screen, like Android's back key,
+ * until the returned function is called. Browsers without the Navigation API still go back.
  */
 export function interceptBrowserBack(): () => void {
-  if (!canTell) return () => {}
-  const own = {}
-  open.add(own)
-  // A step out of the app can't be undone, so there has to be one inside it. Browsers pass over what a page
-  // adds before the user has touched it.
-  const before = navigation.entries()[(navigation.currentEntry?.index ?? 0) - 1]
-  if (!before?.sameDocument && navigator.userActivation.hasBeenActive) {
+  if (!hasNavigationApi) return () => {}
+  const layer = {}
+  openLayers.add(layer)
+  // Leaving the app can't be undone, so add a history entry if the previous one isn't the app's. Browsers
+  // skip entries that a page adds before the user interacts with it.
+  const previous = navigation.entries()[(navigation.currentEntry?.index ?? 0) - 1]
+  if (!previous?.sameDocument && navigator.userActivation.hasBeenActive) {
     history.pushState(history.state, '')
   }
-  return () => void open.delete(own)
+  return () => void openLayers.delete(layer)
 }

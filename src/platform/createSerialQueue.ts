@@ -1,4 +1,4 @@
-/** Runs what it is given one after the other, also after one that has failed. */
+/** Returns a function that runs async tasks one after the other. A failed task doesn't stop the next ones. */
 export function createSerialQueue() {
   let last: Promise<unknown> = Promise.resolve()
   return <Result>(work: () => Promise<Result>): Promise<Result> => {

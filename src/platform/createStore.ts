@@ -1,6 +1,6 @@
-/** One value that can be read at any moment and followed; React reads it with `useSyncExternalStore`. */
-export function createStore<State>(first: State) {
-  let state = first
+/** Creates an observable value; React reads it with `useSyncExternalStore`. */
+export function createStore<State>(initial: State) {
+  let state = initial
   const listeners = new Set<() => void>()
   const set = (next: State) => {
     if (Object.is(next, state)) return
@@ -9,9 +9,9 @@ export function createStore<State>(first: State) {
   }
   return {
     get: () => state,
-    /** Tells nobody when nothing has changed. */
+    /** Listeners are called only when the value has changed. */
     set,
-    /** Sets some fields of a state that has several. */
+    /** Merges `fields` into the state. */
     change: (fields: Partial<State>) => set({...state, ...fields}),
     subscribe: (listener: () => void) => {
       listeners.add(listener)

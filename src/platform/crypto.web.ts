@@ -3,7 +3,7 @@ import {uuidFromBytes} from './uuid'
 
 const randomBytes = (count: number) => crypto.getRandomValues(new Uint8Array(count))
 
-// `randomUUID` is missing on a plain http address of the local network.
+// `crypto.randomUUID` is missing on pages served over plain http, such as in the local network.
 export const deviceCrypto: DeviceCrypto = {
   randomUUID: () => uuidFromBytes(randomBytes(16)),
   randomBytes,

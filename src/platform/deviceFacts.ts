@@ -8,7 +8,10 @@ interface SourceCode extends TurboModule {
   getConstants: () => {scriptURL: string | null}
 }
 
-/** Only Expo's own clients are told of the server. Ours knows where its script came from. */
+/**
+ * Returns the host that served the script; null in a release. Expo's constants contain the development
+ * server only in Expo's own clients.
+ */
 function findDevServer(): string | null {
   const address = TurboModuleRegistry.get<SourceCode>('SourceCode')?.getConstants().scriptURL
   return address?.startsWith('http') ? new URL(address).host : null

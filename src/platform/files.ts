@@ -1,15 +1,15 @@
 import type {Files} from './types'
 
-/** The system may clear the cache, where other files stand. */
+/** Opens the folder for persistent files. Android may clear the cache folder, where other files are. */
 async function openPersistentFolder() {
   const {Directory, File, Paths} = await import('expo-file-system')
   const folder = new Directory(Paths.document, 'kept')
   folder.create({idempotent: true})
-  const find = (beginning: string) =>
-    folder.list().filter(entry => entry instanceof File && entry.name.startsWith(beginning))
-  return {folder, find: find as (beginning: string) => InstanceType<typeof File>[]}
+  const find = (prefix: string) =>
+    folder.list().filter(entry => entry instanceof File && entry.name.startsWith(prefix))
+  return {folder, find: find as (prefix: string) => InstanceType<typeof File>[]}
 }
-/** The names of the kept files that somebody sees to. */
+/** Names of persistent files that this run of the app is already writing or recovering. */
 const inUse = new Set<string>()
 
 export const files: Files = {
@@ -37,8 +37,8 @@ export const files: Files = {
       },
     }
   },
-  async recover(beginning, {headLength, createHead}) {
-    for (const file of (await openPersistentFolder()).find(beginning)) {
+  async recover(prefix, {headLength, createHead}) {
+    for (const file of (await openPersistentFolder()).find(prefix)) {
       if (inUse.has(file.name)) continue
       inUse.add(file.name)
       const contentLength = file.size - headLength
@@ -58,10 +58,10 @@ export const files: Files = {
     const {File} = await import('expo-file-system')
     inUse.delete(new File(uri).name)
   },
-  async removePersistent(beginning) {
-    for (const file of (await openPersistentFolder()).find(beginning)) file.delete()
+  async removePersistent(prefix) {
+    for (const file of (await openPersistentFolder()).find(prefix)) file.delete()
   },
-  /** React Native's own `fetch` sends such a part from the disk; the build chooses it in `.env`. */
+  /** React Native's `fetch` streams such a part from disk. `.env` selects it instead of Expo's. */
   async addToForm(form, field, file) {
     form.append(field, file as unknown as Blob)
   },

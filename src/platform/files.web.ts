@@ -3,18 +3,21 @@ import type {Files} from './types'
 
 type Bytes = Uint8Array<ArrayBuffer>
 
-/** The names of finished files that are also kept in the browser's storage, by their addresses. */
+/** Names of the persistent files in the browser's storage, by object URL. */
 const persistentNames = new Map<string, string>()
-/** The names of the kept files that somebody in this page sees to. */
+/** Names of persistent files that this page is already writing or recovering. */
 const inUse = new Set<string>()
 
-function finish(parts: Bytes[], type: string, keptName?: string) {
+function createFileUrl(parts: Bytes[], type: string, persistentName?: string) {
   const uri = URL.createObjectURL(new Blob(parts, {type}))
-  if (keptName !== undefined) persistentNames.set(uri, keptName)
+  if (persistentName !== undefined) persistentNames.set(uri, persistentName)
   return uri
 }
 
-/** A page has no disk: its files stay in memory, each under an address of its own. */
+/**
+ * Browsers have no file system, so files are blobs in memory with object URLs. Persistent ones are also
+ * saved in IndexedDB.
+ */
 export const files: Files = {
   async create(name, {type, isPersistent}) {
     const parts: Bytes[] = []
@@ -25,15 +28,16 @@ export const files: Files = {
     }
     return {
       append(bytes) {
-        // A microphone's last sound may come after its end, and would outlast a discarded file.
+        // The microphone may deliver a last chunk after the recording has ended. It would remain in storage
+        // after the file was discarded.
         if (!isOpen) return
-        // Without the storage the file still lasts as long as the page.
+        // If saving fails, the file is still available until the page closes.
         if (isPersistent) soundChunkStore.add(name, parts.length, bytes).catch(() => {})
         parts.push(bytes as Bytes)
       },
       finish(head) {
         isOpen = false
-        return finish([head as Bytes, ...parts], type, isPersistent ? name : undefined)
+        return createFileUrl([head as Bytes, ...parts], type, isPersistent ? name : undefined)
       },
       discard() {
         isOpen = false
@@ -42,14 +46,14 @@ export const files: Files = {
       },
     }
   },
-  async recover(beginning, {type, createHead}) {
-    for (const name of await soundChunkStore.find(beginning)) {
+  async recover(prefix, {type, createHead}) {
+    for (const name of await soundChunkStore.find(prefix)) {
       if (inUse.has(name) || !(await claimRecording(name))) continue
       inUse.add(name)
       const parts = await soundChunkStore.read<Bytes>(name)
       const contentLength = parts.reduce((sum, {byteLength}) => sum + byteLength, 0)
       return {
-        uri: finish([createHead(contentLength) as Bytes, ...parts], type, name),
+        uri: createFileUrl([createHead(contentLength) as Bytes, ...parts], type, name),
         contentLength,
       }
     }
@@ -60,8 +64,8 @@ export const files: Files = {
     inUse.delete(persistentNames.get(uri) ?? '')
     persistentNames.delete(uri)
   },
-  async removePersistent(beginning) {
-    for (const name of await soundChunkStore.find(beginning)) await soundChunkStore.remove(name)
+  async removePersistent(prefix) {
+    for (const name of await soundChunkStore.find(prefix)) await soundChunkStore.remove(name)
   },
   async addToForm(form, field, {uri, name, type}) {
     const content = await (await fetch(uri)).blob()

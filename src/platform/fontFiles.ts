@@ -1,13 +1,13 @@
 export interface FontFile {
   family: string
-  /** The bundler's word for it: a number on the phone, an address in the browser. */
+  /** The result of `require`: an asset ID on the phone, a URL in the browser. */
   file: number | string
-  /** The browser needs the range to vary the weight; the phone reads it from the file. */
+  /** Range of font weights for `@font-face`. Android reads it from the file. */
   weights: string
 }
 
-/** A single cut serves every weight as it is drawn: the browser must not thicken it. */
-const ONE_CUT = '100 900'
+/** For a font with a single weight: covers all weights, so that the browser doesn't synthesize a bold one. */
+const ALL_WEIGHTS = '100 900'
 
 const rubik = require('../../assets/fonts/Rubik-VariableFont_wght.ttf')
 
@@ -17,27 +17,27 @@ export const textFonts: readonly FontFile[] = [
   {
     family: 'CaveatRegular',
     file: require('../../assets/fonts/Caveat-Regular.ttf'),
-    weights: ONE_CUT,
+    weights: ALL_WEIGHTS,
   },
   {
     family: 'PlushTrialMedium',
     file: require('../../assets/fonts/Plush-Trial-Medium.otf'),
-    weights: ONE_CUT,
+    weights: ALL_WEIGHTS,
   },
 ]
 
-/** Of headings that stand in sheets alone. */
+/** For headings that only appear in sheets. */
 export const sheetFont: FontFile = {
   family: 'CaveatSemiBold',
   file: require('../../assets/fonts/Caveat-SemiBold.ttf'),
-  weights: ONE_CUT,
+  weights: ALL_WEIGHTS,
 }
 
 export const iconFont: FontFile = {
   family: 'ionicons',
   file: require('@expo/vector-icons/build/vendor/react-native-vector-icons/Fonts/Ionicons.ttf'),
-  weights: ONE_CUT,
+  weights: ALL_WEIGHTS,
 }
 
-/** Whether the app's faces are there, or why not. */
+/** Whether the fonts have loaded, or the error. */
 export type FontsState = [loaded: boolean, error: Error | null]

@@ -8,7 +8,7 @@ const families = [...textFonts, sheetFont, iconFont].map(
   }),
 )
 
-// Nothing is drawn before they are there, so they are asked for while the script starts.
+// The first screen waits for the fonts, so start loading them on import.
 loadAsync(families).catch(() => {})
 
 export const useAppFonts = (): FontsState => useFonts(families)

@@ -1,14 +1,14 @@
 import type {Haptics} from './types'
 
-const nothing = () => {}
+const noop = () => {}
 
 export const haptics: Haptics = {
-  selection: nothing,
-  lightImpact: nothing,
-  mediumImpact: nothing,
-  success: nothing,
-  error: nothing,
-  keyPress: nothing,
-  confirm: nothing,
-  reject: nothing,
+  selection: noop,
+  lightImpact: noop,
+  mediumImpact: noop,
+  success: noop,
+  error: noop,
+  keyPress: noop,
+  confirm: noop,
+  reject: noop,
 }

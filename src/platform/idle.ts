@@ -1,10 +1,10 @@
-/** Longer than that nobody's work waits for others. */
-const LIMIT_MS = 1000
+/** Resolves after this time even if the app is still busy. */
+const TIMEOUT_MS = 1000
 
-/** Resolves when nothing is being drawn and nobody's press waits for an answer. */
-export const whenIdle = (limitMs = LIMIT_MS) =>
+/** Resolves when the app is idle, with no pending rendering or input. */
+export const whenIdle = (timeoutMs = TIMEOUT_MS) =>
   new Promise<void>(resolve => {
     if (typeof requestIdleCallback === 'function')
-      requestIdleCallback(() => resolve(), {timeout: limitMs})
+      requestIdleCallback(() => resolve(), {timeout: timeoutMs})
     else setTimeout(resolve, 50)
   })

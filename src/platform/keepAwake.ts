@@ -3,15 +3,17 @@ import {useEffect} from 'react'
 import type {KeepAwake} from './types'
 import {registerUnsavedWork} from './unsavedWork'
 
-/** A refusal (a hidden browser page, a missing wake lock) only means that the screen may sleep. */
-const quietly = (request: Promise<void>) => void request.catch(() => {})
+/**
+ * Ignores errors, for example in a hidden page or without wake lock support. The screen may then turn off.
+ */
+const ignoreErrors = (request: Promise<void>) => void request.catch(() => {})
 
 const keepAwake: KeepAwake = {
-  activate: tag => quietly(activateKeepAwakeAsync(tag)),
-  deactivate: tag => quietly(deactivateKeepAwake(tag)),
+  activate: tag => ignoreErrors(activateKeepAwakeAsync(tag)),
+  deactivate: tag => ignoreErrors(deactivateKeepAwake(tag)),
 }
 
-/** Keeps the screen on while `active`; each feature names its own tag. */
+/** Keeps the screen on and registers unsaved work while `active`. Each feature uses its own tag. */
 export function useKeepAwake(tag: string, active: boolean) {
   useEffect(() => {
     if (!active) return

@@ -1,7 +1,7 @@
 import {SQLiteStorage} from 'expo-sqlite/kv-store'
 import type {SynchronousStore, KeyValueStore} from './types'
 
-// SQLite, because the plain async storage can't read back a value near 2 MB.
+// SQLite, because AsyncStorage can't read values of about 2 MB.
 const storage = new SQLiteStorage('tandeo')
 
 export const keyValueStore: KeyValueStore = {

@@ -1,10 +1,10 @@
 import type {SynchronousStore} from './types'
 import {openKeyValueDatabase} from './keyValueDatabase.web'
 
-// IndexedDB: local storage ends near 5 MB.
+// IndexedDB, because localStorage is limited to about 5 MB.
 export const keyValueStore = openKeyValueDatabase('tandeo')
 
-// IndexedDB answers only later.
+// localStorage, because IndexedDB is asynchronous.
 export const synchronousStore: SynchronousStore = {
   keys: () => Object.keys(localStorage),
   getItem: key => localStorage.getItem(key),

@@ -12,7 +12,8 @@ export function openKeyValueDatabase(name: string): KeyValueStore {
       request.onupgradeneeded = () => request.result.createObjectStore(STORE)
       request.onsuccess = () => {
         const database = request.result
-        // Another tab deletes or upgrades the database: let go of it, and open it again when asked.
+        // Another tab wants to delete or upgrade the database, which waits until all connections are
+        // closed. The next access opens a new one.
         database.onversionchange = () => database.close()
         database.onclose = () => (opening = null)
         resolve(database)
@@ -25,7 +26,7 @@ export function openKeyValueDatabase(name: string): KeyValueStore {
     return opening
   }
 
-  /** Resolves when the write is on disk, not when it was accepted. */
+  /** Resolves when the transaction is on disk. */
   async function write(change: (values: IDBObjectStore) => void): Promise<void> {
     const transaction = (await open()).transaction(STORE, 'readwrite', {durability: 'strict'})
     const done = new Promise<void>((resolve, reject) => {
@@ -35,7 +36,7 @@ export function openKeyValueDatabase(name: string): KeyValueStore {
       transaction.onabort = fail
     })
     change(transaction.objectStore(STORE))
-    // Without waiting for the page, which may be about to go.
+    // Commits immediately, because the page may be about to close.
     transaction.commit()
     return done
   }

@@ -1,38 +1,42 @@
 import {isAuthRedirectMessage} from './authBrowser.web'
 import type {CreateAppUrl, Links} from './types'
 
-/** An address "arrives" in a browser as this event, which a test can send. */
-const ARRIVAL = 'tandeo-url'
+/** Tests dispatch this event to open a link in the browser. */
+const LINK_EVENT = 'tandeo-url'
 
 type Message = MessageEvent<{type?: unknown; url?: unknown} | null>
 
-/** The provider's page may answer while the app still starts, and says it only once. */
-const early: Message[] = []
-const keep = (event: Message) => void early.push(event)
-window.addEventListener('message', keep)
+/**
+ * Messages that arrive before `subscribe`. The sign-in page posts its address only once, possibly while the
+ * app is still starting.
+ */
+const earlyMessages: Message[] = []
+const storeEarlyMessage = (event: Message) => void earlyMessages.push(event)
+window.addEventListener('message', storeEarlyMessage)
 
 export const links: Links = {
   getInitialUrl: async () => window.location.href,
   subscribe(listener) {
-    const onArrival = (event: Event) => {
+    const onLinkEvent = (event: Event) => {
       const url = (event as CustomEvent<unknown>).detail
       if (typeof url === 'string') listener(url)
     }
-    // The provider's page answers an app that was loaded anew meanwhile: nobody waits for it there.
+    // If the app was reloaded during sign-in, `openAuthSession` no longer awaits the redirect, so we handle
+    // it as a link.
     const onMessage = ({data, source}: Message) => {
       if (data?.type !== 'tandeo-auth-redirect' || typeof data.url !== 'string') return
       if (isAuthRedirectMessage(source, data.url)) return
       if (source && 'close' in source) (source as Window).close()
       listener(data.url)
-      // A phone's router follows every link; a browser has to be led to what is a page of the app.
+      // On a phone the router opens every link by itself; in a browser we must navigate.
       if (data.url.startsWith(`${location.origin}/`)) location.assign(data.url)
     }
-    window.addEventListener(ARRIVAL, onArrival)
+    window.addEventListener(LINK_EVENT, onLinkEvent)
     window.addEventListener('message', onMessage)
-    window.removeEventListener('message', keep)
-    early.splice(0).forEach(onMessage)
+    window.removeEventListener('message', storeEarlyMessage)
+    earlyMessages.splice(0).forEach(onMessage)
     return () => {
-      window.removeEventListener(ARRIVAL, onArrival)
+      window.removeEventListener(LINK_EVENT, onLinkEvent)
       window.removeEventListener('message', onMessage)
     }
   },

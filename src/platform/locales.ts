@@ -1,15 +1,18 @@
 import {getCalendars, getLocales, useLocales} from 'expo-localization'
 import type {DeviceLocale, DeviceLocales} from './types'
 
-/** Each date on the screen asks, and a phone answers slowly: so it is asked once for all that draw together. */
-let answered: DeviceLocale[] | undefined
+/**
+ * Cached until the current render is done: every date on the screen needs the locale, and the native call
+ * is slow.
+ */
+let cachedLocales: DeviceLocale[] | undefined
 
 function getLocalesOnce(): DeviceLocale[] {
-  if (!answered) {
-    answered = getLocales()
-    queueMicrotask(() => (answered = undefined))
+  if (!cachedLocales) {
+    cachedLocales = getLocales()
+    queueMicrotask(() => (cachedLocales = undefined))
   }
-  return answered
+  return cachedLocales
 }
 
 export const deviceLocales: DeviceLocales = {
@@ -17,5 +20,5 @@ export const deviceLocales: DeviceLocales = {
   getCalendarTimeZone: () => getCalendars()[0]?.timeZone ?? null,
 }
 
-/** The device's languages; redraws when the user changes them. */
+/** Returns the device's languages and rerenders when the user changes them. */
 export const useDeviceLocales = (): DeviceLocale[] => useLocales()

@@ -1,20 +1,20 @@
 import {useSyncExternalStore} from 'react'
 import type {DeviceLocale, DeviceLocales} from './types'
 
-// The package asks for far more than the languages, which takes a slow device a tenth of a second.
-let answered: {languages: string; locales: DeviceLocale[]} | undefined
+// Replaces expo-localization, which reads many more settings and takes 0.1 s on a slow device.
+let cached: {languages: string; locales: DeviceLocale[]} | undefined
 
 function getLocales(): DeviceLocale[] {
   const languages = navigator.languages.join()
-  // The same answer until the user changes them: React redraws for another one.
-  if (answered?.languages !== languages) {
+  // `useSyncExternalStore` needs a stable reference, or it would rerender forever.
+  if (cached?.languages !== languages) {
     const locales = navigator.languages.map(languageTag => ({
       languageTag,
       languageCode: languageTag.split('-')[0]!,
     }))
-    answered = {languages, locales}
+    cached = {languages, locales}
   }
-  return answered.locales
+  return cached.locales
 }
 
 export const deviceLocales: DeviceLocales = {
@@ -27,5 +27,5 @@ function subscribe(listener: () => void) {
   return () => removeEventListener('languagechange', listener)
 }
 
-/** The device's languages; redraws when the user changes them. */
+/** Returns the device's languages and rerenders when the user changes them. */
 export const useDeviceLocales = (): DeviceLocale[] => useSyncExternalStore(subscribe, getLocales)

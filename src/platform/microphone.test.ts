@@ -7,7 +7,7 @@ jest.mock('expo-audio', () => ({setAudioModeAsync: jest.fn()}))
 test.each([
   ['a dictation ends', false, false],
   ['a dictation ends while a call is recorded', true, true],
-])('%s: background recording is allowed: %s', async (_when, isRecording, isAllowed) => {
+])('%s: allowsBackgroundRecording is %s', async (_situation, isRecording, isAllowed) => {
   jest.spyOn(soundRecorder, 'isRecording').mockReturnValue(isRecording)
   await microphone.setMode('rest')
   expect(setAudioModeAsync).toHaveBeenLastCalledWith(

@@ -7,19 +7,19 @@ const REST: Partial<AudioMode> = {
   shouldPlayInBackground: false,
   allowsBackgroundRecording: false,
 }
-const background: Partial<AudioMode> = {
+const backgroundMode: Partial<AudioMode> = {
   allowsRecording: true,
   playsInSilentMode: true,
   shouldPlayInBackground: true,
   allowsBackgroundRecording: true,
   shouldRouteThroughEarpiece: false,
 }
-/** Whatever isn't named stays as the last mode left it. */
+/** Settings that a mode doesn't list keep their previous values. */
 const modes: Record<SoundMode, Partial<AudioMode>> = {
   rest: REST,
   dictation: {...REST, allowsRecording: true, playsInSilentMode: true},
-  conversation: {...background, interruptionMode: 'duckOthers'},
-  backgroundRecording: {...background, interruptionMode: 'mixWithOthers'},
+  conversation: {...backgroundMode, interruptionMode: 'duckOthers'},
+  backgroundRecording: {...backgroundMode, interruptionMode: 'mixWithOthers'},
 }
 
 export const microphone: Microphone = {
@@ -29,15 +29,16 @@ export const microphone: Microphone = {
   },
   async setMode(mode) {
     const {setAudioModeAsync} = await import('expo-audio')
-    // Whoever dictates during a call is still recorded afterwards, also by a locked phone.
+    // While a call is being recorded, always keep its mode, so that dictation doesn't end background
+    // recording.
     await setAudioModeAsync(modes[soundRecorder.isRecording() ? 'backgroundRecording' : mode])
   },
   async capture(onBuffer) {
     const {AudioModule} = await import('expo-audio')
     const stream = new AudioModule.AudioStream({sampleRate: 24000, channels: 1, encoding: 'int16'})
-    const listening = stream.addListener('audioStreamBuffer', onBuffer)
+    const subscription = stream.addListener('audioStreamBuffer', onBuffer)
     const stop = () => {
-      listening.remove()
+      subscription.remove()
       stream.stop()
       stream.release()
     }

@@ -1,8 +1,8 @@
 import type {Microphone} from './types'
 
 /**
- * Runs beside the page. It hands over a tenth of a second at a time, as 16-bit samples at the device's
- * own rate: not every browser takes a microphone at another.
+ * Audio worklet that posts chunks of 0.1 s as 16-bit samples at the device's sample rate, because not every
+ * browser can resample microphone input.
  */
 const CAPTURE = `
 registerProcessor('capture', class extends AudioWorkletProcessor {
@@ -19,8 +19,8 @@ registerProcessor('capture', class extends AudioWorkletProcessor {
   }
 })`
 
-const open = () => navigator.mediaDevices.getUserMedia({audio: true})
-const close = (stream: MediaStream) => stream.getTracks().forEach(track => track.stop())
+const openMicrophone = () => navigator.mediaDevices.getUserMedia({audio: true})
+const stopStream = (stream: MediaStream) => stream.getTracks().forEach(track => track.stop())
 
 async function startWorklet(context: AudioContext) {
   const script = URL.createObjectURL(new Blob([CAPTURE], {type: 'text/javascript'}))
@@ -29,12 +29,12 @@ async function startWorklet(context: AudioContext) {
 }
 
 export const microphone: Microphone = {
-  /** A browser asks when the microphone is opened. */
+  /** Opens the microphone once, because that is how browsers ask for permission. */
   async requestPermission() {
-    const known = await navigator.permissions?.query({name: 'microphone'}).catch(() => null)
-    if (known?.state === 'granted') return true
+    const permission = await navigator.permissions?.query({name: 'microphone'}).catch(() => null)
+    if (permission?.state === 'granted') return true
     try {
-      close(await open())
+      stopStream(await openMicrophone())
       return true
     } catch {
       return false
@@ -45,14 +45,14 @@ export const microphone: Microphone = {
     const context = new AudioContext()
     let stream: MediaStream | undefined
     const stop = () => {
-      if (stream) close(stream)
+      if (stream) stopStream(stream)
       context.close().catch(() => {})
     }
     try {
       const worklet = await startWorklet(context)
       worklet.port.onmessage = ({data}: MessageEvent<ArrayBuffer>) =>
         onBuffer({data, sampleRate: context.sampleRate})
-      stream = await open()
+      stream = await openMicrophone()
       context.createMediaStreamSource(stream).connect(worklet)
     } catch (error) {
       stop()

@@ -1,7 +1,7 @@
 import type {NotificationResponse} from 'expo-notifications'
 import type {LoadNotifications, NotificationTap} from './types'
 
-/** Under which the push service knows the app. */
+/** The app's project ID at Expo's push service. */
 const PUSH_PROJECT_ID = process.env.EXPO_PUBLIC_PUSH_PROJECT_ID
 
 const toTap = ({actionIdentifier, notification}: NotificationResponse): NotificationTap => ({
@@ -81,7 +81,7 @@ export const loadNotifications: LoadNotifications = async () => {
     },
     finishTap({notificationId}) {
       expo.clearLastNotificationResponse()
-      // A tap takes the notification away by itself, a button leaves it standing.
+      // Android removes a tapped notification, but not after a press on one of its buttons.
       expo.dismissNotificationAsync(notificationId).catch(() => {})
     },
   }

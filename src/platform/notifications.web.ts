@@ -9,27 +9,27 @@ import type {
 } from './types'
 
 /**
- * A browser page gets no notifications. `tandeoTestStubs.notifications` on the window lets a test play
- * a phone that does: it says what the user and the push service answer, and shows what the app did.
- * The window's events "notification-arrival" and "notification-tap" carry what happens on the phone.
+ * Browsers have no native notifications. A test can set `tandeoTestStubs.notifications` on the window to
+ * simulate a phone: it contains the responses of the user and the push service, and records what the app
+ * does. The window events "notification-arrival" and "notification-tap" simulate what happens on the phone.
  */
 interface NotificationsStub {
   permission?: NotificationPermission
-  /** What the user says when asked. */
+  /** The user's response to the permission prompt. */
   answer?: NotificationPermission
   pushToken?: string
   lastTap?: NotificationTap | null
   categories?: NotificationCategory[]
   scheduled?: (LocalNotification & {id: string; date: string})[]
-  /** How often the user was asked. */
+  /** Number of permission prompts shown. */
   requests?: number
   /** How the last arrival was presented. */
   presented?: NotificationPresentation
 }
 
-let scheduledSoFar = 0
+let scheduledCount = 0
 
-/** Resolves with null unless a test has put its phone on the window. */
+/** Resolves with null unless a test has set the stub. */
 export const loadNotifications: LoadNotifications = async () => {
   const phone = getTestStub<NotificationsStub>('notifications')
   if (!phone) return null
@@ -60,7 +60,7 @@ export const loadNotifications: LoadNotifications = async () => {
         actionIds: actions.map(action => action.id),
       })),
     async schedule({title, body, data, categoryId, date}) {
-      const id = `scheduled-${++scheduledSoFar}`
+      const id = `scheduled-${++scheduledCount}`
       const notification = {id, title, body, data, categoryId, date: date.toISOString()}
       phone.scheduled = [...(phone.scheduled ?? []), notification]
     },
@@ -70,9 +70,9 @@ export const loadNotifications: LoadNotifications = async () => {
     },
     getPushToken: async () => phone.pushToken ?? null,
     onTap(listener) {
-      const hear = (event: Event) => listener((event as CustomEvent<NotificationTap>).detail)
-      window.addEventListener('notification-tap', hear)
-      return () => window.removeEventListener('notification-tap', hear)
+      const onTapEvent = (event: Event) => listener((event as CustomEvent<NotificationTap>).detail)
+      window.addEventListener('notification-tap', onTapEvent)
+      return () => window.removeEventListener('notification-tap', onTapEvent)
     },
     getLastTap: () => phone.lastTap ?? null,
     finishTap: () => void (phone.lastTap = null),

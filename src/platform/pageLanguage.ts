@@ -1,4 +1,4 @@
 import type {SetPageLanguage} from './types'
 
-/** The phone's screen reader finds the language of a text by itself. */
+/** Not needed on Android, whose screen reader detects the language. */
 export const setPageLanguage: SetPageLanguage = () => {}

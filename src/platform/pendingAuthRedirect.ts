@@ -1,6 +1,6 @@
 /**
- * Android hands the address with which a provider's page ends to the app twice: to whoever opened the page
- * and as a link.
+ * The redirect URL of the sign-in page that is open, else null. Android delivers the redirect twice, as the
+ * result of `openAuthSession` and as a link, so the link must be ignored.
  */
 let pendingRedirectUrl: string | null = null
 

@@ -7,7 +7,7 @@ import {keyValueStore} from './keyValue'
 import {links} from './links'
 import {secureStore} from './secureStore'
 
-/** What the native side answers with. */
+/** State of the mocked native modules. */
 const mockPhone = {
   reader: {kinds: [] as number[], enrolled: false, result: ''},
   redirect: undefined as string | undefined,

@@ -1,4 +1,4 @@
-/** What a browser's database answers. */
+/** Converts an IndexedDB request into a promise. */
 export const promisifyIdbRequest = <T>(request: IDBRequest<T>): Promise<T> =>
   new Promise((resolve, reject) => {
     request.onsuccess = () => resolve(request.result)

@@ -1,4 +1,4 @@
-/** Draws an element of the page with the style and the test id of a view. */
+/** Creates an HTML or SVG element that supports `style` and `testID` like a View. */
 declare module 'react-native-web/dist/exports/createElement' {
   import type {ReactElement} from 'react'
 

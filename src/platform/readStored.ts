@@ -1,6 +1,8 @@
 import type {KeyValueStore} from './types'
 
-/** What the device keeps under that key, unchecked; null when there is nothing that can be read. */
+/**
+ * Returns the parsed JSON value stored under `key`, without validation; null when it is missing or invalid.
+ */
 export async function readStored(
   storage: Pick<KeyValueStore, 'getItem'>,
   key: string,

@@ -2,14 +2,15 @@ import {soundRecorder} from './recorder'
 
 const mockSteps: string[] = []
 let mockFailure: string | null
-let mockTell: (status: {isFinished: boolean; hasError: boolean}) => void
+let mockEmitStatus: (status: {isFinished: boolean; hasError: boolean}) => void
 jest.mock('expo-audio', () => ({
   RecordingPresets: {HIGH_QUALITY: {}},
   AudioModule: {
     AudioRecorder: class {
       uri = 'file:///call.aac'
       isRecording = true
-      addListener = (_event: string, listener: typeof mockTell) => void (mockTell = listener)
+      addListener = (_event: string, listener: typeof mockEmitStatus) =>
+        void (mockEmitStatus = listener)
       prepareToRecordAsync = async () => void mockSteps.push('prepare')
       getStatus = () => ({})
       record() {
@@ -29,23 +30,23 @@ beforeEach(() => {
   mockFailure = null
 })
 
-test('a recording that could not begin leaves no notice and no open microphone', async () => {
+test('a recording that fails to start is stopped and releases the microphone', async () => {
   mockFailure = 'record'
   await expect(soundRecorder.start(() => {})).rejects.toThrow('microphone')
   await soundRecorder.stop()
   expect(mockSteps).toEqual(['prepare', 'stop', 'release'])
 })
 
-test('a recorder that breaks down says at once that it no longer records', async () => {
-  const heard = jest.fn(() => soundRecorder.isRecording())
-  await soundRecorder.start(heard)
+test('when the recorder fails, onLevel is called and isRecording is false', async () => {
+  const onLevel = jest.fn(() => soundRecorder.isRecording())
+  await soundRecorder.start(onLevel)
   expect(soundRecorder.isRecording()).toBe(true)
-  mockTell({isFinished: true, hasError: true})
-  expect(heard).toHaveLastReturnedWith(false)
+  mockEmitStatus({isFinished: true, hasError: true})
+  expect(onLevel).toHaveLastReturnedWith(false)
   await soundRecorder.stop()
 })
 
-test('once the app was swiped away, the microphone is given back and the file can be used', async () => {
+test('when stop fails because the app was swiped away, the microphone is released and the file can be used', async () => {
   jest.spyOn(console, 'warn').mockImplementation()
   mockFailure = 'stop'
   const uri = await soundRecorder.start(() => {})

@@ -3,7 +3,7 @@ import type {AudioRecorder} from 'expo-audio'
 import {files} from './files'
 import type {SoundRecorder} from './types'
 
-/** Modules of the app's own build; without them a recording ends with the app. */
+/** Optional native modules. Without them, a recording ends when the app is closed. */
 const recovery = requireOptionalNativeModule<{
   isRecordingServiceActiveAsync?: () => Promise<boolean>
   stopRecordingServiceAsync?: () => Promise<boolean>
@@ -12,22 +12,22 @@ const inputGain = requireOptionalNativeModule<{
   setInputGainAsync: (gain: number) => Promise<boolean>
 }>('CallRecordingInputGain')
 
-/** Near speakers would drown out the others. */
-const GAIN = 0.55
-const LEVEL_EVERY_MS = 70
+/** Reduced, so that a speaker close to the phone doesn't drown out the others. */
+const INPUT_GAIN = 0.55
+const LEVEL_INTERVAL_MS = 70
 
-/** Can be read up to where it was cut off; the usual one only once it is finished. */
+/** ADTS stays playable when the recording is cut off; the default MP4 container doesn't. */
 const CONTAINER = {outputFormat: 'aac_adts', extension: '.aac'}
 
 let recorder: AudioRecorder | null = null
-/** One that broke down still counts its time. */
+/** Set when the recorder has failed or finished: its `isRecording` stays true after a failure. */
 let hasEnded = false
-let levels: ReturnType<typeof setInterval> | undefined
+let levelTimer: ReturnType<typeof setInterval> | undefined
 
 async function createRecorder() {
   const {AudioModule, RecordingPresets} = await import('expo-audio')
   const {android, ios: _ios, web: _web, ...preset} = RecordingPresets.HIGH_QUALITY!
-  // The system may clear the cache, where a recording would stand otherwise.
+  // Saved in `document`, because Android may clear the default cache directory.
   return new AudioModule.AudioRecorder({
     ...preset,
     ...android,
@@ -39,33 +39,35 @@ async function createRecorder() {
 
 export const soundRecorder: SoundRecorder = {
   async start(onLevel) {
-    const own = await createRecorder()
-    // Already now: one that fails to start still shows the system's notice until it is stopped.
-    recorder = own
+    const current = await createRecorder()
+    // Assigned before it starts: a recorder that fails to start still shows Android's recording
+    // notification until it is stopped.
+    recorder = current
     hasEnded = false
-    own.addListener('recordingStatusUpdate', ({isFinished}) => {
-      if (!isFinished || recorder !== own) return
+    current.addListener('recordingStatusUpdate', ({isFinished}) => {
+      if (!isFinished || recorder !== current) return
       hasEnded = true
       onLevel(undefined)
     })
-    await own.prepareToRecordAsync()
-    await inputGain?.setInputGainAsync(GAIN).catch(() => false)
-    own.record()
-    levels = setInterval(() => onLevel(own.getStatus().metering), LEVEL_EVERY_MS)
-    return own.uri
+    await current.prepareToRecordAsync()
+    await inputGain?.setInputGainAsync(INPUT_GAIN).catch(() => false)
+    current.record()
+    levelTimer = setInterval(() => onLevel(current.getStatus().metering), LEVEL_INTERVAL_MS)
+    return current.uri
   },
   isRecording: () => !hasEnded && (recorder?.isRecording ?? false),
   async stop() {
-    clearInterval(levels)
-    const own = recorder
+    clearInterval(levelTimer)
+    const current = recorder
     recorder = null
     try {
-      await own?.stop()
+      await current?.stop()
     } catch (error) {
-      // Once the app was swiped away it can't be stopped, only given back. The file has all until then.
+      // After the app was swiped away, `stop` fails but `release` works. The file contains everything
+      // recorded until then.
       console.warn('Unable to stop the recorder', error)
     } finally {
-      own?.release()
+      current?.release()
     }
   },
   async isStillRecorded(uri) {

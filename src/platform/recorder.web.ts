@@ -1,22 +1,28 @@
 import {claimRecording, soundChunkStore} from './soundChunkStore.web'
 import type {SoundRecorder} from './types'
 
-/** How much a page that is killed may lose. */
+/** Length of a saved chunk, and so the most that is lost when the browser kills the page. */
 const CHUNK_MS = 1000
-const LEVEL_EVERY_MS = 70
+const LEVEL_INTERVAL_MS = 70
 
-/** The others of a meeting in this browser come from its loudspeaker, which is an echo to it. */
-const MEETING = {echoCancellation: false, noiseSuppression: true, autoGainControl: true}
+/**
+ * Echo cancellation is off: it would remove the other participants' voices, which come from this device's
+ * loudspeaker.
+ */
+const AUDIO_CONSTRAINTS = {echoCancellation: false, noiseSuppression: true, autoGainControl: true}
 
 interface Running {
   uri: string
   recorder: MediaRecorder
-  /** Resolves when every piece is kept that there is room for. */
+  /** Stops the recording and resolves when its chunks have been saved, or saving has failed. */
   end: () => Promise<void>
 }
 let running: Running | null = null
 
-/** The end of each recording that isn't on disk yet. Without room there it lasts as long as the page. */
+/**
+ * Chunks of each recording that aren't on disk yet. If the disk is full, they are available until the page
+ * closes.
+ */
 const unsavedChunks = new Map<string, Blob[]>()
 
 function startLevelMeter(stream: MediaStream, onLevel: (decibels: number) => void) {
@@ -28,7 +34,7 @@ function startLevelMeter(stream: MediaStream, onLevel: (decibels: number) => voi
     analyser.getFloatTimeDomainData(samples)
     const power = samples.reduce((sum, sample) => sum + sample * sample, 0) / samples.length
     onLevel(10 * Math.log10(Math.max(power, 1e-16)))
-  }, LEVEL_EVERY_MS)
+  }, LEVEL_INTERVAL_MS)
   return () => {
     clearInterval(timer)
     context.close().catch(() => {})
@@ -37,26 +43,26 @@ function startLevelMeter(stream: MediaStream, onLevel: (decibels: number) => voi
 
 export const soundRecorder: SoundRecorder = {
   async start(onLevel) {
-    const stream = await navigator.mediaDevices.getUserMedia({audio: MEETING})
+    const stream = await navigator.mediaDevices.getUserMedia({audio: AUDIO_CONSTRAINTS})
     const stopTracks = () => stream.getTracks().forEach(track => track.stop())
     try {
       const recorder = new MediaRecorder(stream)
       const uri = `recording-${crypto.randomUUID()}`
-      const waiting: Blob[] = []
-      unsavedChunks.set(uri, waiting)
+      const pendingChunks: Blob[] = []
+      unsavedChunks.set(uri, pendingChunks)
       let count = 0
-      async function keep() {
-        for (let piece = waiting[0]; piece; piece = waiting[0]) {
-          await soundChunkStore.add(uri, count, piece)
+      async function savePendingChunks() {
+        for (let chunk = pendingChunks[0]; chunk; chunk = pendingChunks[0]) {
+          await soundChunkStore.add(uri, count, chunk)
           count += 1
-          waiting.shift()
+          pendingChunks.shift()
         }
       }
-      let kept = Promise.resolve()
+      let saving = Promise.resolve()
       recorder.ondataavailable = ({data}) => {
-        waiting.push(data)
-        // What fails is tried again with the next piece.
-        kept = kept.then(keep).catch(() => {})
+        pendingChunks.push(data)
+        // A failed chunk is retried with the next one.
+        saving = saving.then(savePendingChunks).catch(() => {})
       }
       const stopped = new Promise<void>(resolve => (recorder.onstop = () => resolve()))
       recorder.start(CHUNK_MS)
@@ -70,7 +76,7 @@ export const soundRecorder: SoundRecorder = {
           await stopped
           stopLevel()
           stopTracks()
-          await kept
+          await saving
         },
       }
       return uri
@@ -81,9 +87,9 @@ export const soundRecorder: SoundRecorder = {
   },
   isRecording: () => running?.recorder.state === 'recording',
   async stop() {
-    const own = running
+    const current = running
     running = null
-    await own?.end()
+    await current?.end()
   },
   isStillRecorded: async uri =>
     (await claimRecording(uri)) && running?.uri !== uri ? false : null,

@@ -1,2 +1,2 @@
-/** The phone itself ends every motion at once where its settings ask for that. */
+/** Not needed on Android, which disables animations itself when the user has turned them off. */
 export const reduceScrollMotion = () => {}

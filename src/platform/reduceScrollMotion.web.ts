@@ -1,14 +1,20 @@
-type Scroll = (this: Element, ...place: unknown[]) => void
+type Scroll = (this: Element, ...scrollArguments: unknown[]) => void
 
-/** A browser glides whenever a script asks it to, also where the system's settings ask for less motion. */
+/**
+ * Disables smooth scrolling when the user prefers reduced motion, because browsers ignore that setting for
+ * scrolling by script.
+ */
 export function reduceScrollMotion() {
-  const calm = matchMedia('(prefers-reduced-motion: reduce)')
-  // What React Native scrolls every view with.
+  const reducedMotion = matchMedia('(prefers-reduced-motion: reduce)')
+  // React Native Web scrolls every view with this method.
   const prototype = Element.prototype as unknown as {scroll: Scroll}
-  const glide: Scroll = prototype.scroll
-  prototype.scroll = function (...place) {
-    const [options] = place
-    const isGliding = calm.matches && typeof options === 'object'
-    glide.apply(this, isGliding ? [{...options, behavior: 'instant'}] : place)
+  const originalScroll: Scroll = prototype.scroll
+  prototype.scroll = function (...scrollArguments) {
+    const [options] = scrollArguments
+    const mustBeInstant = reducedMotion.matches && typeof options === 'object'
+    originalScroll.apply(
+      this,
+      mustBeInstant ? [{...options, behavior: 'instant'}] : scrollArguments,
+    )
   }
 }

@@ -1,7 +1,7 @@
 import {openKeyValueDatabase} from './keyValueDatabase.web'
 import type {SecureStore} from './types'
 
-// A browser has no keystore. Secrets stand in a database of their own, away from the plain one.
+// Browsers have no keystore, so secrets are in a separate database, unencrypted.
 const secrets = openKeyValueDatabase('tandeo-secrets')
 
 export const secureStore: SecureStore = {

@@ -1,45 +1,45 @@
-/** Sounds that are kept piece by piece while they are recorded, so that they outlast a page that is killed. */
+/** Saves recordings chunk by chunk in IndexedDB, so that they survive when the browser kills the page. */
 import {promisifyIdbRequest} from './promisifyIdbRequest'
 
-const PIECES = 'pieces'
+const CHUNKS = 'pieces'
 
 let opening: Promise<IDBDatabase> | null = null
-function openPieces() {
+function openDatabase() {
   const request = indexedDB.open('tandeo-recordings', 1)
-  request.onupgradeneeded = () => request.result.createObjectStore(PIECES)
+  request.onupgradeneeded = () => request.result.createObjectStore(CHUNKS)
   return promisifyIdbRequest(request)
 }
 async function openChunkStore(mode: IDBTransactionMode) {
-  opening ??= openPieces().catch((error: unknown) => {
+  opening ??= openDatabase().catch((error: unknown) => {
     opening = null
     throw error
   })
-  return (await opening).transaction(PIECES, mode).objectStore(PIECES)
+  return (await opening).transaction(CHUNKS, mode).objectStore(CHUNKS)
 }
 const chunkKeyRange = (name: string) => IDBKeyRange.bound([name, 0], [name, Infinity])
 
 export const soundChunkStore = {
-  /** Resolves when the piece is on disk: whether there is room for it shows only then. */
-  async add(name: string, place: number, piece: Blob | Uint8Array) {
+  /** Resolves when the chunk is on disk. Only then is it known whether there was enough space. */
+  async add(name: string, index: number, chunk: Blob | Uint8Array) {
     const store = await openChunkStore('readwrite')
     const {transaction} = store
     const done = new Promise<void>((resolve, reject) => {
       transaction.oncomplete = () => resolve()
-      transaction.onabort = () => reject(transaction.error ?? new Error('The piece was not kept'))
+      transaction.onabort = () => reject(transaction.error ?? new Error('The chunk was not saved'))
     })
-    store.put(piece, [name, place])
+    store.put(chunk, [name, index])
     await done
   },
-  read: async <Piece extends Blob | Uint8Array>(name: string) =>
+  read: async <Chunk extends Blob | Uint8Array>(name: string) =>
     (await promisifyIdbRequest(
       (await openChunkStore('readonly')).getAll(chunkKeyRange(name)),
-    )) as Piece[],
+    )) as Chunk[],
   async remove(name: string) {
     await promisifyIdbRequest((await openChunkStore('readwrite')).delete(chunkKeyRange(name)))
   },
-  /** The names that begin so. */
-  async find(beginning: string): Promise<string[]> {
-    const range = IDBKeyRange.bound([beginning], [`${beginning}\uFFFF`])
+  /** Returns the names that start with `prefix`. */
+  async find(prefix: string): Promise<string[]> {
+    const range = IDBKeyRange.bound([prefix], [`${prefix}\uFFFF`])
     const keys = (await promisifyIdbRequest(
       (await openChunkStore('readonly')).getAllKeys(range),
     )) as [string, number][]
@@ -49,19 +49,22 @@ export const soundChunkStore = {
 
 const heldSoundLocks = new Set<string>()
 
-/** Other tabs leave the sound to this page until it is closed. False when another has it. */
+/**
+ * Locks a recording for this page until it is closed, so that other tabs ignore it. Returns false when
+ * another tab holds the lock.
+ */
 export function claimRecording(name: string): Promise<boolean> {
   if (heldSoundLocks.has(name)) return Promise.resolve(true)
-  const take = () => {
+  const markClaimed = () => {
     heldSoundLocks.add(name)
     return true
   }
-  if (!navigator.locks) return Promise.resolve(take())
+  if (!navigator.locks) return Promise.resolve(markClaimed())
   return new Promise(resolve => {
     const hold = (lock: Lock | null) => {
-      resolve(lock !== null && take())
+      resolve(lock !== null && markClaimed())
       if (lock) return new Promise<never>(() => {})
     }
-    navigator.locks.request(name, {ifAvailable: true}, hold).catch(() => resolve(take()))
+    navigator.locks.request(name, {ifAvailable: true}, hold).catch(() => resolve(markClaimed()))
   })
 }

@@ -1,4 +1,4 @@
-/** Collects how loud a sound is, piece by piece, since a long one doesn't fit into the memory whole. */
+/** Collects the peak of each chunk, because a long recording doesn't fit into memory. */
 export function createLevelMeter() {
   const peaks: number[] = []
   return {
@@ -7,7 +7,7 @@ export function createLevelMeter() {
       for (const sample of samples) peak = Math.max(peak, Math.abs(sample))
       peaks.push(peak)
     },
-    /** At most so many bars, each as high as its loudest piece. */
+    /** Returns at most `count` bars, each as high as the loudest chunk in it. */
     bars(count: number): number[] {
       if (peaks.length <= count) return peaks
       return Array.from({length: count}, (_, bar) => {

@@ -2,8 +2,8 @@ import {Component, type ComponentProps, createRef, type CSSProperties} from 'rea
 import createElement from 'react-native-web/dist/exports/createElement'
 
 /**
- * Stands for the package `react-native-svg` in a browser, which draws all this by itself: the bundler
- * puts it in the package's place, for the icons' package too.
+ * Replaces `react-native-svg` in the browser, which draws SVG elements natively. Metro substitutes this
+ * file in all packages, including the icons.
  */
 
 export const Circle = 'circle'
@@ -19,11 +19,13 @@ export const RadialGradient = 'radialGradient'
 export const Rect = 'rect'
 export const Stop = 'stop'
 
-/** Its style and its test id are those of a view. */
+/** Supports `style` and `testID` like a View. */
 export const Svg = (props: object) => createElement('svg', props)
 export default Svg
 
-/** Animated: what moves it sets a style by `setNativeProps`, and finds the element under this name. */
+/**
+ * A polyline that can be animated with `setNativeProps`. Reanimated finds the element through `elementRef`.
+ */
 export class Polyline extends Component<ComponentProps<'polyline'>> {
   elementRef = createRef<SVGPolylineElement>()
 

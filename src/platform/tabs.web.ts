@@ -1,20 +1,23 @@
 import type {Tabs} from './types'
 
-/** A tab in the background may fall asleep in the middle of its turn. */
-const LONGEST_WAIT_MS = 15_000
+/**
+ * Runs the work without the lock after this time, because a background tab may be suspended while it holds
+ * the lock.
+ */
+const LOCK_TIMEOUT_MS = 15_000
 
 export const tabs: Tabs = {
   async runExclusive(name, work) {
-    // The browser offers locks to pages of this machine and of https only.
+    // Browsers offer locks only on https pages and localhost.
     if (!navigator.locks) return work()
     let hasBegun = false
-    const begin = () => {
+    const runLocked = () => {
       hasBegun = true
       return work()
     }
     try {
-      const signal = AbortSignal.timeout(LONGEST_WAIT_MS)
-      return await navigator.locks.request(name, {signal}, begin)
+      const signal = AbortSignal.timeout(LOCK_TIMEOUT_MS)
+      return await navigator.locks.request(name, {signal}, runLocked)
     } catch (error) {
       if (hasBegun) throw error
       return work()

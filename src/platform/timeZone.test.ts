@@ -7,22 +7,22 @@ import {askBeforeUnload} from './unload'
 
 jest.mock('expo', () => ({...jest.requireActual<object>('expo'), reloadAppAsync: jest.fn()}))
 
-test('after a journey the app begins anew, once nothing typed would be lost', () => {
+test('after a change of time zone the app reloads on the next return without unsaved work', () => {
   const reload = jest.mocked(reloadAppAsync).mockResolvedValue()
   const zone = jest.spyOn(deviceLocales, 'getCalendarTimeZone').mockReturnValue('Europe/Berlin')
-  let turn = (_state: AppStateValue) => {}
+  let emitAppState = (_state: AppStateValue) => {}
   jest.spyOn(appState, 'subscribe').mockImplementation(listener => {
-    turn = listener
+    emitAppState = listener
     return () => {}
   })
   reloadOnTimeZoneChange()
-  turn('active')
+  emitAppState('active')
   zone.mockReturnValue('America/New_York')
-  const forget = askBeforeUnload(() => true)
-  turn('active')
-  forget()
-  turn('background')
+  const stopAsking = askBeforeUnload(() => true)
+  emitAppState('active')
+  stopAsking()
+  emitAppState('background')
   expect(reload).not.toHaveBeenCalled()
-  turn('active')
+  emitAppState('active')
   expect(reload).toHaveBeenCalledTimes(1)
 })

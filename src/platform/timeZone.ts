@@ -5,14 +5,14 @@ import type {ReloadOnTimeZoneChange} from './types'
 import {hasUnsavedWork} from './unsavedWork'
 
 /**
- * The engine reckons in the time zone in which it began, whatever the phone says since. So the app begins
- * anew after a journey, on the first return to it that takes nothing away.
+ * Hermes reads the time zone only at startup. After a change of time zone, this reloads the app the next
+ * time it becomes active without unsaved work.
  */
 export const reloadOnTimeZoneChange: ReloadOnTimeZoneChange = () => {
-  const ownZone = deviceLocales.getCalendarTimeZone()
+  const startupTimeZone = deviceLocales.getCalendarTimeZone()
   return appState.subscribe(state => {
-    const hasMoved = state === 'active' && deviceLocales.getCalendarTimeZone() !== ownZone
-    if (hasMoved && !hasUnsavedWork())
+    const hasChanged = state === 'active' && deviceLocales.getCalendarTimeZone() !== startupTimeZone
+    if (hasChanged && !hasUnsavedWork())
       void reloadAppAsync('The time zone has changed').catch(() => {})
   })
 }

@@ -1,4 +1,4 @@
 import type {ReloadOnTimeZoneChange} from './types'
 
-/** A browser's dates follow by themselves. */
+/** Not needed in browsers, whose dates follow the system's time zone. */
 export const reloadOnTimeZoneChange: ReloadOnTimeZoneChange = () => () => {}

@@ -1,20 +1,23 @@
 import type {ComponentType, Ref} from 'react'
 
 /**
- * What the app asks of a device: one small interface for each facility. `x.ts` beside this file is
- * the phone's version and `x.web.ts` the browser's; a test hands in a fake of the same type.
+ * Interfaces of the device APIs that the app uses. `x.ts` in this folder implements them for the phone,
+ * `x.web.ts` for the browser. Tests pass stubs of the same types.
  */
 
-/** Strings that survive a restart. Values may be tens of megabytes. */
+/** Persistent key-value storage for strings, which may be tens of megabytes long. */
 export interface KeyValueStore {
   getItem(key: string): Promise<string | null>
   setItem(key: string, value: string): Promise<void>
   removeItem(key: string): Promise<void>
 }
 
-/** Short strings that the first frame needs, or that must be there before the app ends: neither can wait. */
+/**
+ * Synchronous storage for short strings that the first frame needs or that must be written before the app
+ * is killed.
+ */
 export interface SynchronousStore {
-  /** Of all that is stored. */
+  /** Returns all stored keys. */
   keys(): string[]
   getItem(key: string): string | null
   setItem(key: string, value: string): void
@@ -26,7 +29,7 @@ export interface SecureStoreOptions {
   thisDeviceOnly?: boolean
 }
 
-/** Secrets. The phone keeps them in its keystore. */
+/** Storage for secrets. On the phone it is the system's keystore. */
 export interface SecureStore {
   getItem(key: string, options?: SecureStoreOptions): Promise<string | null>
   setItem(key: string, value: string, options?: SecureStoreOptions): Promise<void>
@@ -34,7 +37,7 @@ export interface SecureStore {
 }
 
 export interface DeviceCrypto {
-  /** A random version-4 UUID in lower case. */
+  /** Returns a random version-4 UUID in lower case. */
   randomUUID(): string
   randomBytes(count: number): Uint8Array
 }
@@ -43,7 +46,7 @@ export type BiometricKind = 'fingerprint' | 'face' | 'iris'
 
 export interface BiometricResult {
   success: boolean
-  /** The platform's own code when it failed, for example "user_cancel", "lockout", "not_enrolled". */
+  /** The platform's error code, for example "user_cancel", "lockout", "not_enrolled". */
   error?: string
 }
 
@@ -51,7 +54,7 @@ export interface Biometrics {
   hasHardware(): Promise<boolean>
   isEnrolled(): Promise<boolean>
   supportedKinds(): Promise<BiometricKind[]>
-  /** Shows the system's prompt, without falling back to the device's passcode. */
+  /** Shows the system's biometric prompt without the device passcode as a fallback. */
   authenticate(prompt: {message: string; cancelLabel: string}): Promise<BiometricResult>
 }
 
@@ -59,25 +62,28 @@ export type AuthBrowserResult =
   | {type: 'success'; url: string}
   | {type: 'cancel' | 'dismiss' | 'locked'}
 
-/** The in-app browser in which a provider's sign-in page runs. */
+/** Opens a provider's sign-in page in an in-app browser. */
 export interface AuthBrowser {
-  /** Opens `url` and resolves with the address that began with `redirectUrl`. */
+  /** Opens `url` and resolves with the URL that the page redirects to, which starts with `redirectUrl`. */
   openAuthSession(url: string, redirectUrl: string): Promise<AuthBrowserResult>
-  /** Ends a session that an earlier run of the app left open. */
+  /** Closes a sign-in session that an earlier run of the app left open. */
   completePendingSession(): void
 }
 
-/** Addresses that open the app, and addresses that the app opens. */
+/** Links that open the app, and links that the app opens. */
 export interface Links {
   getInitialUrl(): Promise<string | null>
-  /** Calls the listener for every address that arrives while the app runs. Returns how to stop. */
+  /**
+   * Calls the listener for every link that opens the app while it runs. Returns a function that
+   * unsubscribes.
+   */
   subscribe(listener: (url: string) => void): () => void
   openUrl(url: string): Promise<void>
-  /** This app's page in the system's settings. */
+  /** Opens the system settings of this app. */
   openAppSettings(): Promise<void>
 }
 
-/** The address that opens this app at a path of its own, for pages that lead back to it. */
+/** Returns a URL that opens this app at `path`, for external pages that redirect back to it. */
 export type CreateAppUrl = (path: string, query: Record<string, string>) => string
 
 export interface DeviceFacts {
@@ -85,7 +91,7 @@ export interface DeviceFacts {
   appBuild: string | null
   osVersion: string | null
   deviceModel: string | null
-  /** Host and port of the development server, when there is one. */
+  /** Host and port of the development server; null in a release. */
   devServerHost: string | null
 }
 
@@ -96,7 +102,7 @@ export interface DeviceLocale {
 
 export interface DeviceLocales {
   getLocales(): DeviceLocale[]
-  /** The time zone of the device's calendar, an IANA name. */
+  /** The device's time zone, an IANA name. */
   getCalendarTimeZone(): string | null
 }
 
@@ -106,11 +112,11 @@ export interface Haptics {
   mediumImpact(): void
   success(): void
   error(): void
-  /** The short tick of a key press. */
+  /** Short vibration for a key press. */
   keyPress(): void
-  /** An entry was right. */
+  /** Confirms valid input. */
   confirm(): void
-  /** An entry was wrong. */
+  /** Signals invalid input. */
   reject(): void
 }
 
@@ -126,13 +132,13 @@ export interface AppStateSource {
   subscribe(listener: (state: AppStateValue) => void): () => void
 }
 
-/** What the system may end without asking anybody. */
+/** Handles the system killing the app without notice. */
 export interface AppTermination {
-  /** Outlasts it. */
+  /** Storage that is written synchronously and survives the app's end. */
   store: Pick<SynchronousStore, 'getItem' | 'setItem' | 'removeItem'>
-  /** It may come at any moment, or has begun. */
+  /** Whether the system may kill the app now. */
   isPossible(): boolean
-  /** Calls the listener whenever the end may come from now on. */
+  /** Calls the listener when the app enters a state in which it may be killed. */
   subscribe(listener: () => void): () => void
 }
 
@@ -140,7 +146,7 @@ export interface Clipboard {
   setText(text: string): Promise<void>
 }
 
-/** Opens the system's menu of apps that a text can be sent with, and resolves when it is gone. */
+/** Opens the system's share menu and resolves when it is closed. */
 export type ShareText = (content: {title: string; message: string}) => Promise<void>
 
 export interface AlertButton {
@@ -150,13 +156,13 @@ export interface AlertButton {
 }
 
 export interface AlertOptions {
-  /** Whether the back key or a tap beside the alert closes it; false unless set. */
+  /** Whether the back key or a tap outside closes the alert. Default: false. */
   cancelable?: boolean
-  /** Called when it was closed that way, without a button. */
+  /** Called when the alert is closed without pressing a button. */
   onDismiss?: () => void
 }
 
-/** How the browser's dialog is drawn; the phone's system does this itself. */
+/** Colours and font of the browser's dialog. On the phone the system styles its alerts. */
 export interface AlertTheme {
   background: string
   ink: string
@@ -167,7 +173,7 @@ export interface AlertTheme {
   fontFamily: string
 }
 
-/** The system's alert; in the browser a dialog of our own, above every open sheet. */
+/** Shows the system's alert, or in a browser our own dialog above all sheets. */
 export type ShowAlert = (
   title: string,
   message?: string,
@@ -175,103 +181,103 @@ export type ShowAlert = (
   options?: AlertOptions,
 ) => void
 
-/** Time as the engines see it, so that a test can run them on a clock of its own. */
+/** Current time and timers. Injected, so that tests can control the time. */
 export interface Clock {
   now(): number
   setTimeout(callback: () => void, ms: number): unknown
   clearTimeout(timer: unknown): void
 }
 
-/** Lets a screen reader say what others see happen. */
+/** Makes a screen reader speak a text, for changes that are only visible. */
 export type Announce = (text: string) => void
 
-/** What the system draws around the app. */
+/** Appearance of the system's status bar and background. */
 export interface SystemBarsProps {
   /** The colour of the status bar's content. */
   content: 'light' | 'dark'
-  /** Shown behind the app's own views. */
+  /** Colour of the window behind the app's views. */
   background: string
-  /** Of what the phone draws for the app, such as its alerts; "auto" is as the phone itself. */
+  /** Colour scheme of native dialogs such as alerts; "auto" follows the device. */
   scheme: 'light' | 'dark' | 'auto'
 }
 
-/** Keeps the app's dates in the time zone of the device. Returns how to stop. */
+/** Reloads the app when the device's time zone changes. Returns a function that unsubscribes. */
 export type ReloadOnTimeZoneChange = () => () => void
 
-/** Tells a browser, and with it a screen reader, in which language the texts are. */
+/** Sets the page's language, which browsers and screen readers use. */
 export type SetPageLanguage = (language: string) => void
 
-/** A browser can show the app in several tabs, which share what is stored. A phone runs it once. */
+/** Coordinates browser tabs, which share the app's storage. On a phone there is only one instance. */
 export interface Tabs {
-  /** Runs `work` once no other tab runs any under the same name. */
+  /** Runs `work` while no other tab runs work with the same `name`. */
   runExclusive<Result>(name: string, work: () => Promise<Result>): Promise<Result>
-  /** Starts this tab anew, with what is stored now. */
+  /** Reloads this tab, so that it reads the current storage. */
   restart(): void
 }
 
-/** Of the same browser. On a phone there are none. */
+/** Messages between the app's tabs in one browser. Does nothing on a phone. */
 export interface OtherTabs {
   broadcast(): void
-  /** Returns how to stop listening. */
+  /** Returns a function that unsubscribes. */
   onBroadcast(listener: () => void): () => void
 }
 
-/** What only one tab of a browser can have, such as an account's store. */
+/** Events of a lock that only one tab can hold, such as for an account's store. */
 interface ActiveTabLockEvents {
   onAcquire(): void
-  /** Another tab gets it as soon as this has ended. */
+  /** Another tab acquires the lock when this promise resolves. */
   onRelease(): Promise<void>
-  /** This tab slept, and another one has taken it meanwhile. */
+  /** This tab was suspended, and another one has stolen the lock. */
   onStolen(): void
 }
 
-/** Lets the tab that is being used have it. */
+/** Creates a lock that moves to the tab that the user is using. */
 export type CreateActiveTabLock = (
   name: string,
   holder: ActiveTabLockEvents,
 ) => {
-  /** For work that began in this tab while it was used, and can't end without. */
+  /** Requests the lock without user activity, for work that this tab must finish. */
   ask: () => void
-  /** Gives it up for good. */
+  /** Releases the lock and never requests it again. */
   end: () => void
 }
 
-/** A piece of raw sound: 16-bit samples, those of all channels in turn. */
+/** Raw audio as 16-bit samples; channels are interleaved. */
 export interface SoundBuffer {
   data: ArrayBuffer
-  /** 1 unless told. */
+  /** Default: 1. */
   channels?: number
-  /** In Hz; what was asked for unless told. */
+  /** In Hz. Default: the requested rate. */
   sampleRate?: number
 }
 
-/** What the device's sound is set up for. */
+/** Audio modes of the device. */
 export type SoundMode = 'rest' | 'dictation' | 'conversation' | 'backgroundRecording'
 
 export interface Microphone {
-  /** Asks the user where that is still open. */
+  /** Asks the user for permission unless it has been decided. */
   requestPermission(): Promise<boolean>
   setMode(mode: SoundMode): Promise<void>
   /**
-   * Hands out the raw sound, if possible one channel at 24000 Hz, also while a connection listens.
-   * Resolves when it has begun, with how to stop it.
+   * Passes raw audio to `onBuffer`, if possible one channel at 24,000 Hz. Works while a WebRTC connection
+   * uses the microphone. Resolves with a function that stops it.
    */
   capture(onBuffer: (buffer: SoundBuffer) => void): Promise<() => void>
 }
 
-/** The microphone's sound or a voice from afar, as a connection carries it. */
+/** Audio track of a WebRTC connection: the microphone or a remote voice. */
 export interface SoundTrack {
-  /** Off, it carries silence. */
+  /** When false, the track is silent. */
   enabled: boolean
   stop(): void
-  /** Told when it ends by itself: with the headset that heard it, for example. */
+  /** Called when the track ends by itself, for example because a headset was disconnected. */
   addEventListener(event: 'ended', listener: () => void): void
 }
 
 export interface SoundStream {
   getAudioTracks(): SoundTrack[]
   getTracks(): SoundTrack[]
-  /** Only on the phone. */
+  /** Exists only on the phone. */
   release?(): void
 }
 
@@ -301,7 +307,7 @@ export interface PeerConnection {
   createOffer(): Promise<SessionDescription>
   setLocalDescription(offer: SessionDescription): Promise<unknown>
   setRemoteDescription(answer: SessionDescription): Promise<unknown>
-  /** Of all that is sent and received, or of one track. */
+  /** Returns the statistics of the connection, or of one track. */
   getStats(track?: SoundTrack): Promise<unknown>
   close(): void
   addEventListener(
@@ -310,149 +316,159 @@ export interface PeerConnection {
   ): void
 }
 
-/** Live connections that carry sound and messages. */
+/** WebRTC connections for voice and messages. */
 export interface WebRtc {
   openMicrophone(): Promise<SoundStream>
-  /** Voices that arrive over it are heard at once. */
+  /** Remote voices are played automatically. */
   createConnection(): PeerConnection
-  /** The system's choice of what to show of the screen, where it has one. */
+  /** The system's screen-sharing picker, on systems that have one. */
   ScreenCapturePickerView?: ComponentType
 }
 
-/** Null where the build lacks it. */
+/** Resolves with null when the build doesn't contain WebRTC. */
 export type GetWebRtcModule = () => Promise<WebRtc | null>
 
-/** A new file that grows from its beginning to its end. */
+/** Writes a new file sequentially. */
 export interface FileWriter {
   append(bytes: Uint8Array): void
-  /** Fills the room left for the head and gives the file's address; from then on it is the caller's. */
+  /**
+   * Writes the header into the reserved bytes at the start and returns the file's URI. The caller then owns
+   * the file.
+   */
   finish(head: Uint8Array): string
-  /** Deletes it. */
+  /** Deletes the unfinished file. */
   discard(): void
 }
 
-/** A file on its way to the service. */
+/** A file to upload. */
 interface FileUpload {
   uri: string
   name: string
-  /** Its media type, which a phone insists on: "audio/wav". */
+  /** MIME type such as "audio/wav"; required on the phone. */
   type: string
 }
 
 interface NewFile {
   type: string
   headLength: number
-  /** It outlasts the app, finished or not, until it is removed. Its name has to be new. */
+  /** Keeps the file, finished or not, after the app's end until it is removed. Its name must be unique. */
   isPersistent?: boolean
 }
 
 export interface Files {
-  /** In the app's cache, in place of one of that name. */
+  /** Creates a file, by default in the app's cache, where it replaces one of the same name. */
   create(name: string, options: NewFile): Promise<FileWriter>
   /**
-   * Finishes a kept file that was left behind under a name that begins so. Null when there is none, or
-   * another tab sees to it.
+   * Finishes a persistent file that an earlier run left behind, with a name starting with `prefix`.
+   * Resolves with null when there is none or another tab is handling it.
    */
   recover(
-    beginning: string,
+    prefix: string,
     options: Omit<NewFile, 'isPersistent'> & {createHead: (contentLength: number) => Uint8Array},
   ): Promise<{uri: string; contentLength: number} | null>
-  /** Leaves a recovered file to whoever recovers it next. */
+  /** Releases a recovered file, so that it can be recovered again. */
   release(uri: string): Promise<void>
-  /** All kept files whose names begin so. */
-  removePersistent(beginning: string): Promise<void>
-  /** Adds the file to a form that is to be sent. */
+  /** Deletes all persistent files whose names start with `prefix`. */
+  removePersistent(prefix: string): Promise<void>
+  /** Appends the file to a multipart form. */
   addToForm(form: FormData, field: string, file: FileUpload): Promise<void>
-  /** Into the app's cache, under this name. Leaves nothing behind when it fails or is called off. */
+  /**
+   * Downloads a file into the app's cache as `name`. Deletes the partial file when the download fails or is
+   * aborted.
+   */
   download(
     url: string,
     name: string,
     options: {headers?: Record<string, string>; signal: AbortSignal},
   ): Promise<string>
-  /** Forgives a file that is gone already. */
+  /** Ignores a missing file. */
   remove(uri: string): Promise<void>
 }
 
 export interface PickedFile {
   uri: string
   name: string
-  /** In bytes, where the device tells. */
+  /** In bytes; missing when the device doesn't provide it. */
   size?: number
 }
 
 export interface PickedImage {
   uri: string
-  /** What the device tells of it. */
+  /** Missing when the device doesn't provide it, like `type` and `size`. */
   name?: string
   type?: string
   size?: number
 }
 
 export interface Pickers {
-  /** Lets the user choose a picture and, on the phone, cut a square out of it. */
+  /** Lets the user pick an image and, on the phone, crop it to a square. Null when cancelled. */
   pickSquareImage(): Promise<PickedImage | null>
-  /** Lets the user choose a file of a kind such as "audio/*"; null when nothing was chosen. */
+  /** Lets the user pick a file of a MIME type such as "audio/*". Null when cancelled. */
   pickFile(type: string): Promise<PickedFile | null>
 }
 
 export interface SoundAnalysis {
-  /** How loud the sound in a file is along its length: at most so many bars from 0 to 1. */
+  /** Returns the loudness over time as at most `bars` values from 0 to 1. */
   analyze(uri: string, bars: number): Promise<{amplitudes: number[]; durationMs: number}>
 }
 
 export interface WebViewHandle {
   /**
-   * Reaches the page as `window.__tandeoReceive(text)` or as a message of its parent. With `takesFocus` the
-   * phone's keyboard types into the page from then on, which the page itself can't achieve.
+   * Sends a text to the page, which receives it as `window.__tandeoReceive(text)` or as a message event.
+   * With `takesFocus`, the web view also gets Android's keyboard focus, which the page can't request
+   * itself.
    */
   send(text: string, takesFocus?: boolean): void
 }
 
-/** Shows one page of our own, which can reach neither the app nor what it keeps. It never goes elsewhere. */
+/** Shows one sandboxed page of ours, which can't access the app or its storage, nor navigate elsewhere. */
 export interface WebViewProps {
   ref: Ref<WebViewHandle>
-  /** What a browser's screen reader calls the frame. */
+  /** Accessible name of the iframe. */
   title: string
-  /** As it is at the first drawing; another page needs another `key`. */
+  /** Only the initial value is used; pass another `key` to show another page. */
   html: string
-  /** What the page's own addresses count from. */
+  /** Base URL for the page's relative URLs. */
   baseUrl: string
   background: string
   onLoadStart: () => void
   onMessage: (text: string) => void
-  /** It can't be loaded. */
+  /** The page failed to load. */
   onError: () => void
-  /** The system has ended it, for want of memory or after a crash: only a new view shows anything. */
+  /** The system has killed the web view, which must be mounted again. */
   onEnded: () => void
-  /** A native view's number when a finger or the cursor comes in, nothing when the cursor leaves. */
+  /**
+   * Called with the native view's ID when it is touched or gets the focus, and with null when it loses the
+   * focus.
+   */
   onInput?: (node: number | null) => void
 }
 
 export type NotificationPermission = 'granted' | 'denied' | 'undetermined'
 
-/** What happens with a notification that arrives while the app is in front. */
+/** How a notification is presented while the app is in the foreground. */
 export interface NotificationPresentation {
   sound: boolean
-  /** The number on the app's icon. */
+  /** Whether it updates the number on the app's icon. */
   badge: boolean
   banner: boolean
-  /** Whether it stays in the system's list. */
+  /** Whether it appears in the system's notification list. */
   list: boolean
 }
 
-/** What notifications of one kind have in common: the most urgent the system offers. */
+/** Settings of an Android notification channel, always with the highest importance. */
 interface NotificationChannel {
   id: string
-  /** As the system's settings show it. */
+  /** Shown in the system settings. */
   name: string
-  /** In ms: pause, vibrate, pause, vibrate… */
+  /** Durations in ms: pause, vibrate, pause, vibrate… */
   vibration: number[]
   lightColor: string
 }
 
-/** The buttons below a notification. */
+/** The buttons of a kind of notification. */
 export interface NotificationCategory {
-  /** Without ":" or "-". */
+  /** Must not contain ":" or "-". */
   id: string
   actions: {id: string; title: string; opensApp: boolean}[]
 }
@@ -466,51 +482,54 @@ export interface LocalNotification {
 
 export interface NotificationTap {
   notificationId: string
-  /** The pressed button's, or the system's own id for the notification itself. */
+  /** The ID of the pressed button, or the system's ID for a tap on the notification itself. */
   actionId: string
-  /** What the notification carried. */
+  /** The notification's data. */
   data: Record<string, unknown>
 }
 
 export interface Notifications {
   setPresentation(rule: (data: Record<string, unknown>) => NotificationPresentation): void
   getPermission(): Promise<NotificationPermission>
-  /** Asks the user where the system still lets it. */
+  /** Asks the user, unless the system no longer allows that. */
   requestPermission(): Promise<NotificationPermission>
-  /** Creates or changes it. */
+  /** Creates or updates the channel. */
   setChannel(channel: NotificationChannel): Promise<void>
   setCategory(category: NotificationCategory): Promise<void>
   getCategories(): Promise<{id: string; actionIds: string[]}[]>
   schedule(notification: LocalNotification & {date: Date; channelId: string}): Promise<void>
   getScheduled(): Promise<(LocalNotification & {id: string})[]>
   cancelScheduled(id: string): Promise<void>
-  /** Under which the push service reaches this device; null in a build without a push project. */
+  /** The device's token at the push service; null in a build without a push project. */
   getPushToken(): Promise<string | null>
-  /** Calls the listener for every tap from now on. Returns how to stop. */
+  /** Calls the listener for every later tap. Returns a function that unsubscribes. */
   onTap(listener: (tap: NotificationTap) => void): () => void
-  /** The latest tap that nobody has finished, also the one that started the app. */
+  /** Returns the latest tap without a `finishTap` call, which may have started the app. */
   getLastTap(): NotificationTap | null
-  /** The tap has had its effect: it isn't the last one any more, and its notification goes. */
+  /** Marks the tap as handled and removes its notification. */
   finishTap(tap: NotificationTap): void
 }
 
-/** Null where there are none, as in a browser page. */
+/** Resolves with null in browsers, which have no native notifications. */
 export type LoadNotifications = () => Promise<Notifications | null>
 
-/** Records a long sound into a file that outlasts the app. */
+/** Records calls into a file that survives the app's end. */
 export interface SoundRecorder {
-  /** Resolves with the file's address once it records. `onLevel` hears decibels, or that none are known. */
+  /**
+   * Resolves with the file's URI when the recording has started. `onLevel` receives the level in decibels,
+   * or undefined when it is unknown.
+   */
   start(onLevel: (decibels: number | undefined) => void): Promise<string | null>
   isRecording(): boolean
   stop(): Promise<void>
-  /** Whether something else still records into the file; null when that can't be told. */
+  /** Whether the recording still continues without this instance of the app; null when unknown. */
   isStillRecorded(uri: string): Promise<boolean | null>
-  /** Ends what still records without the app. False when it went on. */
+  /** Stops a recording that continues without the app. Resolves with false when that failed. */
   stopOrphaned(): Promise<boolean>
-  /** False when another tab already sees to what becomes of the recording. */
+  /** Resolves with false when another tab is already handling the recording. */
   claimRecording(uri: string): Promise<boolean>
-  /** The file as it can be uploaded. */
+  /** Returns the recording as a file for upload. */
   open(uri: string): Promise<{uri: string; name?: string}>
-  /** Forgives a file that is gone already. */
+  /** Ignores a missing file. */
   remove(uri: string): Promise<void>
 }

@@ -1,9 +1,9 @@
 import {registerUnsavedWork} from './unsavedWork'
 
-/** A phone ends an app without asking anybody. Only the app itself waits before it begins anew. */
+/** Android kills apps without asking. Only the app's own reload waits for unsaved work. */
 export const askBeforeUnload = registerUnsavedWork
 
-/** Its app state says when an app may end. */
+/** Not needed on Android, where `appTermination` uses the app state. */
 export const subscribeToUnload =
   (_onLeave: () => void, _onEnd: () => void): (() => void) =>
   () => {}

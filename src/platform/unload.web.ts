@@ -1,4 +1,7 @@
-/** Until the returned function is called, the browser asks before the page goes with something unsaved. */
+/**
+ * Makes the browser ask before it closes or reloads the page while `isUnsaved` returns true. Returns a
+ * function that unsubscribes.
+ */
 export function askBeforeUnload(isUnsaved: () => boolean): () => void {
   const ask = (event: BeforeUnloadEvent) => {
     if (isUnsaved()) event.preventDefault()
@@ -8,8 +11,8 @@ export function askBeforeUnload(isUnsaved: () => boolean): () => void {
 }
 
 /**
- * Tells of a reload or a closed tab: first before the page is hidden, while frames in it can still answer, and
- * then at its very end.
+ * Calls `onLeave` when the page starts to close or reload, while its iframes can still respond, and `onEnd`
+ * when it is hidden for good.
  */
 export function subscribeToUnload(onLeave: () => void, onEnd: () => void): () => void {
   window.addEventListener('beforeunload', onLeave)

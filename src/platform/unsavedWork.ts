@@ -1,10 +1,10 @@
-/** What would be lost if the app began anew now: something typed, a recording, an answer that is awaited. */
+/** Checks whether a reload would now lose something: input, a recording or an awaited response. */
 const unsavedWorkChecks = new Set<() => boolean>()
 
-/** Returns how to stop. */
-export function registerUnsavedWork(isUnderWay: () => boolean): () => void {
-  unsavedWorkChecks.add(isUnderWay)
-  return () => void unsavedWorkChecks.delete(isUnderWay)
+/** Returns a function that unregisters the check. */
+export function registerUnsavedWork(isUnsaved: () => boolean): () => void {
+  unsavedWorkChecks.add(isUnsaved)
+  return () => void unsavedWorkChecks.delete(isUnsaved)
 }
 
-export const hasUnsavedWork = (): boolean => [...unsavedWorkChecks].some(isUnderWay => isUnderWay())
+export const hasUnsavedWork = (): boolean => [...unsavedWorkChecks].some(isUnsaved => isUnsaved())

@@ -1,4 +1,4 @@
-/** A version-4 UUID in lower case out of 16 random bytes. */
+/** Returns a version-4 UUID in lower case, made from 16 random bytes. */
 export function uuidFromBytes(random: Uint8Array): string {
   const hex = Array.from(random, (byte, at) => {
     const value = at === 6 ? (byte & 0x0f) | 0x40 : at === 8 ? (byte & 0x3f) | 0x80 : byte

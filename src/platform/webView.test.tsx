@@ -7,12 +7,12 @@ import {WebView} from './webView'
 const mockNative = {
   props: {} as NativeProps,
   scripts: [] as string[],
-  draw: (props: NativeProps) => void (mockNative.props = props),
+  setProps: (props: NativeProps) => void (mockNative.props = props),
 }
 jest.mock('react-native-webview', () => ({WebView: MockNativeView}))
 
 function MockNativeView({ref, ...props}: NativeProps & {ref: Ref<unknown>}) {
-  mockNative.draw(props)
+  mockNative.setProps(props)
   useImperativeHandle(ref, () => ({
     injectJavaScript: (script: string) => void mockNative.scripts.push(script),
     requestFocus: () => void mockNative.scripts.push('(focus)'),
@@ -20,12 +20,12 @@ function MockNativeView({ref, ...props}: NativeProps & {ref: Ref<unknown>}) {
   return null
 }
 
-const told: string[] = []
+const events: string[] = []
 const page = createRef<WebViewHandle>()
 const baseUrl = 'https://api.example/'
 
 beforeEach(async () => {
-  told.length = 0
+  events.length = 0
   mockNative.scripts.length = 0
   await render(
     <WebView
@@ -34,23 +34,23 @@ beforeEach(async () => {
       html="<p>Ours</p>"
       baseUrl={baseUrl}
       background="white"
-      onLoadStart={() => told.push('start')}
-      onMessage={text => told.push(text)}
-      onError={() => told.push('error')}
-      onEnded={() => told.push('end')}
-      onInput={node => told.push(`input ${node}`)}
+      onLoadStart={() => events.push('start')}
+      onMessage={text => events.push(text)}
+      onError={() => events.push('error')}
+      onEnded={() => events.push('end')}
+      onInput={node => events.push(`input ${node}`)}
     />,
   )
 })
 
 type Event = 'onLoadStart' | 'onLoadEnd' | 'onMessage' | 'onLayout' | 'onTouchStart' | 'onBlur'
-const happen = (event: Event, data?: string) =>
+const emit = (event: Event, data?: string) =>
   act(async () => mockNative.props[event]?.({nativeEvent: {data}, currentTarget: 7} as never))
 
-test('it shows our page, which gets at no file and nobody can look into', () => {
+test('the page has no access to files, and debugging is off', () => {
   const {source, ...props} = mockNative.props
   expect(source).toEqual({html: '<p>Ours</p>', baseUrl})
-  // Each is off unless asked for; debugging then follows the build.
+  // All of these are off by default; debugging then depends on the build.
   const opened = [
     'allowFileAccess',
     'allowFileAccessFromFileURLs',
@@ -63,7 +63,7 @@ test('it shows our page, which gets at no file and nobody can look into', () => 
     'webviewDebuggingEnabled',
   ].filter(name => props[name as keyof typeof props])
   expect(opened).toEqual([])
-  // Another window would not ask before it opens an address.
+  // URLs opened in a new window would skip onShouldStartLoadWithRequest.
   expect(props.setSupportMultipleWindows).toBe(false)
 })
 
@@ -80,32 +80,32 @@ test.each([
   'javascript:alert(1)',
   'tandeomobile://auth-callback?code=1',
   'tel:112',
-])('neither it nor the system opens %s', url => {
+])('neither the web view nor the system opens %s', url => {
   const {originWhitelist, onShouldStartLoadWithRequest} = mockNative.props
-  // The system is handed whatever isn't on the list, without a question.
+  // The web view passes URLs that aren't on this list to the system without asking.
   expect(originWhitelist).toEqual(['*'])
   expect(onShouldStartLoadWithRequest!({url} as never)).toBe(false)
 })
 
-test('a page that takes its place all the same learns nothing and says nothing', async () => {
-  await happen('onLoadStart')
-  await happen('onLoadEnd')
-  await happen('onMessage', 'ready')
+test('a page that replaces ours receives no messages, and its messages are ignored', async () => {
+  await emit('onLoadStart')
+  await emit('onLoadEnd')
+  await emit('onMessage', 'ready')
   page.current!.send('token')
   expect(mockNative.scripts).toEqual(['window.__tandeoReceive("token"); true'])
 
-  await happen('onLoadStart')
-  await happen('onMessage', 'forged')
+  await emit('onLoadStart')
+  await emit('onMessage', 'forged')
   page.current!.send('next token')
   expect(mockNative.scripts).toHaveLength(1)
-  expect(told).toEqual(['start', 'ready', 'error'])
+  expect(events).toEqual(['start', 'ready', 'error'])
 })
 
-test('the sheet learns which view types, however the cursor comes into it', async () => {
-  await happen('onLayout')
-  await happen('onTouchStart')
-  await happen('onBlur')
+test('onInput receives the native view when it is touched or focused by script', async () => {
+  await emit('onLayout')
+  await emit('onTouchStart')
+  await emit('onBlur')
   page.current!.send('focus', true)
-  expect(told).toEqual(['input 7', 'input null', 'input 7'])
+  expect(events).toEqual(['input 7', 'input null', 'input 7'])
   expect(mockNative.scripts).toEqual(['(focus)', 'window.__tandeoReceive("focus"); true'])
 })

@@ -18,21 +18,24 @@ export function WebView({
   const view = useRef<NativeWebView<object>>(null)
   const hasLoaded = useRef(false)
   const isReplaced = useRef(false)
-  /** The package's ref is no view and has no number: only an event knows the view. */
+  /** The native view's ID. The package's ref isn't a view, so the ID is only known from events. */
   const node = useRef<number | null>(null)
-  const tellInput = () => onInput?.(node.current)
+  const reportFocus = () => onInput?.(node.current)
   useImperativeHandle(ref, () => ({
     send(text, takesFocus) {
-      // What has taken the page's place gets nothing.
+      // Never send anything to a page that has replaced ours.
       if (isReplaced.current) return
       if (takesFocus) {
         view.current?.requestFocus()
-        tellInput()
+        reportFocus()
       }
       view.current?.injectJavaScript(`window.__tandeoReceive(${JSON.stringify(text)}); true`)
     },
   }))
-  /** Android opens an address after all when the app is too busy to refuse it in time. */
+  /**
+   * Android opens a URL anyway when the app is too busy to refuse it in time. Any second load is therefore
+   * an error.
+   */
   function startLoad() {
     if (!hasLoaded.current) return onLoadStart()
     isReplaced.current = true
@@ -43,9 +46,10 @@ export function WebView({
     <NativeWebView<object>
       ref={view}
       source={{html, baseUrl}}
-      // The system itself would open an address that isn't on this list; the next line refuses it.
+      // All URLs are on the list, because Android would open any other in a browser. The next line refuses
+      // them.
       originWhitelist={['*']}
-      // Android doesn't ask about the page itself, only about what would take its place.
+      // Android calls this only for navigation away from our page.
       onShouldStartLoadWithRequest={() => false}
       onLoadEnd={() => void (hasLoaded.current = true)}
       setSupportMultipleWindows={false}
@@ -69,9 +73,9 @@ export function WebView({
       onRenderProcessGone={onEnded}
       onContentProcessDidTerminate={onEnded}
       onLayout={({currentTarget}) => void (node.current = findNodeHandle(currentTarget) ?? null)}
-      onFocus={tellInput}
+      onFocus={reportFocus}
       onBlur={() => onInput?.(null)}
-      onTouchStart={tellInput}
+      onTouchStart={reportFocus}
     />
   )
 }

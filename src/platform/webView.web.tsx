@@ -1,7 +1,7 @@
 import {useEffect, useEffectEvent, useImperativeHandle, useRef} from 'react'
 import type {WebViewProps} from './types'
 
-/** The frame has an origin of its own, so its page can read nothing that the app has stored. */
+/** The sandboxed iframe has an opaque origin, so its page can't read the app's storage. */
 export function WebView({
   ref,
   title,
@@ -15,7 +15,7 @@ export function WebView({
   const loads = useRef(0)
   useImperativeHandle(ref, () => ({
     send(text) {
-      // What has taken the page's place gets nothing.
+      // Never send anything to a page that has replaced ours.
       if (loads.current < 2) frame.current?.contentWindow?.postMessage(text, '*')
     },
   }))
@@ -30,19 +30,20 @@ export function WebView({
     return () => window.removeEventListener('message', receive)
   }, [])
 
-  // Whoever drags a sheet over the frame would otherwise lose the pointer to it.
+  // Ignores the pointer while it is pressed outside the iframe, which would otherwise capture it when a
+  // sheet is dragged across.
   useEffect(() => {
-    const letThrough = (isOpen: boolean) => () => {
+    const setInteractive = (isOpen: boolean) => () => {
       if (frame.current) frame.current.style.pointerEvents = isOpen ? '' : 'none'
     }
-    const [close, open] = [letThrough(false), letThrough(true)]
-    window.addEventListener('pointerdown', close, true)
-    window.addEventListener('pointerup', open, true)
-    window.addEventListener('pointercancel', open, true)
+    const [disable, enable] = [setInteractive(false), setInteractive(true)]
+    window.addEventListener('pointerdown', disable, true)
+    window.addEventListener('pointerup', enable, true)
+    window.addEventListener('pointercancel', enable, true)
     return () => {
-      window.removeEventListener('pointerdown', close, true)
-      window.removeEventListener('pointerup', open, true)
-      window.removeEventListener('pointercancel', open, true)
+      window.removeEventListener('pointerdown', disable, true)
+      window.removeEventListener('pointerup', enable, true)
+      window.removeEventListener('pointercancel', enable, true)
     }
   }, [])
 
@@ -50,7 +51,8 @@ export function WebView({
     <iframe
       ref={frame}
       title={title}
-      // Without it, a dialog that gives the focus back here takes the page out of the keyboard's reach.
+      // Without a tabIndex, the page can't be reached with the keyboard after a dialog returns the focus to
+      // the iframe.
       tabIndex={0}
       srcDoc={html}
       onLoad={() => {

@@ -1,6 +1,6 @@
 import type {GetWebRtcModule, PeerConnection} from './types'
 
-/** A page hears a connection's voices only through an element of its own. */
+/** Browsers play a remote track only through an audio element. */
 function play({streams: [stream]}: RTCTrackEvent) {
   const player = new Audio()
   player.srcObject = stream ?? null

@@ -11,7 +11,7 @@ const recorder = () => {
   return {calls, analytics: createAnalytics(client)}
 }
 
-test('unset properties are left out, and a caller may replace the base ones', () => {
+test('undefined properties are omitted, and callers can override the default ones', () => {
   const {calls, analytics} = recorder()
   analytics.capture('task created', {platform: 'web', title: undefined, project: null})
   expect(calls).toEqual([
@@ -19,7 +19,7 @@ test('unset properties are left out, and a caller may replace the base ones', ()
   ])
 })
 
-test('nobody is identified without an id', () => {
+test('a missing user ID isn’t sent', () => {
   const {calls, analytics} = recorder()
   analytics.identify('')
   analytics.identify(undefined)

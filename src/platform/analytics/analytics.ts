@@ -1,7 +1,7 @@
 type AnalyticsValue = string | number | boolean | null
 export type AnalyticsProperties = Record<string, AnalyticsValue | undefined>
 
-/** What a product-analytics service would have to offer. */
+/** The interface that a product analytics client must implement. */
 export interface AnalyticsClient {
   identify(userId: string, properties: Record<string, AnalyticsValue>): void
   reset(): void
@@ -17,12 +17,13 @@ export interface AnalyticsClient {
 export function sanitizeProperties(
   properties: AnalyticsProperties = {},
 ): Record<string, AnalyticsValue> {
-  const sent: Record<string, AnalyticsValue> = {app_surface: 'mobile', platform: 'android'}
-  for (const [key, value] of Object.entries(properties)) if (value !== undefined) sent[key] = value
-  return sent
+  const sanitized: Record<string, AnalyticsValue> = {app_surface: 'mobile', platform: 'android'}
+  for (const [key, value] of Object.entries(properties))
+    if (value !== undefined) sanitized[key] = value
+  return sanitized
 }
 
-/** Callers report and forget: without a client every call does nothing. */
+/** Creates the analytics functions. Without a client they do nothing. */
 export const createAnalytics = (client: AnalyticsClient | undefined) => ({
   enabled: client !== undefined,
   capture(event: string, properties?: AnalyticsProperties) {
@@ -39,6 +40,6 @@ export const createAnalytics = (client: AnalyticsClient | undefined) => ({
   },
 })
 
-/** No analytics service is configured. */
+/** Undefined, as no analytics service is configured. */
 export const analyticsClient = undefined as AnalyticsClient | undefined
 export const analytics = createAnalytics(analyticsClient)
