@@ -7,7 +7,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useAuth} from './AuthProvider'
 
-/** Invites to sign in where a screen can be seen without an account. */
+/** Asks signed-out users to sign in, on screens that also work without an account. */
 export function AuthBanner() {
   const {t} = useTranslation()
   const styles = useThemedStyles(bannerStyles)

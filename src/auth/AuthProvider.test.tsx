@@ -3,7 +3,7 @@ import {renderRouter, screen} from 'expo-router/testing-library'
 import {Text} from '@/ui/Text'
 import {AuthProvider, useAuth} from './AuthProvider'
 
-// The native module answers nothing here.
+// The native crypto module isn't available in tests.
 jest.mock('@/platform/crypto', () => ({
   deviceCrypto: {randomUUID: () => '0b2f7a52-6a1c-4d5e-9f00-1c2d3e4f5a6b'},
 }))

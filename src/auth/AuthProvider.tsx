@@ -30,7 +30,7 @@ const nothingToEnd = async () => {}
 let appSession: Session | undefined
 let endPushNotifications: EndPushNotifications = nothingToEnd
 
-/** The app has one session, made before any request goes out. */
+/** Returns the app's only session. The first call creates it, before any request is sent. */
 function getAppSession(): Session {
   if (appSession) return appSession
   appSession = createSession({
@@ -59,24 +59,25 @@ function getAppSession(): Session {
   return appSession
 }
 
-/** Begins before anything is drawn, and resolves with whoever is signed in on this device. */
+/** Runs before the first render. Resolves with the ID of the signed-in user, or null. */
 export async function restoreSession(): Promise<string | null> {
   try {
     const session = getAppSession()
     await session.restore()
     return session.get().user?.id ?? null
   } catch {
-    // A wrong setting is shown by the start-up screen, as soon as the provider draws.
+    // An invalid API URL throws here. `AuthProvider` throws it again when it renders, and the startup error
+    // screen shows it.
     return null
   }
 }
 
-/** For what asks outside of any screen. */
+/** For code outside React. */
 export const isSomebodySignedIn = (): boolean => appSession?.get().isAuthenticated ?? false
 
 /**
- * Resolves once the account's settings hold a changed device language: with that language, or with null
- * when the service could not be reached.
+ * Saves a changed device language in the account's settings. Resolves with that language, or with null when
+ * the service could not be reached.
  */
 export const syncDeviceSettings = async (): Promise<AppLocale | null> =>
   (await appSession?.syncDeviceSettings()) ?? null
@@ -88,7 +89,7 @@ export function AuthProvider({
   endPushNotifications: end = nothingToEnd,
 }: {
   children: ReactNode
-  /** Called before a sign-out, while requests still reach the account. */
+  /** Unregisters the device before a sign-out, while requests are still authenticated. */
   endPushNotifications?: EndPushNotifications
 }) {
   const session = getAppSession()
@@ -99,7 +100,8 @@ export function AuthProvider({
   useEffect(() => session.start(), [session])
   const userId = value.user?.id
   useEffect(() => (userId ? () => otherTabs.broadcast() : undefined), [userId])
-  // Reading the key looks at what is stored, and a tab whose user has gone from there starts anew.
+  // When another tab signs in or out, reading the token compares it with the stored session and reloads
+  // this tab if the user has changed.
   useEffect(
     () => otherTabs.onBroadcast(() => void session.get().getRealtimeAccessToken()),
     [session],

@@ -8,10 +8,10 @@ interface PillButtonProps {
   label: string
   colors: ThemePalette
   fill?: string
-  /** Outlined in place of filled. */
+  /** Outlined instead of filled. */
   secondary?: boolean
   disabled?: boolean
-  /** A spinner stands in place of the label. */
+  /** Shows a spinner instead of the label. */
   loading?: boolean
   onPress: () => void
 }

@@ -8,7 +8,7 @@ import {
 import {isPublicRoute, normalizePostAuthRedirect} from './postAuthRedirect'
 import {authCallbackFromUrl} from './session/oauthSignIn'
 
-test('the provider gets an address that leads back to the service’s root, with a doubly encoded state', () => {
+test('the Google URL redirects to the API’s host and has a doubly encoded state', () => {
   const address = createOAuthAuthorizationUrl({
     apiUrl: 'https://api.example.com:8443/v1',
     fingerprint: 'device 1',
@@ -26,7 +26,7 @@ test('the provider gets an address that leads back to the service’s root, with
   })
 })
 
-test('without a client id or a fingerprint no address is made', () => {
+test('a missing client ID or fingerprint throws', () => {
   const apiUrl = 'https://api.example.com'
   expect(getConfiguredOAuthProviders().map(({id}) => id)).toEqual(['google', 'telegram'])
   expect(() => createOAuthAuthorizationUrl({apiUrl, fingerprint: 'x', provider: 'apple'})).toThrow(
@@ -42,11 +42,11 @@ test.each([
   [{authorizationUrl: '', url: 'https://Telegram.example'}, 'https://telegram.example/'],
   [undefined, null],
   [{authUrl: 7}, null],
-])('the reply %j to a Telegram start leads to %j', (reply, address) => {
+])('the Telegram authorization URL of the reply %j is %j', (reply, address) => {
   expect(getTelegramOidcAuthorizationUrl(reply)).toBe(address)
 })
 
-test('addresses of Telegram', () => {
+test('Telegram start paths and link callbacks', () => {
   expect(getTelegramOidcStartPath('tandeomobile://auth-callback')).toBe(
     '/auth/login/telegram/oidc/start?redirectUri=tandeomobile%3A%2F%2Fauth-callback',
   )
@@ -56,7 +56,7 @@ test('addresses of Telegram', () => {
   expect(getTelegramOidcLinkCallback(`${link}done`)).toBeNull()
 })
 
-test('a callback carries its tokens in the query or, still encoded, in the fragment', () => {
+test('tokens in the fragment of a callback URL stay encoded', () => {
   const address = 'tandeomobile://auth-callback#access_token=a%2Eb&device_session_token=d'
   expect(authCallbackFromUrl(address)).toEqual({
     code: null,
@@ -68,7 +68,7 @@ test('a callback carries its tokens in the query or, still encoded, in the fragm
   expect(authCallbackFromUrl('tandeomobile://tasks?code=1').isCallback).toBe(false)
 })
 
-test('only a path inside the app is opened after a sign-in', () => {
+test('only paths inside the app are opened after a sign-in', () => {
   expect(normalizePostAuthRedirect(' /invite/a?b=c ')).toBe('/invite/a?b=c')
   for (const foreign of ['https://a.example', '//a.example', '/x?to=https://a.example', ''])
     expect(normalizePostAuthRedirect(foreign)).toBeNull()

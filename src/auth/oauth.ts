@@ -5,18 +5,18 @@ import {APPLE_CLIENT_ID, GOOGLE_CLIENT_ID, isNativeRelease} from './api/settings
 import {UserFacingError} from './api/errors'
 import type {OAuthProvider} from './types'
 
-/** Where a provider's page sends the browser back to the app. */
+/** The deep link to which sign-in providers redirect. */
 export const NATIVE_AUTH_REDIRECT_URI = 'tandeomobile://auth-callback'
 export const TELEGRAM_SIGN_IN_START_PATH = '/auth/login/telegram/oidc/start'
 const TELEGRAM_LINK_START_PATH = '/auth/link/telegram/oidc/start'
 
 interface OAuthProviderEntry {
   id: OAuthProvider
-  /** In the language of the moment at which it is read. */
+  /** A getter, since the language can change. */
   readonly label: string
 }
 
-const entry = (id: OAuthProvider): OAuthProviderEntry => ({
+const providerEntry = (id: OAuthProvider): OAuthProviderEntry => ({
   id,
   get label() {
     return systemCopy.nativeAuth[id]
@@ -24,9 +24,9 @@ const entry = (id: OAuthProvider): OAuthProviderEntry => ({
 })
 
 export const oauthProviders: readonly OAuthProviderEntry[] = [
-  entry('google'),
-  entry('telegram'),
-  entry('apple'),
+  providerEntry('google'),
+  providerEntry('telegram'),
+  providerEntry('apple'),
 ]
 
 export const getOAuthRedirectUri = (): string => NATIVE_AUTH_REDIRECT_URI
@@ -34,15 +34,15 @@ export const getOAuthRedirectUri = (): string => NATIVE_AUTH_REDIRECT_URI
 export const getOAuthProviderClientId = (provider: OAuthProvider): string =>
   provider === 'google' ? GOOGLE_CLIENT_ID : APPLE_CLIENT_ID
 
-/** Offered on the sign-in screen. */
+/** Providers with a button on the sign-in screen. */
 export const getConfiguredOAuthProviders = (): OAuthProviderEntry[] =>
   oauthProviders.filter(({id}) => id === 'telegram' || getOAuthProviderClientId(id) !== '')
 
-/** Named on the sign-in screen as not set up. */
+/** Providers that the sign-in screen lists as not set up. */
 export const getUnavailableOAuthProviders = (): OAuthProviderEntry[] =>
   oauthProviders.filter(({id}) => id === 'google' && getOAuthProviderClientId(id) === '')
 
-/** What the service needs to know when the provider sends the browser to it. */
+/** Returns the `state` parameter, which the provider passes on to the service. */
 const oauthState = (fingerprint: string, redirectUri: string) =>
   encodeURIComponent(
     JSON.stringify({
@@ -71,7 +71,7 @@ export function createOAuthAuthorizationUrl({
   if (apiUrl === '') throw new UserFacingError(copy.apiUrlMissing)
   const api = parseUrl(apiUrl)
   if (!api) throw new UserFacingError(copy.badApiUrl)
-  // The local service, which only such builds talk to, is reached over plain http.
+  // A local build uses the local service over HTTP.
   if (isNativeRelease && (api.protocol !== 'https:' || isPrivateProviderHost(api.hostname)))
     throw new UserFacingError(copy.needsHttps)
   if (fingerprint === '') throw new UserFacingError(copy.fingerprintNotReady)
@@ -110,7 +110,7 @@ export const getTelegramOidcStartPath = (redirectUri: string): string =>
 export const getTelegramOidcLinkStartPath = (redirectUri: string): string =>
   withRedirectUri(TELEGRAM_LINK_START_PATH, redirectUri)
 
-/** The address in a start path's reply, or null when there is no https address in it. */
+/** Returns the authorization URL in a start path's reply, or null if there is no https URL. */
 export function getTelegramOidcAuthorizationUrl(reply: unknown): string | null {
   let candidate = reply
   if (typeof reply === 'object' && reply !== null) {
@@ -121,7 +121,7 @@ export function getTelegramOidcAuthorizationUrl(reply: unknown): string | null {
   return address?.protocol === 'https:' ? address.href : null
 }
 
-/** Set when the address ends the linking of Telegram to a signed-in account. */
+/** Returns the result of linking Telegram to the signed-in account, or null for any other URL. */
 export function getTelegramOidcLinkCallback(
   url: string | null | undefined,
 ): {error: string | null} | null {

@@ -5,21 +5,21 @@ const REDIRECT_KEY = 'tandeo.mobile.auth.pending_post_auth_redirect'
 
 export const isUnder = (path: string, root: string) => path === root || path.startsWith(`${root}/`)
 
-/** Pages for people who need not be signed in: they are left alone in every state of the session. */
+/** Pages that work without signing in. The session never redirects away from them. */
 export const isPublicRoute = (path: string): boolean =>
   ['/book', '/invite', '/invites'].some(root => isUnder(path, root))
 
-/** Where a sign-in happens. */
+/** Returns whether the path is part of signing in. */
 export const isAuthRoute = (path: string): boolean =>
   isUnder(path, '/auth') || path === '/auth-callback' || path === '/verify-email'
 
-/** A path inside the app, or null: an address elsewhere is never followed. */
+/** Returns a path inside the app, or null for any other URL. */
 export function normalizePostAuthRedirect(value: string | null | undefined): string | null {
   const path = value?.trim() ?? ''
   return path.startsWith('/') && !path.startsWith('//') && !path.includes('://') ? path : null
 }
 
-/** Opens this path after the next sign-in, or once the app has been unlocked. */
+/** Saves the path to open after the next sign-in or unlock. */
 export async function rememberPostAuthRedirect(
   path: string,
   store: KeyValueStore = keyValueStore,

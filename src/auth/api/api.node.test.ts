@@ -14,21 +14,25 @@ import {
 import {getDevServerHost, resolveNativeDevApiUrl, validateNativeApiUrl} from './origin'
 import {combineAbortSignals} from './request'
 
-describe('reading a reply', () => {
+describe('parseApiResponse', () => {
   test.each([
     ['', undefined],
     ['null', null],
     ['"text"', 'text'],
     ['plain text', 'plain text'],
     ['  ', '  '],
-  ])('a good one with the body %j', async (body, value) => {
+  ])('a successful response with the body %j', async (body, value) => {
     expect(await parseApiResponse(new Response(body))).toEqual(value)
   })
 
   test.each([
-    ['half an answer', 'application/json; charset=utf-8', '[{"id":"a"},{"i'],
-    ['a page that doesn’t say so', 'application/octet-stream', ' <!DOCTYPE html><p>Room?</p>'],
-  ])('%s is none', async (_situation, type, body) => {
+    ['truncated JSON', 'application/json; charset=utf-8', '[{"id":"a"},{"i'],
+    [
+      'an HTML page with another content type',
+      'application/octet-stream',
+      ' <!DOCTYPE html><p>Room?</p>',
+    ],
+  ])('%s is rejected like a lost connection', async (_situation, type, body) => {
     const response = new Response(body, {headers: {'content-type': type}})
     await expect(parseApiResponse(response)).rejects.toThrow(TypeError)
   })
@@ -37,10 +41,10 @@ describe('reading a reply', () => {
     ['an empty body', 500, '', 'HTTP 500', undefined, null],
     ['a message and a code', 400, '{"message":"No","code":" A "}', 'No', expect.any(Object), 'A'],
     ['no message', 400, '{"code":7}', '{"code":7}', {code: 7}, null],
-    ['a message that is no text', 400, '{"message":42}', '42', {message: 42}, null],
-    ['a page', 502, '<p>Bad</p>', '<p>Bad</p>', '<p>Bad</p>', null],
-    ['a list', 422, '["code"]', '["code"]', ['code'], null],
-  ])('a refusal with %s', async (_situation, status, body, message, payload, code) => {
+    ['a message that isn’t a string', 400, '{"message":42}', '42', {message: 42}, null],
+    ['an HTML body', 502, '<p>Bad</p>', '<p>Bad</p>', '<p>Bad</p>', null],
+    ['an array as its body', 422, '["code"]', '["code"]', ['code'], null],
+  ])('an error response with %s', async (_situation, status, body, message, payload, code) => {
     const error: unknown = await parseApiResponse(new Response(body, {status})).catch(
       (failure: unknown) => failure,
     )
@@ -52,25 +56,33 @@ describe('reading a reply', () => {
 })
 
 test.each([
-  ['our own words', new UserFacingError('Нет места'), 'Нет места'],
-  ['the service’s', new ApiError(409, '', {message: 'Проект уже закрыт'}), 'Проект уже закрыт'],
-  ['words in another language', new ApiError(409, '', {message: 'The project is closed'}), null],
-  ['a status by its name', new ApiError(403, '', {message: 'Forbidden'}), null],
-  ['a code', new ApiError(403, '', {message: 'ЗАПРЕЩЕНО_13'}), null],
-  ['a service out of order', new ApiError(500, '', {message: 'Сбой в строке 7'}), null],
+  ['an error with a text for users', new UserFacingError('Нет места'), 'Нет места'],
   [
-    'one that says when to come back',
+    'a message from the service',
+    new ApiError(409, '', {message: 'Проект уже закрыт'}),
+    'Проект уже закрыт',
+  ],
+  [
+    'a message in another language',
+    new ApiError(409, '', {message: 'The project is closed'}),
+    null,
+  ],
+  ['the name of an HTTP status', new ApiError(403, '', {message: 'Forbidden'}), null],
+  ['an error code', new ApiError(403, '', {message: 'ЗАПРЕЩЕНО_13'}), null],
+  ['an internal error of the service', new ApiError(500, '', {message: 'Сбой в строке 7'}), null],
+  [
+    'a 503 with a code and a message',
     new ApiError(503, '', {message: 'До 9:00 закрыто', code: 'X'}),
     'До 9:00 закрыто',
   ],
-  ['a page on the way', new ApiError(502, '<html>', '<html>'), null],
+  ['an HTML page from a proxy', new ApiError(502, '<html>', '<html>'), null],
   ['an exception', new TypeError('Не удалось прочитать undefined'), null],
-])('what a Russian reads of a failure: %s', (_situation, error, text) => {
+])('error text in Russian: %s', (_situation, error, text) => {
   i18n.setLanguage('ru')
   expect(getUserFacingMessage(error, 'Попробуйте ещё раз')).toBe(text ?? 'Попробуйте ещё раз')
 })
 
-test('the name of a status says nothing in English, either', () => {
+test('the name of an HTTP status is not shown in English either', () => {
   i18n.setLanguage('en')
   const textOf = (message: string) =>
     getUserFacingMessage(new ApiError(429, '', {message}), 'Try again')
@@ -78,7 +90,7 @@ test('the name of a status says nothing in English, either', () => {
   expect(textOf('Too many requests for today')).toBe('Too many requests for today')
 })
 
-describe('the service’s origin', () => {
+describe('the API URL', () => {
   test.each([
     ['', 'is required for a native release build'],
     ['api.example.com', 'must be a valid absolute URL'],
@@ -87,18 +99,18 @@ describe('the service’s origin', () => {
     ['https://172.20.0.1', 'must use a public host'],
     ['https://printer.local', 'must use a public host'],
     ['https://[::1]:4010', 'must use a public host'],
-  ])('%j is refused in a release', (value, message) => {
+  ])('%j is rejected in a release build', (value, message) => {
     expect(() => validateNativeApiUrl({value, isNativeRelease: true})).toThrow(message)
   })
 
-  test('a public one passes, and a development build takes any', () => {
+  test('a public URL is accepted, and a development build accepts any', () => {
     const accepted = ' https://172.32.0.1/v1/ '
     expect(validateNativeApiUrl({value: accepted, isNativeRelease: true})).toBe(accepted.trim())
     expect(validateNativeApiUrl({value: '', isNativeRelease: false})).toBe('')
     expect(normalizeApiUrl(' https://a.example/b/// ')).toBe('https://a.example/b')
   })
 
-  test('a phone reaches this machine by the development server’s host', () => {
+  test('on a phone, localhost is replaced by the development server’s host', () => {
     const host = () => getDevServerHost([null, 'localhost:8081', '192.168.0.7:8081'])
     expect(resolveNativeDevApiUrl('http://localhost:4010/', host)).toBe('http://192.168.0.7:4010')
     expect(resolveNativeDevApiUrl('https://api.example.com/v1/', host)).toBe(
@@ -107,7 +119,7 @@ describe('the service’s origin', () => {
   })
 })
 
-test('a fact that can’t be sent as it is leaves its header out', () => {
+test('a value that isn’t valid in a header is left out', () => {
   const headers = (osVersion: string) => buildClientContextHeaders({osVersion})['X-OS-Version']
   expect(['14', '13.1.2', '12beta', 'Tiramisu'].map(headers)).toEqual([
     '14.0',
@@ -125,19 +137,19 @@ test('a fact that can’t be sent as it is leaves its header out', () => {
   ).toEqual({'X-App-Version': 'v'.repeat(64), 'X-Locale': 'ru'})
 })
 
-test('a combined signal follows each of its signals until it is let go', () => {
+test('a combined signal aborts with any of its signals until it is disposed', () => {
   const first = new AbortController()
   const second = new AbortController()
   const live = combineAbortSignals([first.signal, undefined, second.signal])
-  const released = combineAbortSignals([first.signal, second.signal])
-  released.dispose()
+  const disposed = combineAbortSignals([first.signal, second.signal])
+  disposed.dispose()
   second.abort()
   expect(live.signal.aborted).toBe(true)
-  expect(released.signal.aborted).toBe(false)
+  expect(disposed.signal.aborted).toBe(false)
   expect(combineAbortSignals([first.signal, second.signal]).signal.aborted).toBe(true)
 })
 
-test('credentials and device headers go to our origin and nowhere else', async () => {
+test('credentials and device headers are sent only to the API’s origin', async () => {
   const {service, email, password} = createTestService()
   const sent: {url: string; headers: Headers}[] = []
   const device = createSessionDevice(service)

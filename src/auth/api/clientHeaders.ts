@@ -12,7 +12,7 @@ interface ClientContextValues {
   locale?: string | null
 }
 
-/** Header and longest value for each fact, in the order in which they are sent. */
+/** Header name and maximum length of each value, in the order in which they are sent. */
 const HEADERS: readonly (readonly [keyof ClientContextValues, string, number])[] = [
   ['fingerprint', 'X-Fingerprint', 128],
   ['appVersion', 'X-App-Version', 64],
@@ -27,7 +27,9 @@ const OS_VERSION_CAP = 32
 
 const isControlCode = (code: number) => code < 32 || code === 127
 
-/** The value to send, or null where the header is left out: it is never shortened or escaped. */
+/**
+ * Returns the trimmed value, or null when it can't be sent as it is. Values are never shortened or escaped.
+ */
 function headerValue(value: string | null | undefined, cap: number): string | null {
   const trimmed = value?.trim() ?? ''
   if (trimmed === '' || trimmed.length > cap) return null
@@ -35,7 +37,7 @@ function headerValue(value: string | null | undefined, cap: number): string | nu
   return trimmed
 }
 
-/** Major and minor number only: more would tell devices apart. */
+/** Returns only the major and minor version, since a full version helps to fingerprint devices. */
 export function normalizeDiagnosticOsVersion(value: string | null | undefined): string | null {
   const match = /^(\d+)(?:\.(\d+))?/.exec(headerValue(value, OS_VERSION_CAP) ?? '')
   return match ? `${match[1]}.${match[2] ?? '0'}` : null
@@ -53,7 +55,7 @@ export function buildClientContextHeaders(values: ClientContextValues): Record<s
   return headers
 }
 
-/** For requests that the app's request function can't make itself: uploads, the editor's page. */
+/** For uploads and the editor page, which send their own requests. */
 export const getNativeClientContextHeaders = (fingerprint: string): Record<string, string> =>
   buildClientContextHeaders({
     fingerprint,

@@ -1,14 +1,14 @@
 import type {ApiFetch} from '../types'
 import {ApiError, hasJsonPayload, isServiceAnswer} from './errors'
 
-/** While the service is being redeployed, a gateway may answer for it that it knows no such address. */
+/** During a deployment, a gateway may answer 403 or 404 in place of the service. */
 const isDoubtfulRefusal = (error: unknown) =>
   error instanceof ApiError &&
   (error.status === 404 || (error.status === 403 && !hasJsonPayload(error)))
 
 /**
- * Sends a request. A doubtful refusal counts only if the service answers `readUser` and then refuses the
- * repeated request alike.
+ * Sends a request. After a doubtful 403 or 404, checks with `readUser` that the service is reachable and
+ * repeats the request. The second result counts.
  */
 export async function confirmRefusal<Reply>(
   send: () => Promise<Reply>,

@@ -1,9 +1,9 @@
 import {getCopyLanguage} from '@/i18n/i18n'
 
-/** A reply of the service outside 200 to 299. */
+/** An error response of the service (any status except 2xx). */
 export class ApiError extends Error {
   readonly status: number
-  /** The parsed body, its text when it is not JSON, or nothing when it was empty. */
+  /** The parsed JSON body, its text if it isn't JSON, or undefined if it was empty. */
   readonly payload: unknown
 
   constructor(status: number, message: string, payload?: unknown) {
@@ -14,17 +14,17 @@ export class ApiError extends Error {
   }
 }
 
-/** Of the service's reply; any other failure has none. */
+/** Returns the HTTP status of an `ApiError`, and undefined for any other error. */
 export const getHttpStatus = (error: unknown): number | undefined =>
   error instanceof ApiError ? error.status : undefined
 
-/** A failure that says in words for the user what is wrong. Any other exception is for the log. */
+/** An error whose message is shown to the user. The messages of other exceptions are only logged. */
 export class UserFacingError extends Error {}
 
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** Nothing for an empty body, the JSON value, or the body's text when it is not JSON. */
+/** Returns the parsed JSON, the text if it isn't JSON, or undefined for an empty body. */
 function readBody(text: string): unknown {
   if (text === '') return undefined
   try {
@@ -35,9 +35,8 @@ function readBody(text: string): unknown {
 }
 
 /**
- * Whether something between the app and the service answered with a page of its own, such as a captive
- * portal or a proxy. Any other reply is the service's, be it JSON, text or empty. A 413 counts whoever
- * sends it: the file is too large either way.
+ * Returns whether the response is an HTML page of a captive portal or proxy, not a reply of the service. A
+ * 413 always counts as a reply, since the file is too large for the proxy, too.
  */
 const isForeignPage = ({status, headers}: Pick<Response, 'status' | 'headers'>, text: string) =>
   status !== 413 &&
@@ -45,11 +44,14 @@ const isForeignPage = ({status, headers}: Pick<Response, 'status' | 'headers'>, 
   (/^\s*text\/html\b/i.test(headers.get('content-type') ?? '') ||
     /^\s*<(!doctype|html)\b/i.test(text))
 
-/** A proxy can cut a reply short without an error, and half a list must not pass for an empty one. */
+/** A proxy can truncate a response without an error. Its text must not be taken for data. */
 const isTruncatedJson = ({headers}: Pick<Response, 'headers'>, unparsed: string) =>
   /^\s*application\/json\b/i.test(headers.get('content-type') ?? '') && /^\s*[[{]/.test(unparsed)
 
-/** Throws a TypeError, as a lost connection does, when the reply isn't a whole one of the service. */
+/**
+ * Returns the response's parsed body. Throws an `ApiError` for an error response, and a TypeError, like a
+ * lost connection, for a truncated one or one that isn't from the service.
+ */
 export async function parseApiResponse(
   response: Pick<Response, 'ok' | 'status' | 'text' | 'headers'>,
 ): Promise<unknown> {
@@ -63,8 +65,8 @@ export async function parseApiResponse(
   }
   let message = text || `HTTP ${response.status}`
   if (isRecord(payload) && 'message' in payload) {
-    const own = payload.message
-    message = typeof own === 'string' ? own : JSON.stringify(own)
+    const detail = payload.message
+    message = typeof detail === 'string' ? detail : JSON.stringify(detail)
   }
   throw new ApiError(response.status, message, payload)
 }
@@ -78,11 +80,14 @@ function textOfReply(error: unknown, field: string): string | null {
 export const hasJsonPayload = (error: unknown): error is ApiError =>
   error instanceof ApiError && error.payload !== undefined && typeof error.payload !== 'string'
 
-/** Whether the service itself refused. A 5xx without JSON comes from a gateway that can't reach it. */
+/**
+ * Returns whether the error is a reply of the service. A 5xx without JSON comes from a gateway that can't
+ * reach it.
+ */
 export const isServiceAnswer = (error: unknown): error is ApiError =>
   error instanceof ApiError && (error.status < 500 || hasJsonPayload(error))
 
-/** What the service itself says about a failure; null for a code of HTTP, a proxy's page and the like. */
+/** Returns the error message in the service's reply, or null if there is none. */
 export const getServiceMessage = (error: unknown): string | null => textOfReply(error, 'message')
 
 const LETTERS = {ru: /[а-яё]/i, en: /[a-z]/i, es: /[a-z]/i}
@@ -90,27 +95,30 @@ const LETTERS = {ru: /[а-яё]/i, en: /[a-z]/i, es: /[a-z]/i}
 const STATUS_NAME =
   /^(bad (gateway|request)|gateway time-?out|internal server error|not found|request timeout|service (temporarily )?unavailable|too many requests)\.?$/i
 
-/** A single word is a code or the name of a status, and not every server speaks the user's language. */
+/**
+ * A single word is an error code or status name. A message in another alphabet isn't in the user's
+ * language.
+ */
 const isReadable = (text: string) =>
   /\s/.test(text) && !STATUS_NAME.test(text) && LETTERS[getCopyLanguage()].test(text)
 
-/** Why a provider's page refused, where it says so in words; nothing for a code such as "access_denied". */
+/** Returns the provider's error message if it is readable text, and "" for a code such as "access_denied". */
 export const readableReasonOrEmpty = (reason: string): string => (isReadable(reason) ? reason : '')
 
 /**
- * What the user reads about a failure: our own words, or what the service says about the request. Codes,
- * exceptions, a proxy's page and a service that is out of order say nothing to anybody.
+ * Returns the text that users see for an error: the message of a `UserFacingError`, or a readable message
+ * from the service. Codes, exceptions and internal errors give the fallback.
  */
 export function getUserFacingMessage(error: unknown, fallback: string): string {
   if (error instanceof UserFacingError && error.message.trim()) return error.message.trim()
-  // A service that has broken down says so in English; one that refuses for a while gives a code, too.
-  const isOutOfOrder =
+  // A 5xx without an error code is an internal error, whose message is technical.
+  const isInternalError =
     error instanceof ApiError && error.status >= 500 && getApiErrorCode(error) === null
-  const text = isOutOfOrder ? null : getServiceMessage(error)
+  const text = isInternalError ? null : getServiceMessage(error)
   return text !== null && isReadable(text) ? text : fallback
 }
 
-/** The service's own code of a failure, such as "VIDEO_HAS_NO_AUDIO". */
+/** Returns the service's error code, such as "VIDEO_HAS_NO_AUDIO", or null. */
 export const getApiErrorCode = (error: unknown): string | null => textOfReply(error, 'code')
 
 export const normalizeApiUrl = (value: string): string => {

@@ -12,7 +12,7 @@ export function parseUrl(value: string): URL | null {
   }
 }
 
-/** An IPv6 host stands in brackets in a URL. */
+/** URLs write IPv6 hosts in brackets. */
 const bareHost = (host: string) => host.toLowerCase().replace(/^\[(.*)\]$/, '$1')
 
 const isLocalHost = (host: string) => LOCAL_HOSTS.includes(bareHost(host))
@@ -24,7 +24,10 @@ const isPrivateNetworkHost = (host: string) => {
   return parts.length === 4 && parts[0] === '172' && second >= 16 && second <= 31
 }
 
-/** Local or private by the providers' rules, which let names ending in ".local" pass. */
+/**
+ * Returns whether sign-in providers reject the host as local or private. They accept names ending in
+ * ".local".
+ */
 export const isPrivateProviderHost = (host: string): boolean =>
   isLocalHost(host) || isPrivateNetworkHost(bareHost(host))
 
@@ -54,7 +57,7 @@ export function validateNativeApiUrl({
   return trimmed
 }
 
-/** The development server's host name, by which a phone reaches this machine. */
+/** Returns the host name of the development server, which phones in the same network can reach. */
 export function getDevServerHost(
   candidates: readonly (string | null | undefined)[] = [deviceFacts.devServerHost],
 ): string | null {
@@ -67,7 +70,7 @@ export function getDevServerHost(
   return null
 }
 
-/** A phone's own "localhost" is the phone, so the development server's host takes its place. */
+/** On a phone, "localhost" is the phone itself, so it is replaced by the development server's host. */
 export function resolveNativeDevApiUrl(value: string, devServerHost = getDevServerHost): string {
   const normalized = normalizeApiUrl(value)
   const url = parseUrl(normalized)
@@ -78,13 +81,13 @@ export function resolveNativeDevApiUrl(value: string, devServerHost = getDevServ
   return normalizeApiUrl(url.href)
 }
 
-/** The service's origin in this build; throws when the build was given none that may be used. */
+/** Returns the API URL of this build. Throws if it is missing or not allowed in a release build. */
 export const getConfiguredApiUrl = (): string =>
   resolveNativeDevApiUrl(validateNativeApiUrl({value: NATIVE_API_URL, isNativeRelease}))
 
 /**
- * Whether a request to `url` reaches our service. Both addresses are compared as the request
- * function will read them: "https://api.example@elsewhere" only looks like ours.
+ * Returns whether `url` belongs to our API. Compares parsed URLs, since "https://api.example@elsewhere"
+ * only looks like ours.
  */
 export function isApiRequestUrl(url: string, apiUrl: string): boolean {
   const target = parseUrl(url)

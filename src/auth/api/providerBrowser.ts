@@ -4,8 +4,8 @@ import {getConfiguredApiUrl, isPrivateOrLocalHost, parseUrl} from './origin'
 import {isNativeRelease} from './settings'
 
 /**
- * A service on this machine also stands in for others, whose own pages know nothing of it: its `page` in
- * place of the address. Null where a real service is asked.
+ * Returns the URL of a local stub for an external page, such as a sign-in provider's, which can't call back
+ * to a local service. Null when the app uses a real service.
  */
 export function getExternalPageStubUrl(page: string, address: string): string | null {
   const apiUrl = getConfiguredApiUrl()
@@ -13,7 +13,7 @@ export function getExternalPageStubUrl(page: string, address: string): string | 
   return isLocal ? `${apiUrl}/${page}?url=${encodeURIComponent(address)}` : null
 }
 
-/** The browser in which a provider's page runs, to sign in with it or to link it. */
+/** Opens the page of a sign-in provider, to sign in or to link an account. */
 export const providerBrowser: AuthBrowser = {
   openAuthSession: (address, redirectUrl) =>
     authBrowser.openAuthSession(

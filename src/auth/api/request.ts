@@ -1,28 +1,28 @@
 interface GuardedRequestInit extends RequestInit {
-  /** Leaves a 401 to the caller: the guard starts no refresh for it. */
+  /** Set when the caller handles a 401 itself. No token refresh is started. */
   preserveSessionOnUnauthorized?: boolean
 }
 
 type RequestInput = string | URL | Request
 export type RequestFunction = (input: RequestInput, init?: GuardedRequestInit) => Promise<Response>
 
-let guard: RequestFunction | null = null
+let interceptor: RequestFunction | null = null
 
 /**
- * The one function through which the app makes HTTP requests. While a session exists, its guard adds
- * what the service wants to know of the device and refuses a bearer token that is no longer valid.
+ * Sends every HTTP request of the app. While a session exists, its interceptor adds device headers and
+ * rejects access tokens that are no longer valid.
  */
 export const request: RequestFunction = (input, init) => {
-  if (guard) return guard(input, init)
+  if (interceptor) return interceptor(input, init)
   const {preserveSessionOnUnauthorized: _, ...options} = init ?? {}
   return fetch(input, options)
 }
 
-/** Returns how to take the guard out again, unless another has taken its place. */
+/** Returns a function that removes the interceptor, unless another one has replaced it. */
 export function installRequestInterceptor(next: RequestFunction): () => void {
-  guard = next
+  interceptor = next
   return () => {
-    if (guard === next) guard = null
+    if (interceptor === next) interceptor = null
   }
 }
 
@@ -40,7 +40,7 @@ export function mergedHeaders(input: RequestInput, init?: RequestInit): Headers 
 export const getFetchAuthorization = (input: RequestInput, init?: RequestInit): string | null =>
   mergedHeaders(input, init).get('Authorization')
 
-/** A signal that aborts with the first of the given ones; `dispose` stops listening to them. */
+/** Returns a signal that aborts when any of the given ones does. `dispose` removes its listeners. */
 export function combineAbortSignals(signals: readonly (AbortSignal | null | undefined)[]): {
   signal: AbortSignal
   dispose: () => void

@@ -5,7 +5,7 @@ import {sendOnce} from './sendOnce'
 const LOST = new TypeError('Failed to fetch')
 const status = (code: number) => new ApiError(code, '', {})
 
-/** A service that gives the replies in turn, and one reply to every read. */
+/** A stub that returns `replies` in order for writes, and `record` for every read. */
 function createService(replies: readonly unknown[], record: unknown = {}) {
   const keys: (string | null)[] = []
   const apiFetch: ApiFetch = async (_path, options) => {
@@ -24,8 +24,8 @@ test.each([
   ['POST', 'two lost replies', [LOST, LOST], LOST],
   ['POST', 'a rejection', [status(422)], status(422)],
   ['POST', 'a failure of the service', [status(500)], status(500)],
-  ['POST', 'a repeat that finds nothing', [LOST, status(404)], status(404)],
-  ['DELETE', 'a repeat that finds nothing', [LOST, status(404)], undefined],
+  ['POST', 'a retry that gets a 404', [LOST, status(404)], status(404)],
+  ['DELETE', 'a retry that gets a 404', [LOST, status(404)], undefined],
   ['DELETE', 'a record that never existed', [status(404)], status(404)],
 ])('%s, %s', async (method, _situation, replies, result) => {
   const {apiFetch, keys} = createService(replies)
@@ -35,16 +35,16 @@ test.each([
   expect(new Set(keys).size).toBe(1)
 })
 
-describe('a write that can be looked up', () => {
+describe('a write whose result can be read', () => {
   const found = {isApplied: true}
   test.each([
     ['POST', 'a lost reply, applied', [LOST], found, found],
     ['POST', 'a lost reply, not applied', [LOST, 'done'], {isApplied: false}, 'done'],
-    ['POST', 'a lost reply, and a read that doesn’t tell', [LOST], null, LOST],
+    ['POST', 'a lost reply, and an invalid read', [LOST], null, LOST],
     ['POST', 'a failure of the service, applied', [status(500)], found, found],
     ['POST', 'a failure of the service', [status(500)], {isApplied: false}, status(500)],
-    ['POST', 'a rejection isn’t looked up', [status(403)], found, status(403)],
-    ['POST', 'nor is a record that is missing', [status(404)], found, status(404)],
+    ['POST', 'a rejection isn’t verified', [status(403)], found, status(403)],
+    ['POST', 'a missing record isn’t verified', [status(404)], found, status(404)],
     ['DELETE', 'a record that is already gone', [status(404)], found, found],
   ])('%s, %s', async (method, _situation, replies, record, result) => {
     const {apiFetch, keys} = createService(replies, record)
@@ -59,7 +59,7 @@ describe('a write that can be looked up', () => {
   })
 })
 
-test('with a map of keys only the user repeats a write, and a new write gets a new key', async () => {
+test('with unansweredKeys only the user retries a write, and a new write gets a new key', async () => {
   const {apiFetch, keys} = createService([LOST, 'done', 'done'])
   const send = sendOnce(apiFetch, {unansweredKeys: new Map()})
   const write = {method: 'POST', body: 'Hello'}

@@ -3,10 +3,10 @@ import type {ApiFetch} from '../types'
 import {getHttpStatus, isServiceAnswer} from './errors'
 import {withTimeout} from './timeout'
 
-/** The user has already waited for the write's own reply. */
+/** Short, because the user has already waited for the write's reply. */
 const VERIFY_TIMEOUT_MS = 10_000
 
-/** A service that knows these headers applies the writes of one key only once. */
+/** The service applies writes with the same key only once. */
 export const idempotencyHeaders = (key: string) => ({'Idempotency-Key': key, 'x-mutation-id': key})
 
 export const createIdempotencyKey = (
@@ -14,18 +14,18 @@ export const createIdempotencyKey = (
   createUuid = () => deviceCrypto.randomUUID(),
 ) => `${prefix}-${createUuid()}`
 
-/** By write, the idempotency keys of those that got no reply. */
+/** Maps each write without a reply to its idempotency key. */
 export type UnansweredKeys = Map<string, string>
 
 interface SendOnceOptions {
   /**
-   * Reads whether the service has applied the write although its reply was lost or failed. Resolves with
-   * `false` when it hasn't, otherwise with the reply that was lost, or `true`. Rejects when the replies don't tell.
+   * Reads whether the service has applied a write although its reply was lost. Resolves with false if it
+   * hasn't, otherwise with the lost reply or `true`. Rejects if that can't be determined.
    */
   findResult?: (read: ApiFetch) => Promise<unknown>
   /**
-   * For a write that would do harm if applied twice and can't be looked up: it isn't repeated, and the user
-   * who tries again sends the same key.
+   * For a write that must not be applied twice and whose result can't be read. It isn't retried
+   * automatically; if the user tries again, the same key is sent.
    */
   unansweredKeys?: UnansweredKeys
 }
@@ -33,10 +33,10 @@ interface SendOnceOptions {
 const isGone = (error: unknown) => [404, 410].includes(getHttpStatus(error) ?? 0)
 
 /**
- * Sends writes that don't go through the outbox. A write that gets no reply may have been applied, so it is
- * repeated once under the same idempotency key. Not every service knows such keys: pass one of the options where
- * a second write would do harm. Each try ends after a minute unless `timeoutMs` names another limit. A read that
- * gets no reply is repeated too.
+ * Sends writes that bypass the outbox. A write without a reply may have been applied, so it is retried once
+ * with the same idempotency key. Not every service supports these keys: pass one of the options if a second
+ * write would do harm. A read without a reply is retried, too. Each attempt times out after a minute unless
+ * `timeoutMs` is set.
  */
 export const sendOnce =
   (apiFetch: ApiFetch, {findResult, unansweredKeys}: SendOnceOptions = {}): ApiFetch =>

@@ -1,42 +1,43 @@
 /**
- * What a build is told from outside. Each value is a variable of the build's environment; a
- * development build works without any, against the local service.
+ * Build settings. Each value comes from an environment variable of the build. A development build needs
+ * none and uses the local service.
  */
 
 /**
- * Whether the rules for a build that people install apply. Off in development, and in a build made
- * to be tried against the local service (EXPO_PUBLIC_LOCAL_BUILD=1).
+ * Whether this is a release build. False in development and in builds for testing against the local service
+ * (EXPO_PUBLIC_LOCAL_BUILD=1).
  */
 export const isNativeRelease = !__DEV__ && process.env.EXPO_PUBLIC_LOCAL_BUILD !== '1'
 
 const localDefault = (value: string) => (isNativeRelease ? '' : value)
 
-/** Set by a page that serves the app beside services on other ports. */
-const served = globalThis as {tandeoApiUrl?: string; tandeoSpeechUrl?: string}
+/** Set by a web page that serves the app with the local services on other ports. */
+const pageSettings = globalThis as {tandeoApiUrl?: string; tandeoSpeechUrl?: string}
 
-/** The service's origin. */
+/** Base URL of the API. */
 export const NATIVE_API_URL =
-  process.env.EXPO_PUBLIC_API_URL || localDefault(served.tandeoApiUrl ?? 'http://localhost:4010')
+  process.env.EXPO_PUBLIC_API_URL ||
+  localDefault(pageSettings.tandeoApiUrl ?? 'http://localhost:4010')
 
-/** The speech service's origin, which takes only the tokens that our service makes out. */
+/** Base URL of the speech service. It accepts only tokens issued by our service. */
 export const SPEECH_URL =
   process.env.EXPO_PUBLIC_SPEECH_URL ||
-  localDefault(served.tandeoSpeechUrl ?? 'http://localhost:4012') ||
+  localDefault(pageSettings.tandeoSpeechUrl ?? 'http://localhost:4012') ||
   'https://api.openai.com'
 
-/** Reported by the session only; no request goes there. */
+/** Only exposed in the session's state. No request is sent there. */
 export const AUTH_ORIGIN = process.env.EXPO_PUBLIC_AUTH_ORIGIN || ''
 
-/** Where the public legal pages stand, without a trailing "/". */
+/** Base URL of the legal pages, without a trailing "/". */
 export const LEGAL_ORIGIN = process.env.EXPO_PUBLIC_LEGAL_ORIGIN || 'https://tandeo.example'
 
-/** The app's public web site, under which booking links stand that come without their address. */
+/** The public web site, used for booking links that the service returns without a URL. */
 export const WEB_URL = process.env.EXPO_PUBLIC_WEB_URL || 'https://tandeo.example'
 
-/** The realtime socket's address; "" means "/ws" under the service's origin. */
+/** URL of the realtime socket. "" means "/ws" on the API's host. */
 export const REALTIME_URL = process.env.EXPO_PUBLIC_REALTIME_URL || ''
 
-/** Public identifiers under which the providers know the app; a provider without one isn't offered. */
+/** OAuth client IDs. A provider without one isn't offered. */
 export const GOOGLE_CLIENT_ID =
   process.env.EXPO_PUBLIC_GOOGLE_CLIENT_ID || localDefault('tandeo-local')
 export const APPLE_CLIENT_ID = process.env.EXPO_PUBLIC_APPLE_CLIENT_ID || ''

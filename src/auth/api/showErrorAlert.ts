@@ -2,7 +2,10 @@ import {systemCopy} from '@/i18n/systemCopy'
 import {showAlert} from '@/platform/alerts'
 import {ApiError, getUserFacingMessage} from './errors'
 
-/** Says in an alert what went wrong. What has no words for the user goes to the log. */
+/**
+ * Shows an alert with the error's text for users. An error without one is logged, and the fallback is
+ * shown.
+ */
 export function showErrorAlert(title: string, error: unknown, fallback?: string): void {
   const text = getUserFacingMessage(error, '')
   if (!text) {

@@ -3,14 +3,14 @@ import type {Clock} from '@/platform/types'
 import type {ApiFetch} from '../types'
 import {combineAbortSignals} from './request'
 
-/** The default: long enough for an AI to think. */
+/** The default: long enough for AI requests. */
 export const AI_TIMEOUT_MS = 180_000
-/** For requests that show a spinner and need no AI. */
+/** For requests without AI, during which the user sees a spinner. */
 const SPINNER_TIMEOUT_MS = 60_000
 
 type Timers = Pick<Clock, 'setTimeout' | 'clearTimeout'>
 
-/** Aborts its signal after `ms`. Call `stop` when the work has ended. */
+/** Returns a signal that aborts after `ms`. Call `stop` when the work is done. */
 export function startAbortTimeout(ms: number, clock: Timers = systemClock) {
   const controller = new AbortController()
   const timer = clock.setTimeout(() => controller.abort(), ms)
@@ -22,8 +22,8 @@ export function startAbortTimeout(ms: number, clock: Timers = systemClock) {
 }
 
 /**
- * Aborts requests that get no reply, since a phone that changes networks may wait for one that never
- * comes. An upload has no timeout: it takes as long as the file is large.
+ * Aborts requests without a reply, since a phone that changes networks may never get one. Uploads have no
+ * timeout, because their duration depends on the file size.
  */
 export const enforceTimeout =
   (apiFetch: ApiFetch, clock: Timers = systemClock): ApiFetch =>
@@ -39,7 +39,7 @@ export const enforceTimeout =
     }
   }
 
-/** Requests that end after `timeoutMs` unless their options name another timeout. */
+/** Gives all requests a default timeout of `timeoutMs`. */
 export const withTimeout =
   (apiFetch: ApiFetch, timeoutMs = SPINNER_TIMEOUT_MS): ApiFetch =>
   (path, options) =>

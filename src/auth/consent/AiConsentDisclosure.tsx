@@ -7,7 +7,7 @@ import type {AiConsentCopy} from './aiConsentCopy'
 import {consentStyles} from './consentStyles'
 import {LegalLink} from './LegalLink'
 
-/** What reaches the model, and who keeps it. The first-entry page shows it compact. */
+/** Explains which data is sent to the AI model and who stores it. The onboarding page uses `compact`. */
 export function AiConsentDisclosure({
   copy,
   compact = false,

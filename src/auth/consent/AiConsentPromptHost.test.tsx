@@ -25,7 +25,7 @@ function Feature({
   const {requestAiConsent, requestVoiceConsent} = useAiConsent()
   const [answer, setAnswer] = useState('idle')
   async function start() {
-    setAnswer('waits')
+    setAnswer('pending')
     setAnswer(String(await (isVoice ? requestVoiceConsent : requestAiConsent)(request)))
   }
   return <Text onPress={() => void start()}>{`${name} ${answer}`}</Text>
@@ -62,12 +62,12 @@ beforeEach(() => {
   jest.useFakeTimers()
   jest.clearAllMocks()
   i18n.setLanguage('en')
-  // What one test allowed stays on the device.
+  // Consent is stored on the device, so each test uses another user.
   userId += '1'
 })
 afterEach(() => jest.useRealTimers())
 
-test('two features share one sheet and go on only after it has closed', async () => {
+test('two features share one sheet and continue only after it has closed', async () => {
   await render(app(null))
   await start('plan idle')
   await start('voice idle')
@@ -75,7 +75,7 @@ test('two features share one sheet and go on only after it has closed', async ()
 
   await press(screen.getByTestId('ai-consent-context-enable'))
   expect(apiFetch).toHaveBeenCalledTimes(1)
-  expect(screen.getByText('plan waits')).toBeTruthy()
+  expect(screen.getByText('plan pending')).toBeTruthy()
   expect(screen.getByText('Enable AI for this feature?')).toBeTruthy()
   await pass(1000)
   expect(screen.queryByText('Enable AI for this feature?')).toBeNull()
@@ -83,7 +83,7 @@ test('two features share one sheet and go on only after it has closed', async ()
   expect(screen.getByText('voice true')).toBeTruthy()
 })
 
-test('who allows voice without AI is told so until the sheet has gone', async () => {
+test('the voice prompt says that it also enables AI, until its sheet has closed', async () => {
   await render(app(false))
   await start('voice idle')
   expect(screen.getByTestId('ai-voice-consent-enables-ai')).toBeTruthy()
@@ -93,7 +93,7 @@ test('who allows voice without AI is told so until the sheet has gone', async ()
   expect(screen.getByText('voice true')).toBeTruthy()
 })
 
-test('a declined voice prompt leaves a word about it for five seconds', async () => {
+test('declining the voice prompt shows a toast for five seconds', async () => {
   await render(app(true))
   await start('voice idle')
   expect(screen.queryByTestId('ai-voice-consent-enables-ai')).toBeNull()
@@ -105,7 +105,7 @@ test('a declined voice prompt leaves a word about it for five seconds', async ()
   expect(screen.queryByTestId('ai-voice-consent-declined-toast')).toBeNull()
 })
 
-test('a prompt for the settings waits for their host, and goes with it', async () => {
+test('a prompt for the settings opens with their host and is declined when it unmounts', async () => {
   const {rerender} = await render(app(null))
   await start('switch idle')
   expect(screen.queryByTestId('ai-consent-context-sheet')).toBeNull()

@@ -6,16 +6,16 @@ const ConsentSheet = lazyComponent(() => import('./ConsentSheet'), 'ConsentSheet
 
 type Target = 'root' | 'settings'
 
-/** A place where the consent prompt can appear; a request says which one shows it. */
+/** Shows the consent prompt of requests with this `promptTarget`. */
 export function AiConsentPromptHost({target}: {target: Target}) {
   const consent = use(AiConsentPromptContext)
-  return consent && <Place target={target} consent={consent} />
+  return consent && <MountedHost target={target} consent={consent} />
 }
 
-function Place({target, consent}: {target: Target; consent: AiConsentPromptContextValue}) {
+function MountedHost({target, consent}: {target: Target; consent: AiConsentPromptContextValue}) {
   const {prompt, abandonPrompt} = consent
   const isOpen = prompt?.decision === null && (prompt.request.promptTarget ?? 'root') === target
-  // Nobody could answer a prompt whose place has gone, and every later request would wait for it.
+  // If the host unmounts, nobody can answer its prompt, and all later requests would wait for it.
   useEffect(() => () => abandonPrompt(target), [abandonPrompt, target])
   return (
     <ConsentSheet

@@ -22,7 +22,7 @@ export function AiConsentProvider({children}: {children: ReactNode}) {
   const {apiFetch, isAuthenticated, mergeUser, user} = auth
   const [consent] = useState(() => createAiConsent({keyValueStore, clock: systemClock}))
   const state = useSyncExternalStore(consent.subscribe, consent.get, consent.get)
-  // Before the effects of whoever asks as soon as it is there.
+  // A layout effect, so that the account is set before the effects of children request consent.
   useLayoutEffect(
     () => consent.setAccount({apiFetch, isAuthenticated, mergeUser, user}),
     [consent, apiFetch, isAuthenticated, mergeUser, user],
@@ -37,12 +37,13 @@ export function AiConsentProvider({children}: {children: ReactNode}) {
         value={{prompt, saveError, hasAiConsent, isAiConsentSaving, ...consent.promptOperations}}
       >
         {children}
-        {/* It stands outside the lock's gate. */}
+        {/* The prompt is rendered outside the lock screen's gate, so it needs its own `AppLockedContext`. */}
         <AppLockedContext value={isUnlockRequired(auth)}>
           <AiConsentPromptHost target="root" />
         </AppLockedContext>
       </AiConsentPromptContext>
-      {/* Once the question has gone; whoever asked it may be a sheet, which would hide this. */}
+      {/* Shown only after the prompt has closed. Uses the topmost window, since an open sheet would
+          cover the toast. */}
       {voiceDeclinedAt !== null && prompt === null && (
         <TopmostWindowPortal>
           <VoiceDeclinedToast key={voiceDeclinedAt} onHide={consent.hideVoiceDeclined} />

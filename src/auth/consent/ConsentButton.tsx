@@ -13,7 +13,7 @@ export function ConsentButton({
   loading: boolean
   onPress: () => void
   secondary?: boolean
-  /** For a low window. */
+  /** For windows with little height. */
   compact?: boolean
   testID?: string
 }) {

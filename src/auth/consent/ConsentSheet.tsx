@@ -9,14 +9,14 @@ import {VoiceConsentActions, VoiceConsentSheetContent} from './VoiceConsentSheet
 import {aiVoiceConsentCopyFor} from './voiceConsentCopy'
 
 interface ConsentSheetProps {
-  /** The sheet is open while there is one. */
+  /** Null closes the sheet. */
   prompt: ConsentPrompt | null
   consent: AiConsentPromptContextValue
   onClose: () => void
   onDismiss: () => void
 }
 
-/** Asks for what a feature needs: the consent to AI, or to sending the user's voice. */
+/** Asks for the consent that a feature needs: to AI, or to sending the user's voice. */
 export function ConsentSheet({prompt, consent, onClose, onDismiss}: ConsentSheetProps) {
   const shown = useShownPrompt(prompt, consent.hasAiConsent)
   const {language} = useTranslation()
@@ -70,8 +70,8 @@ export function ConsentSheet({prompt, consent, onClose, onDismiss}: ConsentSheet
 }
 
 /**
- * What the sheet shows until it has gone: neither the decision nor the consent just given changes it.
- * Whoever is asked without the account's consent is told that this gives it too, from then on.
+ * Keeps the prompt's content until the sheet has closed. If AI consent was missing while the prompt was
+ * open, the sheet keeps saying that allowing it enables AI, too.
  */
 function useShownPrompt(open: ConsentPrompt | null, hasAiConsent: boolean) {
   const [shown, setShown] = useState<{prompt: ConsentPrompt; alsoEnablesAi: boolean} | null>(null)

@@ -35,7 +35,7 @@ interface ConsentActionsProps {
   onDismiss: () => void
 }
 
-/** The answers, which stay in sight however long the text above them is. */
+/** The prompt's buttons. They are in the sheet's footer, so they stay visible while the text scrolls. */
 export function ConsentActions({
   allow,
   cancel,
@@ -54,7 +54,7 @@ export function ConsentActions({
   )
 }
 
-/** Asks for the account's consent, before a feature sends text or context. */
+/** Asks for the account's AI consent, before a feature sends text or context. */
 export function ConsentSheetContent({copy, dataLabel}: {copy: AiConsentCopy; dataLabel?: string}) {
   const styles = useThemedStyles(consentStyles)
   return (

@@ -12,7 +12,7 @@ export function LegalLink({
   compact = false,
 }: {
   label: string
-  /** "privacy" stands for our own page in the language of the texts. */
+  /** A URL, or "privacy" for our privacy page in the current language. */
   url: string
   testID?: string
   compact?: boolean

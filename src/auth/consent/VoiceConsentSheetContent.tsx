@@ -9,12 +9,12 @@ import {OPENAI_PRIVACY_URL} from './legal'
 import {LegalLink} from './LegalLink'
 import type {VoiceConsentCopy} from './voiceConsentCopy'
 
-/** Asks before any sound leaves the device. */
+/** Asks for consent before audio leaves the device. */
 export function VoiceConsentSheetContent({
   alsoEnablesAi,
   copy,
 }: {
-  /** The account's consent is missing, so allowing this gives it too: the user is told beforehand. */
+  /** Set when the account has no AI consent yet. Allowing voice also gives it, so the sheet says so. */
   alsoEnablesAi: boolean
   copy: VoiceConsentCopy
 }) {

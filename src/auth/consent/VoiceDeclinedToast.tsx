@@ -12,12 +12,12 @@ import {aiVoiceConsentCopyFor} from './voiceConsentCopy'
 
 const LIFETIME_MS = 5_000
 
-/** Says that nothing was sent, and how to change one's mind. */
+/** Says that nothing was sent, and where to allow it later. */
 export function VoiceDeclinedToast({onHide}: {onHide: () => void}) {
   const {language} = useTranslation()
   const styles = useThemedStyles(toastStyles)
   const insets = useSafeAreaInsets()
-  const rising = useToastEnterStyle()
+  const enterStyle = useToastEnterStyle()
   const hide = useEffectEvent(onHide)
 
   useEffect(() => {
@@ -30,7 +30,7 @@ export function VoiceDeclinedToast({onHide}: {onHide: () => void}) {
       <Animated.View
         testID="ai-voice-consent-declined-toast"
         aria-live="polite"
-        style={[styles.toast, rising]}
+        style={[styles.toast, enterStyle]}
       >
         <Text style={styles.message}>{aiVoiceConsentCopyFor(language).declinedToast}</Text>
       </Animated.View>

@@ -3,7 +3,7 @@ import {createMemoryStore, createSessionDevice} from '../../../testing/sessionDe
 import {flushPromises} from '../../../testing/virtualClock'
 import {createAiConsent, readConsent, voiceConsentStorageKey} from './aiConsent'
 
-const CHOICE = {method: 'PATCH', path: '/users/me'}
+const CONSENT_REQUEST = {method: 'PATCH', path: '/users/me'}
 
 async function signedIn() {
   const world = createTestService()
@@ -12,7 +12,7 @@ async function signedIn() {
   await session.get().loginWithEmail(world.email, world.password)
   await flushPromises()
 
-  /** The app's part of it, started afresh with what is on the device and who is signed in. */
+  /** Creates the consent state as after an app start, from what is stored on the device. */
   const start = async () => {
     const consent = createAiConsent({keyValueStore: device.plain, clock: device.clock})
     consent.setAccount(session.get())
@@ -20,12 +20,12 @@ async function signedIn() {
     await flushPromises()
     return {
       ...consent,
-      held: () => readConsent(consent.get(), session.get()),
-      /** What the user sees happen after a decision. */
+      getConsent: () => readConsent(consent.get(), session.get()),
+      /** The sheet reports this when it has closed. */
       closeSheet: () => consent.promptOperations.finishPromptDismissal(),
     }
   }
-  const choices = () => world.control.requests(CHOICE).map(({body}) => body)
+  const sentChoices = () => world.control.requests(CONSENT_REQUEST).map(({body}) => body)
   const setConsent = async (aiProcessingEnabled: boolean | null) => {
     await session.get().apiFetch('/users/me', {
       method: 'PATCH',
@@ -34,11 +34,11 @@ async function signedIn() {
     await session.get().refreshUser()
     world.control.forgetRequests()
   }
-  return {...world, device, session, start, choices, setConsent}
+  return {...world, device, session, start, sentChoices, setConsent}
 }
 
-/** Notes the answers in the order in which they come. */
-function listen() {
+/** Records the answers in the order in which they arrive. */
+function recordAnswers() {
   const answers: [string, boolean][] = []
   return {
     answers,
@@ -47,32 +47,32 @@ function listen() {
   }
 }
 
-test('an answer that the service never confirms can be given again', async () => {
+test('a choice whose request times out can be made again', async () => {
   const {start, control, device, setConsent} = await signedIn()
   await setConsent(true)
-  const {operations, held} = await start()
-  control.intercept({...CHOICE, loses: 'request', delayMs: 1e9, times: 2})
+  const {operations, getConsent} = await start()
+  control.intercept({...CONSENT_REQUEST, loses: 'request', delayMs: 1e9, times: 2})
   const revoked = operations.revokeAiConsent()
   void revoked.catch(() => {})
   await device.clock.advance(121_000)
   await expect(revoked).rejects.toThrow()
-  expect(held()).toMatchObject({hasAiConsent: true, isAiConsentSaving: false})
+  expect(getConsent()).toMatchObject({hasAiConsent: true, isAiConsentSaving: false})
   await operations.revokeAiConsent()
-  expect(held().hasAiConsent).toBe(false)
+  expect(getConsent().hasAiConsent).toBe(false)
 })
 
-test('features that ask at once share one prompt and go on when its sheet has gone', async () => {
-  const {start, choices, setConsent} = await signedIn()
+test('simultaneous requests share one prompt and continue after its sheet has closed', async () => {
+  const {start, sentChoices, setConsent} = await signedIn()
   await setConsent(false)
-  const {operations, promptOperations, get, held, closeSheet} = await start()
-  const {answers, ask} = listen()
+  const {operations, promptOperations, get, getConsent, closeSheet} = await start()
+  const {answers, ask} = recordAnswers()
   ask('plan', operations.requestAiConsent({dataLabel: 'плана'}))
   ask('voice', operations.requestVoiceConsent())
   const {prompt} = get()
   await promptOperations.allowPendingPrompt()
   ask('late', operations.requestAiConsent())
   await flushPromises()
-  expect(held()).toMatchObject({hasAiConsent: true, hasVoiceConsent: false})
+  expect(getConsent()).toMatchObject({hasAiConsent: true, hasVoiceConsent: false})
   expect(answers).toEqual([])
   closeSheet()
   await flushPromises()
@@ -82,7 +82,7 @@ test('features that ask at once share one prompt and go on when its sheet has go
     ['late', true],
   ])
   expect(prompt?.request).toEqual({dataLabel: 'плана'})
-  expect(choices()).toEqual([{aiProcessingEnabled: true}])
+  expect(sentChoices()).toEqual([{aiProcessingEnabled: true}])
 
   ask('next', operations.requestAiConsent())
   await flushPromises()
@@ -90,14 +90,18 @@ test('features that ask at once share one prompt and go on when its sheet has go
   expect(get().prompt).toBeNull()
 })
 
-test('a choice that could not be saved leaves the prompt open and says why', async () => {
+test('a choice that could not be saved keeps the prompt open with an error', async () => {
   const {control, start, setConsent} = await signedIn()
   await setConsent(null)
-  const {operations, promptOperations, get, held, closeSheet} = await start()
-  expect(held().isAwaitingAiConsent).toBe(true)
-  const {answers, ask} = listen()
+  const {operations, promptOperations, get, getConsent, closeSheet} = await start()
+  expect(getConsent().isAwaitingAiConsent).toBe(true)
+  const {answers, ask} = recordAnswers()
   ask('plan', operations.requestAiConsent())
-  control.intercept({...CHOICE, status: 500, body: {message: 'Out of order', code: 'LATER'}})
+  control.intercept({
+    ...CONSENT_REQUEST,
+    status: 500,
+    body: {message: 'Out of order', code: 'LATER'},
+  })
   await promptOperations.allowPendingPrompt()
   closeSheet()
   expect(get()).toMatchObject({prompt: {decision: null}, saveError: 'Out of order'})
@@ -107,30 +111,30 @@ test('a choice that could not be saved leaves the prompt open and says why', asy
   expect(answers).toEqual([['plan', true]])
 })
 
-test('allowing voice gives both consents; this device remembers until the wording changes', async () => {
-  const {device, start, choices, setConsent, session} = await signedIn()
+test('allowing voice gives both consents, stored on the device until the version changes', async () => {
+  const {device, start, sentChoices, setConsent, session} = await signedIn()
   await setConsent(false)
   let consent = await start()
   void consent.operations.requestVoiceConsent()
   await consent.promptOperations.allowPendingPrompt()
   consent.closeSheet()
-  expect(choices()).toEqual([{aiProcessingEnabled: true}])
+  expect(sentChoices()).toEqual([{aiProcessingEnabled: true}])
   await session.get().refreshUser()
 
   consent = await start()
-  expect(consent.held().hasVoiceConsent).toBe(true)
+  expect(consent.getConsent().hasVoiceConsent).toBe(true)
   const key = voiceConsentStorageKey(session.get().user!.id)
   for (const text of ['{"version":"2025-01-voice-1"}', '{}', 'null', 'no JSON']) {
     device.plain.values.set(key, text)
-    expect((await start()).held().hasVoiceConsent).toBe(false)
+    expect((await start()).getConsent().hasVoiceConsent).toBe(false)
   }
 })
 
-test('declining sends nothing, and is explained for voice alone', async () => {
-  const {start, choices, setConsent} = await signedIn()
+test('declining sends nothing; only for voice it is explained', async () => {
+  const {start, sentChoices, setConsent} = await signedIn()
   await setConsent(false)
   const {operations, promptOperations, get, closeSheet} = await start()
-  const {answers, ask} = listen()
+  const {answers, ask} = recordAnswers()
   for (const request of [operations.requestAiConsent, operations.requestVoiceConsent]) {
     expect(get().voiceDeclinedAt).toBeNull()
     ask('feature', request())
@@ -143,17 +147,17 @@ test('declining sends nothing, and is explained for voice alone', async () => {
     ['feature', false],
     ['feature', false],
   ])
-  expect(choices()).toEqual([])
+  expect(sentChoices()).toEqual([])
 })
 
-test('a prompt closed while its choice is being saved never answers for the next one', async () => {
+test('a prompt closed while its choice is being saved doesn’t answer the next one', async () => {
   const {control, device, start, setConsent} = await signedIn()
   await setConsent(true)
-  const {operations, promptOperations, get, held, closeSheet} = await start()
+  const {operations, promptOperations, get, getConsent, closeSheet} = await start()
   operations.markAiConsentMissing()
-  const {answers, ask} = listen()
+  const {answers, ask} = recordAnswers()
   ask('first', operations.requestAiConsent())
-  control.intercept({...CHOICE, delayMs: 1000})
+  control.intercept({...CONSENT_REQUEST, delayMs: 1000})
   const allowing = promptOperations.allowPendingPrompt()
   promptOperations.declinePendingPrompt()
   closeSheet()
@@ -161,11 +165,11 @@ test('a prompt closed while its choice is being saved never answers for the next
   await device.clock.advance(1000)
   await allowing
   expect(answers).toEqual([['first', false]])
-  expect(held().hasAiConsent).toBe(true)
+  expect(getConsent().hasAiConsent).toBe(true)
   expect(get().prompt?.decision).toBeNull()
 })
 
-test('withdrawing, here or by the service’s refusal, ends the voice consent too', async () => {
+test('revoking AI consent, here or by a refusal of the service, removes the voice consent too', async () => {
   const {device, start, setConsent, session} = await signedIn()
   await setConsent(true)
   const key = voiceConsentStorageKey(session.get().user!.id)
@@ -178,7 +182,7 @@ test('withdrawing, here or by the service’s refusal, ends the voice consent to
     consent.closeSheet()
     expect(device.plain.values.has(key)).toBe(true)
     await withdraw()
-    expect(consent.held()).toMatchObject({
+    expect(consent.getConsent()).toMatchObject({
       hasAiConsent: false,
       hasVoiceConsent: false,
       isAwaitingAiConsent: false,
@@ -189,11 +193,11 @@ test('withdrawing, here or by the service’s refusal, ends the voice consent to
 })
 
 test.each([
-  ['switched off', false, 'revokeAiConsent'],
-  ['refused by the service', false, 'markAiConsentMissing'],
+  ['revoked', false, 'revokeAiConsent'],
+  ['rejected by the service', false, 'markAiConsentMissing'],
   ['allowed', true, 'chooseOnboardingAiConsent'],
 ] as const)(
-  'what was %s holds from the next start on, before the service has answered',
+  'a consent that was %s is restored offline at the next start',
   async (_how, isGiven, choose) => {
     const {device, start, setConsent} = await signedIn()
     await setConsent(!isGiven)
@@ -210,13 +214,13 @@ test.each([
   },
 )
 
-test('another account answers for itself', async () => {
+test('signing in to another account declines pending requests and ignores the old choice', async () => {
   const {control, device, session, signIn, password, start, setConsent} = await signedIn()
   await setConsent(null)
   const consent = await start()
-  const {answers, ask} = listen()
+  const {answers, ask} = recordAnswers()
   ask('anna', consent.operations.requestVoiceConsent())
-  control.intercept({...CHOICE, delayMs: 1000})
+  control.intercept({...CONSENT_REQUEST, delayMs: 1000})
   const allowing = consent.promptOperations.allowPendingPrompt()
   const boris = signIn('boris@example.com')
   boris.request('PATCH', '/users/me', {aiProcessingEnabled: false})
@@ -226,16 +230,16 @@ test('another account answers for itself', async () => {
   await device.clock.advance(1000)
   await allowing
   expect(consent.get()).toMatchObject({prompt: null, saveError: null, choice: null})
-  expect(consent.held()).toMatchObject({hasAiConsent: false, isAwaitingAiConsent: false})
+  expect(consent.getConsent()).toMatchObject({hasAiConsent: false, isAwaitingAiConsent: false})
   expect(device.plain.values.has(voiceConsentStorageKey(boris.userId))).toBe(false)
 })
 
-test('a place that disappears with the prompt lets nobody wait', async () => {
+test('a request is declined when the host of its prompt unmounts', async () => {
   const consent = createAiConsent({
     keyValueStore: createMemoryStore(),
     clock: {now: () => 0, setTimeout: () => 0, clearTimeout: () => {}},
   })
-  const {answers, ask} = listen()
+  const {answers, ask} = recordAnswers()
   ask('settings', consent.operations.requestAiConsent({promptTarget: 'settings'}))
   consent.promptOperations.abandonPrompt('root')
   await flushPromises()

@@ -7,7 +7,7 @@ import type {AuthContextValue} from '../types'
 import type {AiConsentContextValue, AiConsentRequest} from './context'
 import {CONSENT_SAVE_FAILED} from './consentSaveFailed'
 
-/** The wording that a voice consent was given to. A new one asks everybody again. */
+/** Version of the voice consent's text. A new version asks all users again. */
 export const AI_VOICE_CONSENT_VERSION = '2026-09-voice-1'
 
 export const voiceConsentStorageKey = (userId: string) =>
@@ -15,10 +15,10 @@ export const voiceConsentStorageKey = (userId: string) =>
 
 type ConsentAccount = Pick<AuthContextValue, 'apiFetch' | 'isAuthenticated' | 'mergeUser' | 'user'>
 
-/** The one question that can be open, whoever asks. */
+/** The open prompt. There is at most one, whichever feature requests it. */
 export interface ConsentPrompt {
   request: AiConsentRequest
-  /** Null while the user hasn't decided; afterwards its sheet is closing. */
+  /** Null until the user decides. After that, the sheet is closing. */
   decision: boolean | null
 }
 
@@ -28,20 +28,20 @@ interface Answer {
 }
 
 export interface ConsentState {
-  /** What this run has saved for the account; it counts before the user's record. */
+  /** The choice saved since the app started. It overrides the user record, which may be older. */
   choice: Answer | null
-  /** The consent given on this device; null until it has been read. */
+  /** The voice consent stored on this device. Null until it has been read. */
   voice: Answer | null
   saving: {userId: string | null; outcome: Promise<void>} | null
   saveError: string | null
   prompt: ConsentPrompt | null
-  /** When a voice prompt was last declined; null once the user has been told what that means. */
+  /** When a voice prompt was last declined. Null once the toast about it is hidden. */
   voiceDeclinedAt: number | null
 }
 
 const userIdOf = ({user}: Pick<ConsentAccount, 'user'>) => user?.id ?? null
 
-/** What holds for this account. Answers carry their user, so nobody is ever shown another's. */
+/** Returns the consents of this account. Answers of another user are ignored. */
 export function readConsent(
   state: ConsentState,
   account: Pick<ConsentAccount, 'isAuthenticated' | 'user'>,
@@ -65,8 +65,8 @@ const isVoiceConsentRecord = (text: string | null): boolean =>
   (JSON.parse(text) as {version?: unknown} | null)?.version === AI_VOICE_CONSENT_VERSION
 
 /**
- * Asks before anything of the user's goes to a model. The account's consent is kept by the service,
- * the one for voice on this device; both are asked for by one prompt, which later requests join.
+ * Manages consent to AI. The service stores the account's AI consent, the device its voice consent. One
+ * prompt asks for both; later requests join an open prompt.
  */
 export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Clock}) {
   const {keyValueStore, clock} = device
@@ -85,16 +85,19 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
   const getConsent = () =>
     account ? readConsent(state.get(), account) : {hasAiConsent: false, hasVoiceConsent: false}
 
-  /** Every request waiting for the prompt, in the order in which they came. */
+  /** Resolves all pending requests in order. */
   function answerAll(isAllowed: boolean) {
     const waiting = pendingResolvers
     pendingResolvers = []
     waiting.forEach(answer => answer(isAllowed))
   }
 
-  // --- The answers
+  // --- Saving consents
 
-  /** The next start knows it from the user's record, long before the service has answered. */
+  /**
+   * Also updates the user record, which is persisted, so the choice is known at the next start before the
+   * service replies.
+   */
   function setChoice(isGiven: boolean) {
     state.change({choice: {userId: userId(), isGiven}})
     account?.mergeUser({aiProcessingEnabled: isGiven})
@@ -123,7 +126,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
     }
   }
 
-  /** While one save of this user runs, another one shares its outcome. */
+  /** Saves the account's AI consent. While a save is in flight, a second call returns the same promise. */
   function saveAiConsent(isGiven: boolean): Promise<void> {
     const owner = userId()
     const running = state.get().saving
@@ -139,7 +142,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
     return saving.outcome
   }
 
-  /** Holds for the rest of this run even if the device can't keep it. */
+  /** If the device can't store the consent, it is valid until the app restarts. */
   async function storeVoiceConsent(owner: string | null, isGiven: boolean): Promise<void> {
     if (userId() === owner) state.change({voice: {userId: owner, isGiven}})
     if (owner === null) return
@@ -160,7 +163,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
     try {
       isGiven = isVoiceConsentRecord(await keyValueStore.getItem(voiceConsentStorageKey(owner)))
     } catch {}
-    // An answer given while the store was still reading is the newer one.
+    // An answer given while the store was being read is newer.
     if (userId() === owner && state.get().voice === null)
       state.change({voice: {userId: owner, isGiven}})
   }
@@ -174,7 +177,10 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
     })
   }
 
-  /** Closes the sheet; the answer follows when it has gone, so that the next sheet finds room. */
+  /**
+   * Closes the sheet. Requests are resolved only after it has closed, because two sheets can't be open at
+   * once.
+   */
   function recordPromptDecision(prompt: ConsentPrompt | null, decision: boolean) {
     if (prompt && prompt === state.get().prompt && prompt.decision === null)
       state.change({prompt: {...prompt, decision}})
@@ -210,7 +216,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
       await storeVoiceConsent(owner, false)
     },
 
-    /** The service refused: whatever this device believed, there is no consent. */
+    /** Called when the service rejects a request for lack of consent, whatever this device has stored. */
     markAiConsentMissing: (): void => {
       const owner = userId()
       setChoice(false)
@@ -244,7 +250,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
 
     finishPromptDismissal,
 
-    /** The place that showed the prompt has gone, and its sheet with it. */
+    /** Declines the prompt because its host unmounted. */
     abandonPrompt: (target: 'root' | 'settings'): void => {
       const {prompt} = state.get()
       if (!prompt || (prompt.request.promptTarget ?? 'root') !== target) return
@@ -257,7 +263,7 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
     get: state.get,
     subscribe: state.subscribe,
 
-    /** Who is signed in. Nothing that waits for an answer waits across accounts. */
+    /** Sets the signed-in account. When the user changes, pending requests are declined. */
     setAccount: (next: ConsentAccount): void => {
       const isFirst = account === null
       const before = userId()
@@ -270,9 +276,9 @@ export function createAiConsent(device: {keyValueStore: KeyValueStore; clock: Cl
     },
 
     hideVoiceDeclined: () => state.change({voiceDeclinedAt: null}),
-    /** For whoever needs a consent. */
+    /** For features that need consent. */
     operations,
-    /** For the places that show the prompt. */
+    /** For the hosts of the prompt. */
     promptOperations,
   }
 }

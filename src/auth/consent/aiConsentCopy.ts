@@ -3,14 +3,14 @@ import {resolveAppLocale} from '@/i18n/locale'
 import {CONSENT_SAVE_FAILED} from './consentSaveFailed'
 
 interface DataPhrases {
-  /** {data} stands for what the feature sends. */
+  /** {data} is replaced by what the feature sends. */
   withData: string
   general: string
-  /** How the language words the labels that the app's features pass. */
+  /** Translations of the data labels that features pass. */
   labels: Record<string, string>
 }
 
-/** Any other label stands in the sentence as it was passed. */
+/** Labels without a translation are inserted unchanged. */
 const contextBodyOf =
   ({withData, general, labels}: DataPhrases) =>
   (dataLabel?: string): string =>
@@ -134,6 +134,6 @@ const es: AiConsentCopy = {
 
 const tables = {ru, en, es}
 
-/** What the user is told before the account's consent is given. */
+/** Texts of the prompt for the account's AI consent. */
 export const aiConsentCopyFor = (language: string | undefined): AiConsentCopy =>
   tables[resolveAppLocale([language])]

@@ -12,14 +12,14 @@ test.each([
   ['es-ES', KNOWN, /enviar el texto que escribes/],
   ['de', KNOWN, /передать в OpenAI введённый или выбранный текст/],
   [undefined, undefined, /выбранные вами данные/],
-])('in %s, for the label %j', (language, label, body) => {
+])('the prompt in %s for the data label %j', (language, label, body) => {
   const copy = aiConsentCopyFor(language)
   expect(copy.contextBody(label)).toMatch(body)
-  // The button that the sentence names is the one below it.
+  // The sentence names the button below it.
   expect(copy.contextBody(label)).toContain(copy.enable)
 })
 
-test('every language tells the same things, one by one', () => {
+test('all languages have the same number of list items', () => {
   const counts = ['ru', 'en', 'es'].map(language => {
     const realtime = aiVoiceConsentCopyFor(language)
     const call = aiVoiceConsentCopyFor(language, 'callRecording')

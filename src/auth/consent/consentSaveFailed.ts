@@ -1,4 +1,4 @@
-/** Apart from the other texts about consent, which are long and come with the sheets that show them. */
+/** A separate file, because the other consent texts are long and loaded lazily with their sheets. */
 export const CONSENT_SAVE_FAILED = {
   ru: 'Не удалось сохранить ваш выбор. Попробуйте ещё раз.',
   en: 'We could not save your choice. Please try again.',

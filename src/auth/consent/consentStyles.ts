@@ -1,7 +1,7 @@
 import {StyleSheet} from 'react-native'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 
-/** What the two prompts and the card on the first-entry page have in common. */
+/** Styles shared by both consent prompts and the onboarding page. */
 export const consentStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     column: {width: '100%', maxWidth: 520, alignSelf: 'center', alignItems: 'center', gap: 12},

@@ -1,9 +1,9 @@
 import {createContext, useContext} from 'react'
 
 export interface AiConsentRequest {
-  /** The data concerned, a Russian phrase that the prompt words for every language. */
+  /** The data that the feature sends: a Russian phrase, which the prompt translates. */
   dataLabel?: string
-  /** Which of the app's prompt hosts shows the question. */
+  /** Which `AiConsentPromptHost` shows the prompt. */
   promptTarget?: 'root' | 'settings'
   kind?: 'voice'
   voiceMode?: 'realtime' | 'callRecording'
@@ -21,7 +21,7 @@ export interface AiConsentContextValue {
   revokeAiConsent: () => Promise<void>
 }
 
-const inert: AiConsentContextValue = {
+const noConsent: AiConsentContextValue = {
   hasAiConsent: false,
   isAwaitingAiConsent: false,
   hasVoiceConsent: false,
@@ -33,7 +33,7 @@ const inert: AiConsentContextValue = {
   revokeAiConsent: async () => {},
 }
 
-export const AiConsentContext = createContext<AiConsentContextValue>(inert)
+export const AiConsentContext = createContext<AiConsentContextValue>(noConsent)
 
-/** Outside a provider no consent is given and every request is answered with no. */
+/** Without a provider no consent is given, and every request is declined. */
 export const useAiConsent = () => useContext(AiConsentContext)

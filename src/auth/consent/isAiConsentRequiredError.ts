@@ -2,7 +2,7 @@ import {ApiError, isRecord} from '../api/errors'
 
 const CODE = 'AI_CONSENT_REQUIRED'
 
-/** The service refuses an AI request because the account has given no consent. */
+/** Returns whether the service rejected an AI request because the account has given no consent. */
 export function isAiConsentRequiredError(error: unknown): error is ApiError {
   if (!(error instanceof ApiError) || error.status !== 403) return false
   if (error.message.includes(CODE)) return true

@@ -8,6 +8,6 @@ export const getLegalUrl = (
   locale: AppLocale = getAppLocale(),
 ): string => `${LEGAL_ORIGIN}/${locale}/${kind}`
 
-/** The legal pages are read in the language that the app's texts are in. */
+/** Returns the language of the legal pages for the app's current language. */
 export const resolveLegalLocale = (language: string | undefined): AppLocale =>
   resolveAppLocale([language])

@@ -1,7 +1,7 @@
 import {createContext} from 'react'
 import type {AiConsent, ConsentState} from './aiConsent'
 
-/** What the places that can show the prompt are given. */
+/** For the hosts of the consent prompt. */
 export type AiConsentPromptContextValue = AiConsent['promptOperations'] &
   Pick<ConsentState, 'prompt' | 'saveError'> & {
     hasAiConsent: boolean

@@ -1,2 +1,2 @@
-/** Asks for what most AI features send, in the words by which the question's texts know it. */
+/** The consent request of most AI features. Its label is a key for the translations. */
 export const TEXT_CONSENT_REQUEST = {dataLabel: 'выбранного текста и контекста'}

@@ -154,7 +154,7 @@ const tables = {ru, en, es}
 
 export type VoiceConsentCopy = Tables['common'] & Tables['realtime']
 
-/** What the user is told before any sound leaves the device. */
+/** Texts of the prompt for voice consent. */
 export function aiVoiceConsentCopyFor(
   language: string | undefined,
   voiceMode: AiConsentRequest['voiceMode'] = 'realtime',

@@ -7,7 +7,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import type {BiometricSetupState} from '../types'
 
-const looks = (colors: ThemePalette) => ({
+const iconStyles = (colors: ThemePalette) => ({
   success: {Glyph: Check, fill: colors.greenSoft, color: '#4A9D50', size: 34, stroke: 2},
   cancelled: {Glyph: X, fill: colors.roseSoft, color: '#E2553F', size: 32, stroke: 2},
   unavailable: {
@@ -23,13 +23,13 @@ const looks = (colors: ThemePalette) => ({
 interface BiometricIconProps {
   state: BiometricSetupState
   compact?: boolean
-  /** Those of the theme, unless the screen keeps to one look. */
+  /** Defaults to the theme's colors. */
   palette?: ThemePalette
 }
 
 export function BiometricIcon({state, compact = false, palette}: BiometricIconProps) {
   const themeColors = useColors()
-  const {Glyph, fill, color, size, stroke} = looks(palette ?? themeColors)[state]
+  const {Glyph, fill, color, size, stroke} = iconStyles(palette ?? themeColors)[state]
   const width = compact ? 56 : 64
   return (
     <View

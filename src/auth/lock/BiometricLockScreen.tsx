@@ -23,14 +23,14 @@ interface BiometricLockScreenProps extends LockProps {
   error: BiometricUnlockError
 }
 
-/** Always in the light tones of its picture, whatever the theme. */
+/** Always light, to match the background picture. */
 const colors = palettes.light
 
-/** Until the first prompt has been answered, the system's own window covers the app. */
+/** Shown only after a failed attempt. Before that, the system's biometric prompt covers the app. */
 export const BiometricLockScreen = ({visible, error, ...props}: BiometricLockScreenProps) =>
-  visible && error !== 'none' ? <Locked error={error} {...props} /> : null
+  visible && error !== 'none' ? <LockContent error={error} {...props} /> : null
 
-function Locked({
+function LockContent({
   error,
   label,
   loading,
@@ -38,15 +38,15 @@ function Locked({
   onLogout,
   onOpenSettings,
 }: LockProps & {error: Failure}) {
-  const [isLeaving, setIsLeaving] = useState(false)
-  async function leave() {
-    setIsLeaving(true)
+  const [isSigningOut, setIsSigningOut] = useState(false)
+  async function signOutAndWait() {
+    setIsSigningOut(true)
     await onLogout()
-    setIsLeaving(false)
+    setIsSigningOut(false)
   }
 
   const signOut = biometricCopy.signOut
-  const faces = {
+  const contents = {
     temporarilyUnavailable: {
       title: biometricCopy.unavailableTitle(label),
       text: biometricCopy.unavailableBody,
@@ -54,7 +54,7 @@ function Locked({
       exit: biometricCopy.usePassword,
     },
     failed: {
-      // A finger that was not recognized is no face.
+      // The "face not recognized" text only fits Face ID.
       title:
         label === 'Face ID' ? biometricCopy.faceFailedTitle : biometricCopy.authFailedTitle(label),
       text: biometricCopy.faceFailedBody,
@@ -74,9 +74,9 @@ function Locked({
       exit: signOut,
     },
   }
-  const {title, text, action, exit} = faces[error]
+  const {title, text, action, exit} = contents[error]
   const isUnavailable = error === 'notEnrolled' || error === 'temporarilyUnavailable'
-  const busy = loading || isLeaving
+  const busy = loading || isSigningOut
   return (
     <LockScreen title={title} colors={colors} hasPicture>
       <View style={styles.content}>
@@ -103,7 +103,7 @@ function Locked({
           label={exit}
           colors={colors}
           disabled={busy}
-          onPress={() => void leave()}
+          onPress={() => void signOutAndWait()}
         />
       </View>
     </LockScreen>

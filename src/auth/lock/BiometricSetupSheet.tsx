@@ -8,7 +8,7 @@ interface BiometricSetupSheetProps {
   state: BiometricSetupState
   label: string
   loading: boolean
-  /** Resolves with whether the lock was switched on. */
+  /** Resolves with whether biometric unlock was turned on. */
   onEnable: () => Promise<boolean>
   onAcknowledgeSuccess: () => void
   onDismiss: () => void
@@ -30,7 +30,7 @@ function Offer({
   const enable = async () => {
     if (await onEnable()) onAcknowledgeSuccess()
   }
-  const faces = {
+  const contents = {
     offer: {
       title: biometricCopy.offerTitle(label),
       text: biometricCopy.offerBody,
@@ -62,7 +62,7 @@ function Offer({
   }
   return (
     <LockQuestion
-      {...faces[state]}
+      {...contents[state]}
       icon={<BiometricIcon state={state} />}
       busy={loading}
       onDismiss={onDismiss}

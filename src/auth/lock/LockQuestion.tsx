@@ -10,14 +10,14 @@ interface LockQuestionProps {
   title: string
   text: string
   action: string
-  /** Without it there is only the action. */
+  /** Label of the second button. Null hides it. */
   dismissal: string | null
   busy: boolean
   onPress: () => void
   onDismiss: () => void
 }
 
-/** Asks for one permission or tells what became of it. */
+/** Content of the biometric setup sheet: icon, text and up to two buttons. */
 export function LockQuestion({
   icon,
   title,

@@ -9,31 +9,31 @@ import {useModalFocus} from '@/ui/useModalFocus'
 interface LockScreenProps {
   title: string
   colors: ThemePalette
-  /** The sign-in screen's picture lies behind. */
+  /** Shows the sign-in screen's picture in the background. */
   hasPicture: boolean
   children: ReactNode
 }
 
 const MARGIN = 16
-/** A phone that lies on its side has less, and needs it for the keys. */
-const BRAND_ROOM = 460
+/** Minimum height for the brand. A phone in landscape has less and needs it for the keypad. */
+const MIN_HEIGHT_WITH_BRAND = 460
 
 /**
- * Covers the whole app, open sheets and alerts included. Draw it only while something is locked: a
- * window that is made anew stands above everything that was open before. The back key does nothing.
+ * Covers the whole app, including open sheets and alerts. Render it only while the app is locked: a newly
+ * mounted window is above all windows opened earlier. The back key does nothing.
  */
 export function LockScreen({title, colors, hasPicture, children}: LockScreenProps) {
   const insets = useSafeAreaInsets()
-  const room = useWindowDimensions().height - insets.top - insets.bottom - 2 * MARGIN
+  const availableHeight = useWindowDimensions().height - insets.top - insets.bottom - 2 * MARGIN
   const [heightWithOrb, setHeightWithOrb] = useState(0)
-  // On a low screen it would be cut in two.
-  const hasOrb = heightWithOrb <= room
+  // Hidden on a low screen, where it would be cut off.
+  const hasOrb = heightWithOrb <= availableHeight
   const window = useModalFocus()
   const page = useRef<ComponentRef<typeof ScrollView>>(null)
-  const hasBrand = room >= BRAND_ROOM
+  const hasBrand = availableHeight >= MIN_HEIGHT_WITH_BRAND
   return (
     <Modal statusBarTranslucent navigationBarTranslucent animationType="fade" aria-label={title}>
-      {/* The keyboard's focus starts here: Tab leads to the first control, and Enter presses none yet. */}
+      {/* Takes the initial keyboard focus, so Tab moves to the first control and Enter presses nothing. */}
       <View
         ref={window}
         tabIndex={-1}
@@ -49,8 +49,8 @@ export function LockScreen({title, colors, hasPicture, children}: LockScreenProp
         ) : null}
         <ScrollView
           ref={page}
-          // On a low screen the brand gives way, not the keys and the ways out below them; where it has gone
-          // already, the keys come first.
+          // On a low screen, scrolls the brand out of view to show the keypad and the buttons below it.
+          // Without the brand, the keypad is already at the top.
           onContentSizeChange={() => {
             if (hasBrand) page.current?.scrollToEnd({animated: false})
           }}

@@ -7,10 +7,10 @@ import {useModalFocus} from '@/ui/useModalFocus'
 import {WindowBackdrop} from '@/ui/WindowBackdrop'
 
 interface LockSheetProps {
-  /** What a screen reader calls the window. */
+  /** Accessible name of the window. */
   title: string
   maxWidth: number
-  /** A tap beside the sheet, and the back key. */
+  /** Called on a tap outside the sheet and by the back key. */
   onClose: () => void
   children: ReactNode
   testID?: string
@@ -18,8 +18,8 @@ interface LockSheetProps {
 }
 
 /**
- * The sheet on which a lock is set up. Draw it only while it is open: a window that is made anew
- * stands above everything that was open before.
+ * The sheet for setting up a PIN or biometric unlock. Render it only while it is open: a newly mounted
+ * window is above all windows opened earlier.
  */
 export function LockSheet({
   title,
@@ -41,7 +41,7 @@ export function LockSheet({
       animationType="fade"
       onRequestClose={onClose}
     >
-      {/* The keyboard's focus starts here: Tab leads to the first control, and Enter presses none yet. */}
+      {/* Takes the initial keyboard focus, so Tab moves to the first control and Enter presses nothing. */}
       <View ref={window} tabIndex={-1} style={[styles.window, {paddingTop: insets.top + 12}]}>
         <WindowBackdrop tint="rgba(17, 24, 39, 0.42)" onPress={onClose} />
         <View testID={testID} style={[themed.panel, {maxWidth}]}>
@@ -69,7 +69,7 @@ const styles = StyleSheet.create({
     outlineStyle: 'solid',
     outlineWidth: 0,
   },
-  // As high as its content, and no higher than the window.
+  // As high as its content, up to the height of the window.
   scroll: {flexGrow: 0},
 })
 

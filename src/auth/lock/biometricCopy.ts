@@ -1,10 +1,10 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 import {by} from '@/i18n/systemCopy/ru'
 
-/** The device's method may be named by a common noun, which then begins the English sentence. */
+/** Capitalizes the method's name at the start of an English sentence. */
 const first = (label: string) => label.charAt(0).toUpperCase() + label.slice(1)
 
-/** Each `label` is the device's biometric method as the session names it. */
+/** `label` is the session's name for the biometric method. */
 export const biometricCopy = localizedCopy({
   ru: {
     offerTitle: (label: string) => `Включить вход ${by(label)}?`,

@@ -5,7 +5,7 @@ test.each([
   ['fingerprint', 'отпечаток пальца'],
   ['datos biométricos', 'биометрию'],
   ['Face ID', 'Face ID'],
-])('Russian texts on a phone that says “%s”', (label, name) => {
+])('the name of “%s” in Russian texts', (label, name) => {
   i18n.setLanguage('ru')
   expect(biometricName(label)).toBe(name)
 })

@@ -6,8 +6,8 @@ import {ru} from '@/i18n/systemCopy/ru'
 const METHODS = ['fingerprint', 'biometrics'] as const
 
 /**
- * The session names the device's method once, in the device's language. The settings may have
- * changed the language of the texts since.
+ * Translates the name of the biometric method. The session stores it in the device's language, but the
+ * app's language may differ.
  */
 export function biometricName(label: string): string {
   const method = METHODS.find(key => [ru, en, es].some(({auth}) => auth[key] === label))

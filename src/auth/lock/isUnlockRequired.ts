@@ -1,6 +1,6 @@
 import type {DeviceLockState} from '../types'
 
-/** One of the locks waits to be opened; either proof opens both. */
+/** Returns whether the app is locked by PIN or biometrics. Passing either check unlocks both. */
 export const isUnlockRequired = (
   lock: Pick<DeviceLockState, 'biometricUnlockRequired' | 'pinUnlockRequired'>,
 ): boolean => lock.biometricUnlockRequired || lock.pinUnlockRequired

@@ -3,7 +3,7 @@ import {LOCK_ACCENT} from '../PillButton'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {MAX_PIN_LENGTH} from './pinEntry'
 
-/** How many digits are there already; which ones, nobody sees. */
+/** Shows the number of digits typed, not the digits. */
 export function PinDots({count, lockVariant = false}: {count: number; lockVariant?: boolean}) {
   const colors = useColors()
   return (

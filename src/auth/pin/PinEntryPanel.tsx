@@ -12,47 +12,52 @@ import {usePinKeyboardInput} from './usePinKeyboardInput'
 interface PinPadProps {
   title: string
   body: string
-  /** The text keeps the height of so many, so that a longer one doesn't move the keypad. */
+  /** Minimum number of lines of `body`, so that a longer text doesn't move the keypad. */
   bodyLines?: number
   entry: string
   error: string | null
-  /** Changes with each try, so that the same error is announced again. */
+  /** Number of failed attempts. Changing it makes screen readers announce the same error again. */
   attempt?: number
   busy: boolean
-  /** On the lock screen, over its picture. */
+  /** Set on the lock screen, which has a background picture. */
   onLock?: boolean
   onDigit: (digit: string) => void
   onBackspace: () => void
   onSubmit: () => void
 }
 
-/** On a phone that lies on its side, the dots and errors stand beside the keys, or nobody would see them. */
-const LYING_HEIGHT = 500
-const BODY_LINE = 20
-const ERROR_LINE = 19
+/**
+ * Below this window height (a phone in landscape), dots and errors are beside the keypad. Otherwise they
+ * would be off screen.
+ */
+const MIN_PORTRAIT_HEIGHT = 500
+const BODY_LINE_HEIGHT = 20
+const ERROR_LINE_HEIGHT = 19
 
-/** Where digits are typed: what for, how many there are, what went wrong, and the keys. */
+/** Title, text, entered digits, error and keypad. */
 export function PinEntryPanel(props: PinPadProps) {
   const {title, body, entry, error, busy, onLock = false} = props
   const styles = useThemedStyles(padStyles)
   const colors = useColors()
   const {height, fontScale} = useWindowDimensions()
-  const isLying = height < LYING_HEIGHT
+  const isLandscape = height < MIN_PORTRAIT_HEIGHT
   usePinKeyboardInput(props)
   return (
-    <View style={isLying && styles.sideBySide}>
-      <View style={isLying && styles.side}>
+    <View style={isLandscape && styles.sideBySide}>
+      <View style={isLandscape && styles.side}>
         <View style={styles.badge}>
           <Lock size={22} color={LOCK_ACCENT} />
         </View>
         <Text accessibilityRole="header" style={styles.title}>
           {title}
         </Text>
-        <Text style={[styles.body, {minHeight: BODY_LINE * (props.bodyLines ?? 1)}]}>{body}</Text>
+        <Text style={[styles.body, {minHeight: BODY_LINE_HEIGHT * (props.bodyLines ?? 1)}]}>
+          {body}
+        </Text>
         <PinDots count={entry.length} lockVariant={onLock} />
         <View
           accessibilityLiveRegion="polite"
-          style={[styles.errorPlace, {minHeight: 2 * ERROR_LINE * fontScale}]}
+          style={[styles.errorArea, {minHeight: 2 * ERROR_LINE_HEIGHT * fontScale}]}
         >
           {error === null ? null : (
             <Text key={props.attempt} style={styles.error}>
@@ -61,9 +66,9 @@ export function PinEntryPanel(props: PinPadProps) {
           )}
         </View>
       </View>
-      <View style={isLying && styles.side}>
+      <View style={isLandscape && styles.side}>
         {busy ? (
-          <View style={styles.keypadPlace}>
+          <View style={styles.keypadArea}>
             <ActivityIndicator size="large" color={colors.muted} />
           </View>
         ) : (
@@ -104,11 +109,11 @@ const padStyles = (colors: ThemePalette) =>
       marginTop: 6,
       marginBottom: 18,
       fontSize: 15,
-      lineHeight: BODY_LINE,
+      lineHeight: BODY_LINE_HEIGHT,
       textAlign: 'center',
       color: colors.muted,
     },
-    errorPlace: {marginVertical: 8, justifyContent: 'center'},
-    error: {fontSize: 14, lineHeight: ERROR_LINE, textAlign: 'center', color: colors.rose},
-    keypadPlace: {height: KEYPAD_HEIGHT, alignItems: 'center', justifyContent: 'center'},
+    errorArea: {marginVertical: 8, justifyContent: 'center'},
+    error: {fontSize: 14, lineHeight: ERROR_LINE_HEIGHT, textAlign: 'center', color: colors.rose},
+    keypadArea: {height: KEYPAD_HEIGHT, alignItems: 'center', justifyContent: 'center'},
   })

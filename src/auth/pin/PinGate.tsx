@@ -3,7 +3,7 @@ import type {PinSetupMode} from '../types'
 import {PinLockScreen, type PinLockScreenProps} from './PinLockScreen'
 import type {PinSetupFormProps} from './PinSetupForm'
 
-// The lock itself stands in the first script: it may be the first thing to show.
+// `PinLockScreen` isn't loaded lazily, because it can be the first screen.
 const PinSetupSheet = lazyComponent(() => import('./PinSetupSheet'), 'PinSetupSheet')
 
 interface PinGateProps extends Omit<PinLockScreenProps, 'visible'> {
@@ -14,7 +14,7 @@ interface PinGateProps extends Omit<PinLockScreenProps, 'visible'> {
   onDismissSetup: PinSetupFormProps['onDismiss']
 }
 
-/** What is locked comes before what could be set up. */
+/** Shows the PIN lock, or the PIN setup if the app isn't locked. */
 export const PinGate = ({
   setupVisible,
   setupMode,

@@ -10,7 +10,7 @@ import {pinCopy} from './pinCopy'
 interface PinKeypadProps {
   onDigit: (digit: string) => void
   onBackspace: () => void
-  /** Left out while there is nothing to submit; its place stays empty. */
+  /** Undefined while there is nothing to submit. The key is then empty. */
   onSubmit?: () => void
   filled?: boolean
 }
@@ -46,17 +46,18 @@ export function PinKeypad({onDigit, onBackspace, onSubmit, filled = false}: PinK
   )
 }
 
-/** A mouse leaves the focus where it is, or Enter would press the last key again. */
+/** Prevents a mouse click from focusing the key, because Enter would then press it again. */
 const keepFocus = Platform.OS === 'web' && {
   onMouseDown: (event: {preventDefault(): void}) => event.preventDefault(),
 }
 
-/** What the only finger on the screen types once it is lifted. */
+/** Types the digit of the key that is held down. Null once it has been typed or released. */
 let typeHeldKey: (() => void) | null = null
 
 /**
- * Somebody who types with both thumbs touches a key before the last one is let go. Only the first of two
- * such touches becomes a press, and in a browser neither does: so both count at the second touch.
+ * When typing with both thumbs, the second key is touched before the first is released. React Native turns
+ * only the first touch into a press, and browsers neither, so both digits are typed when the second touch
+ * starts.
  */
 function useOverlappingTouches(onPress: () => void) {
   const isTyped = useRef(false)
@@ -64,7 +65,7 @@ function useOverlappingTouches(onPress: () => void) {
     isTyped.current = true
     onPress()
   }
-  const letGo = () => void (typeHeldKey = null)
+  const releaseHeldKey = () => void (typeHeldKey = null)
   return {
     onTouchStart({nativeEvent}: GestureResponderEvent) {
       isTyped.current = false
@@ -73,8 +74,8 @@ function useOverlappingTouches(onPress: () => void) {
       typeHeldKey = null
       type()
     },
-    onTouchEnd: letGo,
-    onTouchCancel: letGo,
+    onTouchEnd: releaseHeldKey,
+    onTouchCancel: releaseHeldKey,
     onPress() {
       if (!isTyped.current) onPress()
       isTyped.current = false
@@ -113,7 +114,7 @@ function Key({label, filled, onPress, children}: KeyProps) {
 const GAP = 10
 const KEY_HEIGHT = 56
 
-/** What stands in the keypad's place is as high. */
+/** Also the height of the spinner that replaces the keypad. */
 export const KEYPAD_HEIGHT = 4 * KEY_HEIGHT + 3 * GAP
 
 const styles = StyleSheet.create({

@@ -22,11 +22,11 @@ export interface PinLockScreenProps extends UnlockProps {
   visible: boolean
 }
 
-/** Each lock begins with empty dots. */
+/** Unmounted while hidden, so each lock starts with an empty entry. */
 export const PinLockScreen = ({visible, ...props}: PinLockScreenProps) =>
-  visible ? <Unlock {...props} /> : null
+  visible ? <LockContent {...props} /> : null
 
-function Unlock({unlockError, loading, onUnlock, onLogout, ...props}: UnlockProps) {
+function LockContent({unlockError, loading, onUnlock, onLogout, ...props}: UnlockProps) {
   const {colors, mode} = useTheme()
   const unlock = usePinUnlock(loading, onUnlock)
   const errors: Record<PinUnlockError, string | null> = {
@@ -61,7 +61,7 @@ function Unlock({unlockError, loading, onUnlock, onLogout, ...props}: UnlockProp
         onBackspace={unlock.pressDelete}
         onSubmit={unlock.pressSubmit}
       />
-      <View style={styles.ways}>
+      <View style={styles.actions}>
         {props.biometricEnabled
           ? button(
               pinCopy.useFaceId(props.biometricLabel),
@@ -70,7 +70,7 @@ function Unlock({unlockError, loading, onUnlock, onLogout, ...props}: UnlockProp
             )
           : null}
         {button(pinCopy.forgot, colors.ink, props.onReauthenticate)}
-        {/* The service is told first, which may take a while without a connection. */}
+        {/* Signing out waits for the service, which can take a while offline. */}
         {button(pinCopy.signOut, colors.muted, () => void unlock.run(onLogout))}
       </View>
     </LockScreen>
@@ -78,7 +78,7 @@ function Unlock({unlockError, loading, onUnlock, onLogout, ...props}: UnlockProp
 }
 
 const styles = StyleSheet.create({
-  ways: {marginTop: 8},
+  actions: {marginTop: 8},
   button: {
     minHeight: 40,
     paddingHorizontal: 16,

@@ -9,12 +9,12 @@ import {PinEntryPanel} from './PinEntryPanel'
 import {usePinForm} from './usePinForm'
 
 export interface PinSetupFormProps {
-  /** `currentPin` only when the PIN is changed; to remove it, `pin` is the present one. */
+  /** `currentPin` is set only when changing the PIN. When removing it, `pin` is the current PIN. */
   onSetPin: (pin: string, currentPin?: string) => Promise<void>
   onDismiss: () => Promise<void>
   onReauthenticate?: () => void
   mode?: PinSetupMode
-  /** Inside another page, which has margins of its own. */
+  /** Set inside another page, which has its own margins. */
   embedded?: boolean
 }
 
@@ -28,13 +28,13 @@ export function PinSetupForm({
   const themed = useThemedStyles(formStyles)
   const {form, send} = usePinForm({mode, onSetPin, onDismiss})
   const busy = form.request !== null
-  const texts = {
+  const headings = {
     disable: [pinCopy.disableTitle, pinCopy.disableBody],
     current: [pinCopy.currentTitle, pinCopy.currentBody],
     confirm: [pinCopy.confirmTitle, pinCopy.confirmBody],
     setup: [pinCopy.setupTitle, pinCopy.setupBody],
   } as const
-  const [title, body] = texts[getPinFormHeading(form)]
+  const [title, body] = headings[getPinFormHeading(form)]
   return (
     <View testID="pin-setup-form" style={[styles.form, !embedded && styles.inSheet]}>
       <PinEntryPanel

@@ -25,10 +25,10 @@ export function PinSetupSheet({visible, mode, onDismiss, ...operations}: PinSetu
       maxWidth={760}
       testID="pin-setup-sheet"
       scrollTestID="pin-setup-scroll"
-      // Where it fails, the sheet stays; the form's own button says why.
+      // If dismissing fails, the sheet stays open. The form's own button shows the error.
       onClose={() => void onDismiss().catch(() => {})}
     >
-      {/* Another mode begins with other steps. */}
+      {/* The key resets the form when the mode changes. */}
       <PinSetupForm key={mode} mode={mode} onDismiss={onDismiss} {...operations} />
     </LockSheet>
   )

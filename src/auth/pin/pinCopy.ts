@@ -1,7 +1,7 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 import {by} from '@/i18n/systemCopy/ru'
 
-/** The PIN is called the same wherever it appears: its form, its lock and its row in the settings. */
+/** Shared by the PIN form, the lock screen and the settings. */
 export const pinCopy = localizedCopy({
   ru: {
     notNow: 'Не сейчас',

@@ -1,8 +1,8 @@
 import type {PinSetupMode} from '../types'
 import {getPinFormHeading, startPinForm, pinFormReducer, type PinForm} from './pinEntry'
 
-/** Digits are typed; "<" deletes, "+" submits, "-" dismisses, "ok" and "!CODE" are the session's answers. */
-function play(mode: PinSetupMode, keys: string): PinForm {
+/** Digits are typed, "<" deletes, "+" submits, "-" dismisses. "ok" and "!CODE" are results of the request. */
+function enterKeys(mode: PinSetupMode, keys: string): PinForm {
   const events = keys.match(/\d|<|\+|-|ok|![A-Z_]+/g) ?? []
   return events.reduce((form, key) => {
     if (/\d/.test(key)) return pinFormReducer(form, {type: 'digit', digit: key})
@@ -19,19 +19,31 @@ test.each<[string, PinSetupMode, string, string, Partial<PinForm>]>([
   ['the sixth digit submits', 'setup', '123456', 'confirm', {newPin: '123456', entry: ''}],
   ['a deleted digit is typed again', 'reset', '<1235<4+', 'confirm', {newPin: '1234'}],
   ['the same PIN twice', 'setup', '1234+ 1234+', 'confirm', {request: {pin: '1234'}}],
-  ['two PINs', 'setup', '1234+ 123456', 'setup', {newPin: '', entry: '', error: 'mismatch'}],
+  [
+    'two different PINs',
+    'setup',
+    '1234+ 123456',
+    'setup',
+    {newPin: '', entry: '', error: 'mismatch'},
+  ],
   ['the next digit clears the error', 'setup', '1234+ 123456 1', 'setup', {error: null}],
   ['nothing is typed while saving', 'setup', '1234+ 1234+ 5<', 'confirm', {entry: '1234'}],
-  ['a change begins with the present PIN', 'change', '1111+', 'setup', {currentPin: '1111'}],
   [
-    'a mismatch doesn’t ask for the present PIN again',
+    'changing the PIN asks for the current one first',
+    'change',
+    '1111+',
+    'setup',
+    {currentPin: '1111'},
+  ],
+  [
+    'a mismatch doesn’t ask for the current PIN again',
     'change',
     '1111+ 2222+ 3333+ 2222+ 2222+',
     'confirm',
     {request: {pin: '2222', currentPin: '1111'}},
   ],
   [
-    'a wrong present PIN starts again',
+    'a wrong current PIN restarts the form',
     'change',
     '1111+ 2222+ 2222+ !LOCAL_PIN_INVALID',
     'current',
@@ -39,16 +51,10 @@ test.each<[string, PinSetupMode, string, string, Partial<PinForm>]>([
   ],
   ['one entry removes the PIN', 'disable', '1111+', 'disable', {request: {pin: '1111'}}],
   ['the device can’t store it', 'setup', '1234+1234+!DISK_FULL', 'setup', {error: 'unavailable'}],
-  [
-    'a refused dismissal',
-    'setup',
-    '123-!DISK_FULL',
-    'setup',
-    {entry: '123', error: 'unlockFailed'},
-  ],
-  ['once set, nothing is kept', 'setup', '1234+1234+ok', 'setup', startPinForm('setup')],
+  ['a failed dismissal', 'setup', '123-!DISK_FULL', 'setup', {entry: '123', error: 'unlockFailed'}],
+  ['setting the PIN resets the form', 'setup', '1234+1234+ok', 'setup', startPinForm('setup')],
 ])('%s', (_situation, mode, keys, step, expected) => {
-  const form = play(mode, keys)
+  const form = enterKeys(mode, keys)
   expect(form).toMatchObject(expected)
   expect(getPinFormHeading(form)).toBe(step)
 })

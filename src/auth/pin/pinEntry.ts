@@ -3,7 +3,7 @@ import type {PinSetupMode} from '../types'
 const MIN_LENGTH = 4
 export const MAX_PIN_LENGTH = 6
 
-/** An entry shorter than the longest PIN waits for the submit key. */
+/** A PIN of maximum length is submitted automatically; a shorter one needs the submit key. */
 export const canSubmitEntry = (entry: string): boolean =>
   entry.length >= MIN_LENGTH && entry.length < MAX_PIN_LENGTH
 
@@ -16,17 +16,17 @@ type PinFormError =
   | 'unavailable'
   | 'unlockFailed'
 
-/** What the form waits for: the session takes the PIN, or lets the form go. */
+/** The operation in flight: saving the PIN, or closing the form. */
 export type PinFormRequest = {pin: string; currentPin?: string} | 'dismissal'
 
-/** The steps that set, change or remove a PIN. */
+/** State of the form that sets, changes or removes a PIN. */
 export interface PinForm {
   mode: PinSetupMode
   /** The digits typed so far. */
   entry: string
-  /** Held until the new PIN is there; "" while none is. */
+  /** The current PIN, "" until it has been entered. */
   currentPin: string
-  /** Held until it has been repeated; "" while none is. */
+  /** The new PIN, "" until it has been entered once. */
   newPin: string
   error: PinFormError | null
   request: PinFormRequest | null
@@ -38,7 +38,7 @@ export type PinFormEvent =
   | {type: 'submit'}
   | {type: 'dismiss'}
   | {type: 'done'}
-  /** `message` is that of the error with which the request failed. */
+  /** `message` is the error message of the failed request. */
   | {type: 'failed'; message: string}
 
 const SAVE_ERRORS: Record<string, PinFormError> = {
@@ -60,7 +60,7 @@ export const startPinForm = (mode: PinSetupMode): PinForm => ({
 export const needsCurrentPin = ({mode, currentPin}: PinForm): boolean =>
   (mode === 'change' || mode === 'disable') && currentPin === ''
 
-/** Gives the same object back when the event changes nothing. */
+/** Returns the same object if the event changes nothing. */
 export function pinFormReducer(form: PinForm, event: PinFormEvent): PinForm {
   if (event.type === 'done') return startPinForm(form.mode)
   if (event.type === 'failed') {
@@ -92,12 +92,12 @@ function submit(form: PinForm): PinForm {
   return {...form, request: {pin: entry, ...(currentPin !== '' && {currentPin})}}
 }
 
-/** Which texts head the present step. */
+/** Returns the step whose title and text are shown. */
 export function getPinFormHeading(form: PinForm): 'disable' | 'current' | 'confirm' | 'setup' {
   if (needsCurrentPin(form)) return form.mode === 'disable' ? 'disable' : 'current'
   return form.newPin === '' ? 'setup' : 'confirm'
 }
 
-/** Signing in again leads past a PIN that is unknown, or that can't be changed otherwise. */
+/** Signing in again allows a new PIN when the current one is forgotten or can't be verified. */
 export const canReauthenticate = (form: PinForm): boolean =>
   needsCurrentPin(form) || form.error === 'reauthRequired' || form.error === 'deviceNotTrusted'

@@ -12,7 +12,7 @@ const SALT = new Uint8Array(16).fill(7)
 const NOW = 1_000_000
 const record = () => createLocalPin('1234', 'anna', SALT)
 
-test('the tries run out: waits from the fifth failure on, the end at the tenth', async () => {
+test('failures cause a cooldown from the fifth on and require a sign-in after the tenth', async () => {
   let current = await record()
   const waits: number[] = []
   for (let now = NOW; current.failures < 10; now = current.retryAt || now) {
@@ -27,7 +27,7 @@ test('the tries run out: waits from the fifth failure on, the end at the tenth',
   )
 })
 
-test('the right PIN clears failures and wait; another account gets no try', async () => {
+test('the right PIN clears failures and cooldown; another account is rejected', async () => {
   const failed = {...(await record()), ...nextPinFailure(6, NOW)}
   await expect(verifyLocalPin(failed, '1234', 'anna', NOW)).rejects.toThrow('LOCAL_PIN_COOLDOWN')
   await expect(verifyLocalPin(failed, '1234', 'boris', NOW)).rejects.toThrow(
@@ -39,11 +39,11 @@ test('the right PIN clears failures and wait; another account gets no try', asyn
   })
 })
 
-test.each(['123', '1234567', '12a4', '1234\n'])('%j is no PIN', async pin => {
+test.each(['123', '1234567', '12a4', '1234\n'])('%j is not a valid PIN', async pin => {
   await expect(createLocalPin(pin, 'anna', SALT)).rejects.toThrow('LOCAL_PIN_INVALID')
 })
 
-test('a stored record counts only when every member is as it was written', async () => {
+test('a stored record with any invalid field is ignored', async () => {
   const good = await record()
   expect(readPinRecord(JSON.stringify(good))).toEqual(good)
   const broken = [
@@ -59,7 +59,7 @@ test('a stored record counts only when every member is as it was written', async
   expect(['', '{', 'null', '7'].map(readPinRecord)).toEqual([null, null, null, null])
 })
 
-test('a clock that was set back stretches no wait beyond five minutes', async () => {
+test('setting the clock back never extends the cooldown beyond five minutes', async () => {
   const clock = createDeviceClock()
   const store = createMemoryStore()
   const bytes = {randomUUID: () => '', randomBytes: () => SALT}
@@ -74,7 +74,7 @@ test('a clock that was set back stretches no wait beyond five minutes', async ()
   ).toMatchObject({valid: true})
 })
 
-test('the account is bound to the device’s token, else to the access token', () => {
+test('the account is bound to the device session token, or else to the access token', () => {
   const hash = 'ba7816bf8f01cfea414140de5dae2223b00361a396177a9cb410ff61f20015ad'
   expect(accountCredentialBinding('abc', null)).toBe(hash)
   expect(accountCredentialBinding('other', 'abc')).toBe(hash)

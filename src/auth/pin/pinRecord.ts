@@ -8,26 +8,26 @@ export const OFFLINE_ACCOUNT_KEY = 'tandeo.mobile.auth.offline_account.v1'
 
 const SALT_BYTES = 16
 export const MAX_PIN_FAILURES = 10
-const FREE_FAILURES = 4
-const FIRST_WAIT_MS = 30_000
-const LONGEST_WAIT_MS = 300_000
+const FAILURES_WITHOUT_COOLDOWN = 4
+const FIRST_COOLDOWN_MS = 30_000
+const MAX_COOLDOWN_MS = 300_000
 
-/** Wrong tries, and when the next one is allowed. */
+/** Failed attempts, and when the next one is allowed. */
 interface PinAttempts {
   userId: string
   failures: number
-  /** Milliseconds since the epoch; 0 means at once. */
+  /** Milliseconds since the epoch; 0 if there is no cooldown. */
   retryAt: number
 }
 
-/** Tries at a PIN that an older build left here and that has not been moved yet. */
+/** Attempts at a PIN stored by an older app version that has not been migrated yet. */
 export type LegacyPinAttempts = PinAttempts
 
-/** How the device recognises the PIN; the digits themselves are never kept. */
+/** The stored hash of the PIN. The digits are never stored. */
 export interface LocalPinRecord extends PinAttempts {
   version: typeof LOCAL_PIN_VERSION
   salt: string
-  /** SHA-256 of the salt's text followed by the digits. */
+  /** SHA-256 of the hex salt followed by the digits. */
   verifier: string
 }
 
@@ -38,7 +38,7 @@ const toHex = (bytes: Uint8Array) =>
 
 export const isValidPin = (pin: string): boolean => /^\d{4,6}$/.test(pin)
 
-/** Looks at every position whatever it finds, so that the time taken tells nothing. */
+/** Compares in constant time, to prevent timing attacks. */
 export function timingSafeEqual(a: ArrayLike<number>, b: ArrayLike<number>): boolean {
   let difference = a.length ^ b.length
   for (let i = 0; i < Math.max(a.length, b.length); i++) difference |= (a[i] ?? 0) ^ (b[i] ?? 0)
@@ -47,7 +47,7 @@ export function timingSafeEqual(a: ArrayLike<number>, b: ArrayLike<number>): boo
 
 const isCount = (value: unknown): value is number => Number.isInteger(value) && Number(value) >= 0
 
-/** The stored record, or null when there is none that can be trusted. */
+/** Returns the stored record, or null if it is missing or invalid. */
 export function readPinRecord(text: string | null | undefined): LocalPinRecord | null {
   if (!text) return null
   let record: Partial<Record<keyof LocalPinRecord, unknown>> | null
@@ -98,20 +98,23 @@ export function assertPinAttemptAllowed(record: PinAttempts, userId: string, now
   if (record.retryAt > now) throw new Error('LOCAL_PIN_COOLDOWN')
 }
 
-/** A clock that was set back would stretch a wait by as much, so the rest is cut to the longest one. */
-const withBoundedWait = <Record extends PinAttempts>(record: Record, now: number): Record =>
-  record.retryAt > now + LONGEST_WAIT_MS ? {...record, retryAt: now + LONGEST_WAIT_MS} : record
+/** Setting the device's clock back would extend the cooldown, so it is limited to the maximum. */
+const limitCooldown = <Record extends PinAttempts>(record: Record, now: number): Record =>
+  record.retryAt > now + MAX_COOLDOWN_MS ? {...record, retryAt: now + MAX_COOLDOWN_MS} : record
 
 export function nextPinFailure(
   failures: number,
   now: number,
 ): Pick<PinAttempts, 'failures' | 'retryAt'> {
-  if (failures <= FREE_FAILURES) return {failures, retryAt: 0}
-  const wait = Math.min(LONGEST_WAIT_MS, FIRST_WAIT_MS * 2 ** (failures - FREE_FAILURES - 1))
+  if (failures <= FAILURES_WITHOUT_COOLDOWN) return {failures, retryAt: 0}
+  const wait = Math.min(
+    MAX_COOLDOWN_MS,
+    FIRST_COOLDOWN_MS * 2 ** (failures - FAILURES_WITHOUT_COOLDOWN - 1),
+  )
   return {failures, retryAt: now + wait}
 }
 
-/** Stores nothing: the caller keeps the returned record, whether the PIN was right or wrong. */
+/** Checks a PIN without storing anything. The caller must save the returned record in either case. */
 export async function verifyLocalPin(
   record: LocalPinRecord,
   pin: string,
@@ -124,7 +127,7 @@ export async function verifyLocalPin(
   return {valid, record: {...record, ...nextPinFailure(valid ? 0 : record.failures + 1, now)}}
 }
 
-/** Ties a stored account to the credentials it was loaded with, without revealing them. */
+/** Returns a hash of the credentials, which binds a stored account to them without revealing them. */
 export function accountCredentialBinding(
   accessToken: string | null,
   deviceSessionToken: string | null,
@@ -133,7 +136,7 @@ export function accountCredentialBinding(
   return credential ? toHex(digest(credential)) : null
 }
 
-/** Where the device keeps the PIN record: readable while unlocked, never on another device. */
+/** Stores the PIN record in the device's secure storage, without transfer to other devices. */
 export function createPinStorage(secureStore: SecureStore, crypto: DeviceCrypto, clock: Clock) {
   const options = {thisDeviceOnly: true}
   const saveLocalPin = (record: LocalPinRecord) =>
@@ -145,8 +148,8 @@ export function createPinStorage(secureStore: SecureStore, crypto: DeviceCrypto,
     async getLocalPin(): Promise<LocalPinRecord | null> {
       const stored = readPinRecord(await secureStore.getItem(LOCAL_PIN_KEY, options))
       if (!stored) return null
-      const record = withBoundedWait(stored, clock.now())
-      // Kept, or the wait would start again with every look at it.
+      const record = limitCooldown(stored, clock.now())
+      // Saved, because otherwise the limit would move with every read.
       if (record !== stored) await saveLocalPin(record)
       return record
     },
@@ -169,7 +172,7 @@ export function createPinStorage(secureStore: SecureStore, crypto: DeviceCrypto,
       const stored = JSON.parse(text) as LegacyPinAttempts | null
       if (!isCount(stored?.failures) || !Number.isFinite(stored?.retryAt))
         throw new Error('LOCAL_PIN_STORAGE_INVALID')
-      const record = withBoundedWait(stored as LegacyPinAttempts, clock.now())
+      const record = limitCooldown(stored as LegacyPinAttempts, clock.now())
       if (record !== stored) await saveLegacyPinAttempts(record)
       return record
     },

@@ -11,7 +11,7 @@ interface PinFormOperations {
 
 export function usePinForm({mode, onSetPin, onDismiss}: PinFormOperations) {
   const [form, setForm] = useState(() => startPinForm(mode))
-  // Two quick digits may both arrive before the first one has been drawn.
+  // Two digits may be typed before the next render, so events are applied to the latest state.
   const latest = useRef(form)
 
   function send(event: PinFormEvent) {
@@ -22,10 +22,10 @@ export function usePinForm({mode, onSetPin, onDismiss}: PinFormOperations) {
     setForm(form)
     if (event.type === 'digit' || event.type === 'delete') playPinHaptic('key')
     if (form.error === 'mismatch' && before.error !== 'mismatch') playPinHaptic('error')
-    if (form.request && !before.request) void answer(form.request)
+    if (form.request && !before.request) void runRequest(form.request)
   }
 
-  async function answer(request: PinFormRequest) {
+  async function runRequest(request: PinFormRequest) {
     const isPin = request !== 'dismissal'
     try {
       await (isPin ? onSetPin(request.pin, request.currentPin) : onDismiss())

@@ -1,4 +1,4 @@
 import type {PinKeyHandlers} from './pinKeyHandlers'
 
-/** A phone has the keypad on the screen. */
+/** Phones use the keypad on the screen. */
 export const usePinKeyboardInput = (_keys: PinKeyHandlers) => {}

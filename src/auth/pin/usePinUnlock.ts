@@ -2,10 +2,10 @@ import {useRef, useState} from 'react'
 import {canSubmitEntry, MAX_PIN_LENGTH} from './pinEntry'
 import {playPinHaptic} from './playPinHaptic'
 
-/** The digits on the lock screen, and the one operation that may run from there at a time. */
+/** State of the lock screen: the digits typed, and at most one operation in flight. */
 export function usePinUnlock(loading: boolean, onUnlock: (pin: string) => Promise<boolean>) {
   const [state, setState] = useState({entry: '', isRunning: false, attempt: 0})
-  // Two quick digits may both arrive before the first one has been drawn.
+  // Two digits may be typed before the next render, so changes are applied to the latest state.
   const latest = useRef(state)
   function change(changes: Partial<typeof state>) {
     latest.current = {...latest.current, ...changes}
@@ -30,7 +30,7 @@ export function usePinUnlock(loading: boolean, onUnlock: (pin: string) => Promis
       if (!isUnlocked) change({entry: '', attempt: latest.current.attempt + 1})
     })
 
-  function type(entry: string) {
+  function setEntry(entry: string) {
     playPinHaptic('key')
     change({entry})
   }
@@ -38,13 +38,13 @@ export function usePinUnlock(loading: boolean, onUnlock: (pin: string) => Promis
   function pressDigit(digit: string) {
     const {entry} = latest.current
     if (isBusy() || entry.length >= MAX_PIN_LENGTH) return
-    type(entry + digit)
+    setEntry(entry + digit)
     if (entry.length + 1 === MAX_PIN_LENGTH) void unlock()
   }
 
   function pressDelete() {
     const {entry} = latest.current
-    if (!isBusy() && entry !== '') type(entry.slice(0, -1))
+    if (!isBusy() && entry !== '') setEntry(entry.slice(0, -1))
   }
 
   function pressSubmit() {

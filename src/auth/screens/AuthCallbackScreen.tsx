@@ -7,7 +7,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useAuth} from '../AuthProvider'
 
-/** Shown while the session finishes a provider sign-in; the session takes the person on from here. */
+/** Shown while the session completes a provider sign-in. The session then redirects. */
 export function AuthCallbackScreen() {
   const {lastAuthError} = useAuth()
   const router = useRouter()
@@ -21,7 +21,7 @@ export function AuthCallbackScreen() {
         <Text role="heading" style={styles.title}>
           {lastAuthError ? failed : finishing}
         </Text>
-        {/* A failure without a reason of its own is worded like the title. */}
+        {/* Hidden if the error only repeats the title. */}
         {lastAuthError && lastAuthError !== failed ? (
           <Text style={styles.error}>{lastAuthError}</Text>
         ) : null}

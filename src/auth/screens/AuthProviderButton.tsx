@@ -5,12 +5,12 @@ import {palettes} from '@/ui/theme/palettes'
 import type {OAuthProvider} from '../types'
 
 const colors = palettes.light
-const MARK_SIZE = 18
+const LOGO_SIZE = 18
 
 interface AuthProviderButtonProps {
   provider: OAuthProvider
   label: string
-  /** Only the mark; the label is then for a screen reader. */
+  /** Shows only the provider's logo. The label is for screen readers. */
   compact: boolean
   loading: boolean
   disabled: boolean
@@ -25,10 +25,10 @@ export function AuthProviderButton({
   disabled,
   onPress,
 }: AuthProviderButtonProps) {
-  const mark = loading ? (
-    <ActivityIndicator size="small" color={colors.ink} style={styles.mark} />
+  const logo = loading ? (
+    <ActivityIndicator size="small" color={colors.ink} style={styles.logo} />
   ) : (
-    <BrandMark name={provider} size={MARK_SIZE} />
+    <BrandMark name={provider} size={LOGO_SIZE} />
   )
   return (
     <Pressable
@@ -43,13 +43,13 @@ export function AuthProviderButton({
         {opacity: disabled ? 0.55 : pressed ? 0.8 : 1},
       ]}
     >
-      {mark}
+      {logo}
       {compact ? null : (
         <>
           <Text numberOfLines={1} style={styles.label}>
             {label}
           </Text>
-          <View style={styles.mark} />
+          <View style={styles.logo} />
         </>
       )}
     </Pressable>
@@ -68,6 +68,6 @@ const styles = StyleSheet.create({
   },
   compact: {flex: 1, justifyContent: 'center'},
   wide: {paddingHorizontal: 20},
-  mark: {width: MARK_SIZE, height: MARK_SIZE},
+  logo: {width: LOGO_SIZE, height: LOGO_SIZE},
   label: {flex: 1, textAlign: 'center', fontSize: 15, fontWeight: '600', color: colors.ink},
 })

@@ -13,7 +13,7 @@ jest.mock('@/platform/analytics/analytics', () => ({
   analytics: {capture: (...event: unknown[]) => void mockReported.push(event)},
 }))
 
-/** Notes each call and fails with what the test has put in line. */
+/** Records each call and throws the next error in `failures`, if any. */
 const failures: Error[] = []
 const operation =
   (name: string, reply?: unknown) =>
@@ -59,7 +59,7 @@ beforeEach(async () => {
   )
 })
 
-test('nothing begins before the terms are accepted', async () => {
+test('signing in requires accepting the terms first', async () => {
   await press('Sign in with Google')
   expect(callout()).toBeTruthy()
   await accept(true)
@@ -72,7 +72,7 @@ test('nothing begins before the terms are accepted', async () => {
   expect([...mockCalls, ...mockReported]).toEqual([])
 })
 
-test('what is reported of signing up and in tells the steps and nothing of the person', async () => {
+test('analytics of signing up and in contain no personal data', async () => {
   const password = 'planted-secret-1'
   await accept(true)
   await press('Sign in with Google')

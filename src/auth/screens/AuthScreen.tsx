@@ -20,7 +20,7 @@ import {useSignInForm} from './useSignInForm'
 
 const DESKTOP_WIDTH = 1024
 const TABLET_WIDTH = 768
-/** Lets the brand's words stand as high as the sign-in block beside them. */
+/** Makes the brand as high as the sign-in form beside it. */
 const DESKTOP_BRAND_SIZE = 536.5853658536586
 
 const pictures = {
@@ -29,7 +29,7 @@ const pictures = {
   phone: require('../../../assets/images/auth-bg-mobile.png') as number,
 }
 
-/** Always in the light tones of its pictures, whatever the theme. */
+/** Always uses the light palette, to match the background pictures. */
 export function AuthScreen() {
   const {width} = useWindowDimensions()
   const form = useSignInForm()
@@ -37,7 +37,8 @@ export function AuthScreen() {
   const isDesktop = width >= DESKTOP_WIDTH
   const picture = isDesktop ? 'desktop' : width >= TABLET_WIDTH ? 'tablet' : 'phone'
 
-  // On a low screen the brand gives way, or the button and what a message says would lie under the footer.
+  // On a low screen, scrolls to the end, because the form's button and messages would otherwise be below
+  // the visible area.
   const page = useRef<ComponentRef<typeof ScrollView>>(null)
   useEffect(() => {
     if (form.mode !== 'options') page.current?.scrollToEnd({animated: false})
@@ -103,7 +104,7 @@ const styles = StyleSheet.create({
   brandDesktop: {flexShrink: 1, maxWidth: DESKTOP_BRAND_SIZE},
   divider: {width: 1, height: 360, backgroundColor: palettes.light.border},
   block: {width: '100%', maxWidth: 400, alignSelf: 'center'},
-  // The orb's rim carries the provider buttons, but would blur the labels of a form.
+  // The provider buttons may overlap the orb; the labels of a form would be illegible on it.
   blockOverOrb: {marginTop: -40},
   blockUnderOrb: {marginTop: 8},
   blockDesktop: {flexShrink: 1},

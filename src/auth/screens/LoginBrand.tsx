@@ -20,7 +20,7 @@ export function LoginBrand({iconSize, isDesktop}: {iconSize: number; isDesktop: 
 
 const styles = StyleSheet.create({
   brand: {alignSelf: 'center', overflow: 'hidden'},
-  // Large letters stay within the dark heart of the orb.
+  // The margins keep large text within the dark center of the orb.
   words: {position: 'absolute', top: '40%', left: '14%', right: '14%', alignItems: 'center'},
   name: {
     fontFamily: 'PlushTrialMedium',

@@ -1,6 +1,6 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 
-/** The word on the e-mail field, the same in every language. */
+/** Label of the email field, the same in all languages. */
 export const EMAIL_FIELD = 'Email'
 
 export const authCopy = localizedCopy({
@@ -141,7 +141,7 @@ export const authCopy = localizedCopy({
   },
 })
 
-/** Follows the device's language, as the legal pages do, whatever the app's texts are in. */
+/** In the device's language, like the legal pages, not in the app's. */
 export const legalNotice = {
   ru: {
     prefix: 'Продолжая, вы принимаете ',
