@@ -13,13 +13,13 @@ import {
 } from '@/i18n/dates'
 import {systemCopy} from '@/i18n/systemCopy'
 
-/** Where events stand in the calendar's days and hours, all in the device's zone. */
+/** Computes the position of events in the calendar, in the device's time zone. */
 
 export const MOBILE_TIMELINE_START_HOUR = 8
 export const MOBILE_TIMELINE_END_HOUR = 19
-/** In points. */
+/** In layout points. */
 export const MOBILE_TIMELINE_HOUR_HEIGHT = 80
-/** How long an event takes when its end is missing. */
+/** The duration of an event without an end. */
 export const DEFAULT_TIMED_MINUTES = 30
 
 export const shortWeekday = (date: Date): string =>
@@ -31,27 +31,27 @@ interface EventTimes {
   start?: Date | string | null
 }
 
-const isDayAlone = (value: unknown) =>
+const isDateOnlyText = (value: unknown) =>
   typeof value === 'string' && /^\d{4}-\d{2}-\d{2}$/.test(value.trim())
 
-/** When an event begins on `day`; null for an event that takes the whole day. */
+/** Returns the event's start on `day`; null for an all-day event. */
 export function getEventCalendarStartAt(event: EventTimes, day: Date): Date | null {
   if (event.allDay) return null
-  const minutes = isDayAlone(event.start) ? null : timeToMinutes(event.start)
+  const minutes = isDateOnlyText(event.start) ? null : timeToMinutes(event.start)
   if (minutes !== null) {
     return new Date(day.getFullYear(), day.getMonth(), day.getDate(), 0, minutes)
   }
-  if (isDayAlone(event.date)) return null
+  if (isDateOnlyText(event.date)) return null
   const date = safeDate(event.date)
   return date && date.getTime() !== startOfDay(date).getTime() ? day : null
 }
 
-/** Only the clock times are known: an end before the start is after midnight. */
+/** Events have only clock times: an end before the start is on the next day. */
 export const getEndAfter = (start: Date, end: Date): Date => (end < start ? addDays(end, 1) : end)
 
 // The hour timeline
 
-/** What the timeline needs to know of an event or a task. */
+/** The part of an event or task that the timeline uses. */
 interface TimelineSpan {
   startAt: Date | null
   endAt?: Date | null
@@ -60,7 +60,7 @@ interface TimelineSpan {
 const endOf = (start: Date, end: Date | null | undefined) =>
   end ?? addMinutes(start, DEFAULT_TIMED_MINUTES)
 
-/** In minutes of the day, which holds an item until midnight at most. */
+/** Returns start and end as minutes of the day. An item that continues on the next day ends at midnight. */
 const spanOf = (start: Date, end: Date | null | undefined) => {
   const from = minuteOfDay(start)
   const endAt = endOf(start, end)
@@ -68,14 +68,14 @@ const spanOf = (start: Date, end: Date | null | undefined) => {
   return {from, to: Math.max(from + DEFAULT_TIMED_MINUTES, to)}
 }
 
-/** The hour at which the day's timeline ends: an hour of air below the last item, 20 at least. */
+/** Returns the last hour of the day's timeline: one hour after the last item, at least 20. */
 export function getTimelineEndHourForItems(items: readonly TimelineSpan[]): number {
   const ends = items.map(({startAt, endAt}) => (startAt ? spanOf(startAt, endAt).to : 0))
   const last = Math.max(MOBILE_TIMELINE_END_HOUR * 60, ...ends)
   return Math.ceil(Math.min(24 * 60, last + 60) / 60)
 }
 
-/** Where an item stands on the timeline, in points; null when it lies outside its hours. */
+/** Returns the item's position on the timeline in points; null when it is outside the visible hours. */
 export function getTimelineItemPosition(
   item: TimelineSpan,
   hourHeight = MOBILE_TIMELINE_HOUR_HEIGHT,
@@ -103,7 +103,7 @@ export function formatTimeRange(
 
 export type CalendarViewMode = 'day' | 'week' | 'month'
 
-/** What the header calls the days in view. */
+/** Returns the header's label for the visible days. */
 export function getRangeLabel({
   mode,
   selectedDate,
@@ -117,7 +117,7 @@ export function getRangeLabel({
   const monday = startOfWeek(selectedDate)
   const sunday = endOfWeek(selectedDate)
   if (isSameMonth(monday, sunday)) {
-    // English names the month before the day.
+    // A replacement, because English puts the month before the day.
     return formatDate(sunday, fullDate).replace(/\d+/, last => `${monday.getDate()}-${last}`)
   }
   const lastDay = formatDate(sunday, {day: 'numeric', month: 'short', year: 'numeric'})

@@ -6,12 +6,10 @@ import {readTaskDate} from '../recurrence/taskDay'
 import {CalendarEventProvider, type CalendarEvent, type Task, type Workspace} from '../types'
 import {DEFAULT_TIMED_MINUTES, getEndAfter, getEventCalendarStartAt} from './dates'
 
-/**
- * What every screen draws on a calendar: an event or a timed task, laid out for one local day.
- */
+/** Converts events and timed tasks to calendar items, one for each day. */
 
 export interface CalendarItemSource {
-  /** Names the outside calendar. */
+  /** Name of the external calendar. */
   label: string
   provider: string
   externalId?: unknown
@@ -21,10 +19,10 @@ export interface CalendarItemSource {
 
 interface CalendarItemBase {
   id: string
-  /** The record's own id; all days of one event share it. */
+  /** The record's ID. All days of one event have the same. */
   sourceId: string
   title: string
-  /** The day that it stands on, at midnight. */
+  /** The item's day at midnight. */
   date: Date
   startAt: Date | null
   endAt: Date | null
@@ -46,14 +44,14 @@ export interface CalendarEventItem extends CalendarItemBase {
 
 export interface CalendarTaskItem extends CalendarItemBase {
   source: 'task'
-  /** "deadline" where only the deadline places it. */
+  /** "deadline" when the task has no planned date. */
   kind: 'task' | 'deadline'
   raw: Task
 }
 
 export type CalendarItem = CalendarEventItem | CalendarTaskItem
 
-/** Of an item without a project. */
+/** The colours of items without a workspace. */
 export const NEUTRAL_WORKSPACE = {
   color: '#6B7280',
   bgColor: '#F3F4F6',
@@ -62,10 +60,10 @@ export const NEUTRAL_WORKSPACE = {
 
 export const DEADLINE_COLOR = '#D75C5C'
 
-/** An end in the year 9999 must not make millions of items. */
+/** Limits the items of an event with an invalid end, such as the year 9999. */
 const MAX_DAYS = 366
 
-// Outside calendars
+// External calendars
 
 export const isImportedGoogleCalendarEvent = (
   event: Pick<CalendarEvent, 'source'> | null | undefined,
@@ -83,7 +81,7 @@ export function getEventExternalSource(event: CalendarEvent): CalendarItemSource
   }
 }
 
-/** Marked so by the service: there is no event behind it to prepare or to write a note for. */
+/** Returns whether the service marked the event as a placeholder. It can't have notes or call preparation. */
 export const isPlaceholderEvent = (event: CalendarEvent & {isPlaceholder?: boolean}): boolean =>
   event.isPlaceholder === true
 
@@ -141,7 +139,7 @@ function getEventEndAt(event: CalendarEvent, day: Date, startAt: Date): Date {
   )
 }
 
-/** The end is the day after the last one. */
+/** Returns all days of an all-day event. `allDayEndDate` is exclusive. */
 function getCoveredDays(day: Date, allDayEndDate: string | null | undefined): Date[] {
   const first = startOfDay(day)
   const end = safeDate(allDayEndDate)
@@ -153,7 +151,10 @@ function getCoveredDays(day: Date, allDayEndDate: string | null | undefined): Da
   return days
 }
 
-/** What places a task on the calendar. A planned day decides alone, also when it has no time. */
+/**
+ * Returns the date that positions a task in the calendar: the planned date, even without a time, or else the
+ * deadline.
+ */
 export function getTaskCalendarAnchor(
   task: Task,
 ): {date: Date | null; hasTime: boolean; kind: 'task' | 'deadline'} | null {
@@ -195,8 +196,8 @@ let layoutZone = ''
 let layouts: Layouts = new WeakMap()
 
 /**
- * Reading dates takes the longest by far, and a record is replaced when it changes, so its items hold
- * until then, or until the device has travelled.
+ * Returns the cached items per record. Parsing dates is slow, and records are immutable, so the cache is
+ * valid until the device's time zone changes.
  */
 function getLayouts(zone: string): Layouts {
   if (zone !== layoutZone) {
@@ -215,7 +216,7 @@ export function buildCalendarItems({
   events: readonly CalendarEvent[]
   tasks: readonly Task[]
   workspaces: readonly Workspace[]
-  /** The device's. */
+  /** The device's time zone. */
   zone?: string
 }): CalendarItem[] {
   const workspacesById = new Map(workspaces.map(workspace => [workspace.id, workspace]))
@@ -224,7 +225,7 @@ export function buildCalendarItems({
     record: Item,
     layOut: (record: Item, workspace: Workspace | null) => CalendarItem[],
   ) => {
-    // What came with the record may have got another name or colour since.
+    // The record's copy of the workspace can be outdated, so it is only the fallback.
     const workspace = workspacesById.get(workspaceIdOf(record) ?? '') ?? record.workspace ?? null
     let layout = known.get(record)
     if (layout?.workspace !== workspace) {
@@ -239,11 +240,11 @@ export function buildCalendarItems({
   ].sort(compareCalendarItems)
 }
 
-/** The one order of items: by day, whole days first, then by start and title. */
+/** Sorts by day, all-day items first, then by start and title. */
 export const compareCalendarItems = (a: CalendarItem, b: CalendarItem): number =>
   rankOf(a) - rankOf(b) || (a.title ?? '').localeCompare(b.title ?? '')
 
-/** The minutes of a day, counted as milliseconds, never reach the next one. */
+/** Adds the minute of the day to the day's timestamp in milliseconds, so days never overlap. */
 const rankOf = ({date, allDay, startAt}: CalendarItem) =>
   date.getTime() + (allDay ? 0 : 1 + (startAt ? minuteOfDay(startAt) : 24 * 60))
 
@@ -251,14 +252,14 @@ const rankOf = ({date, allDay, startAt}: CalendarItem) =>
 
 const days = new WeakMap<readonly CalendarItem[], ReadonlyMap<string, CalendarItem[]>>()
 
-/** By "YYYY-MM-DD". Each list of items is gone through once, whoever asks and however often. */
+/** Groups the items by "YYYY-MM-DD". The result is cached per list. */
 export function getItemsByDay(
   items: readonly CalendarItem[],
 ): ReadonlyMap<string, readonly CalendarItem[]> {
   const known = days.get(items)
   if (known) return known
   const byDay = new Map<string, CalendarItem[]>()
-  // Neighbours in the list mostly share their day, and writing its key takes the longest.
+  // Consecutive items are mostly on the same day, so its key is computed only once.
   let [time, day]: [number, CalendarItem[]] = [Number.NaN, []]
   for (const item of items) {
     if (item.date.getTime() !== time) {
@@ -276,7 +277,7 @@ export function getItemsByDay(
 export const getItemsForDay = (items: readonly CalendarItem[], date: Date): CalendarItem[] =>
   (getItemsByDay(items).get(getDateKey(date)) ?? []).toSorted(compareCalendarItems)
 
-/** Those that stand at an hour. */
+/** Returns the day's items that have a time. */
 export const getTimelineItemsForDay = (items: readonly CalendarItem[], date: Date) =>
   getItemsForDay(items, date).filter(({hasTime, startAt}) => hasTime && startAt)
 

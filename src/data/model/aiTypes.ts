@@ -1,4 +1,4 @@
-/** What agents do with tasks, and what the assistant says. */
+/** Types of AI agent runs, analyses, chats and project assessments. */
 
 // Runs
 
@@ -22,7 +22,7 @@ export interface TaskRunInputQuestion {
   options: TaskRunInputOption[]
 }
 
-/** What an agent asks of the user. */
+/** A question to which the run needs the user's answer. */
 export interface TaskRunInputRequest {
   id: string
   type: string | null
@@ -48,12 +48,12 @@ export interface TaskRunInputPayload {
   expectedRevision?: number
 }
 
-/** An agent's work on one task. A higher `sequence` is a newer state. */
+/** An agent's work on one task. The state with the highest `sequence` is the newest. */
 export interface TaskRun {
   id: string
   taskId: string
   agentId: string
-  /** In upper case; "UNKNOWN" when the service named none. */
+  /** Upper case; "UNKNOWN" when the response has no status. */
   status: string
   sequence: number
   publicMessage: string | null
@@ -71,16 +71,16 @@ export interface TaskRun {
   result?: unknown
   lastActiveStatus?: string | null
   acknowledgedInputRequestId?: string | null
-  /** Milliseconds on this device's clock. */
+  /** Timestamp of the device's clock, in milliseconds. */
   inputAcknowledgedAt?: number | null
 }
 
-// The assistant
+// Analyses, chats and project assessments
 
 export type AiOperation = 'overview' | 'report' | 'plan' | 'risks'
 export type AiAnalysisContext = {type: 'today'} | {type: 'workspace'; workspaceId: string}
 
-/** A card of an analysis; the service decides what else it holds. */
+/** A card of an analysis. The service defines its other fields. */
 export interface AiAnalysisCard {
   id: string
   [field: string]: unknown
@@ -96,7 +96,7 @@ export interface AiAnalysisRun {
   id: string
   operation: AiOperation
   context: AiAnalysisContext
-  /** "queued", "running", "ready" or "error"; a run out of a snapshot keeps the service's word. */
+  /** "queued", "running", "ready" or "error". Runs from a snapshot can have other values. */
   status: string
   phase: string | null
   summary: string | null
@@ -116,7 +116,7 @@ export interface AiChatMessage {
 export interface AiChatThread {
   messages: AiChatMessage[]
   loading: boolean
-  /** An answer is expected or arriving. */
+  /** True from the user's message until the answer is complete. */
   generating: boolean
   error: string | null
 }
@@ -135,7 +135,7 @@ export type AiChatScope =
   | {type: 'workspace'; workspaceId: string; workspaceName?: string}
 
 export interface AiChatSendRequest {
-  /** The same for every repetition of one message. */
+  /** The idempotency key: all retries of a message use the same one. */
   requestId: string
   text: string
   sessionId?: string | null

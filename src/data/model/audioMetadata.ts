@@ -6,8 +6,8 @@ import {CALL_KINDS, hasCallKind} from './noteProtection'
 import {memoizeByRecord} from './memoizeByRecord'
 
 /**
- * What a note says about its recording. Older and newer records name the same facts differently, in the
- * note itself or in an object inside it.
+ * The recording data of a note. Services of different versions use different field names, either on the note
+ * or in a nested object.
  */
 export interface NoteAudioMetadata {
   id?: string
@@ -23,7 +23,7 @@ export interface NoteAudioMetadata {
   source?: string
 }
 
-/** Any record of the service: fields may be missing or of another type. */
+/** A note from the service: fields can be missing or have another type. */
 type LooseNote = Partial<Note>
 type Fields = Readonly<Record<string, unknown>>
 
@@ -51,12 +51,12 @@ const numberIn = (fields: Fields, keys: readonly string[]): number | undefined =
     .map(key => numberOf(fields[key]))
     .find((value): value is number => typeof value === 'number' && Number.isFinite(value))
 
-/** These alone say nothing of a recording. */
-const ASIDES = new Set<keyof NoteAudioMetadata>(['source', 'participantCount'])
+/** Fields that typed notes can have, too, so they don't prove that there is a recording. */
+const AMBIGUOUS_FIELDS = new Set<keyof NoteAudioMetadata>(['source', 'participantCount'])
 
 function readMetadata(fields: Fields, idKeys: readonly string[]): NoteAudioMetadata {
   const text = (...keys: string[]) => textIn(fields, keys)?.trim()
-  const line = (...keys: string[]) => normalizeNoteText(textIn(fields, keys)) || undefined
+  const singleLineText = (...keys: string[]) => normalizeNoteText(textIn(fields, keys)) || undefined
   const found: NoteAudioMetadata = {
     id: text(...idKeys),
     audioUrl: text('audioUrl', 'fileUrl', 'url', 'recordingUrl', 'callRecordingUrl'),
@@ -73,15 +73,17 @@ function readMetadata(fields: Fields, idKeys: readonly string[]): NoteAudioMetad
       'attendeeCount',
       'attendeesCount',
     ]),
-    transcript: line('transcript', 'transcriptText'),
-    transcriptText: line('transcriptText', 'transcript'),
+    transcript: singleLineText('transcript', 'transcriptText'),
+    transcriptText: singleLineText('transcriptText', 'transcript'),
     transcriptStatus: text('transcriptStatus'),
     status: text('status'),
     source: text('source', 'provider'),
   }
   const known = Object.entries(found).filter(([, value]) => value !== undefined)
-  const saysSomething = known.some(([field]) => !ASIDES.has(field as keyof NoteAudioMetadata))
-  return saysSomething ? Object.fromEntries(known) : {}
+  const hasAudioData = known.some(
+    ([field]) => !AMBIGUOUS_FIELDS.has(field as keyof NoteAudioMetadata),
+  )
+  return hasAudioData ? Object.fromEntries(known) : {}
 }
 
 export function getNoteAudioMetadata(note: LooseNote): NoteAudioMetadata | null {
@@ -89,7 +91,7 @@ export function getNoteAudioMetadata(note: LooseNote): NoteAudioMetadata | null 
   const nested = [fields.audio, fields.recording, fields.callRecording].find(isRecord)
   const metadata = {
     ...(nested && readMetadata(nested, ['id', 'audioId', 'recordingId'])),
-    // The note's own id is no recording's.
+    // `id` is omitted, because here it is the note's ID, not the recording's.
     ...readMetadata(fields, ['audioId', 'recordingId']),
   }
   return Object.keys(metadata).length > 0 ? metadata : null
@@ -97,10 +99,10 @@ export function getNoteAudioMetadata(note: LooseNote): NoteAudioMetadata | null 
 
 const kindOf = (value: unknown) => (typeof value === 'string' ? value.trim().toLowerCase() : '')
 
-/** Whether a kind of note is one that a call or a recording wrote. */
+/** Returns whether notes of this kind come from a call or a recording. */
 export const isAudioKind = (kind: unknown): boolean => AUDIO_KINDS.has(kindOf(kind))
 
-/** A recording, a call or what was written in a meeting, as opposed to a note that somebody typed. */
+/** Returns whether the note comes from a recording, a call or a meeting, and wasn't typed. */
 export const isAudioNote = memoizeByRecord((note: LooseNote): boolean => {
   const fields = note as Fields
   const kinds = [fields.kind, fields.type, fields.noteType, fields.contentType]
@@ -113,14 +115,14 @@ export const isAudioNote = memoizeByRecord((note: LooseNote): boolean => {
 export const isCallRecordingNote = (note: LooseNote): boolean =>
   Boolean(note.callRecordingUrl) || hasCallKind(note)
 
-/** What was said, in one line. */
+/** Returns the transcript in one line. */
 export function getNoteAudioPreview(note: LooseNote): string {
   const {transcriptText, transcript} = getNoteAudioMetadata(note) ?? {}
   const own = typeof note.transcript === 'string' ? normalizeNoteText(note.transcript) : ''
   return transcriptText || transcript || own
 }
 
-/** "2:05", or "1:02:05" from an hour on. */
+/** Formats seconds as "2:05", or "1:02:05" from one hour. */
 export function formatNoteAudioDuration(value: unknown): string {
   if (typeof value !== 'number' || !Number.isFinite(value) || value <= 0) return ''
   const total = Math.round(value)

@@ -1,10 +1,10 @@
 import {withItemAt} from './changes'
 
-/** Whether it can be a record; what comes from outside may be anything. */
+/** Returns whether an external value has a record's `id`. */
 export const hasId = (value: unknown): value is {id: string} =>
   typeof (value as {id?: unknown} | null | undefined)?.id === 'string'
 
-/** The records of a reply; what can't be one is left out, so that nothing further in stumbles over it. */
+/** Returns the records in a response without invalid entries. */
 export const filterRecordsWithId = <Item extends {id: string}>(reply: unknown): Item[] => {
   if (!Array.isArray(reply)) return []
   return (reply.every(hasId) ? reply : reply.filter(hasId)) as Item[]
@@ -13,11 +13,11 @@ export const filterRecordsWithId = <Item extends {id: string}>(reply: unknown): 
 export const hasSameItems = (one: readonly unknown[], other: readonly unknown[]): boolean =>
   one.length === other.length && one.every((item, at) => item === other[at])
 
-/** The old list when the new one holds the very same records, so that nobody redraws for nothing. */
+/** Returns `previous` when both lists contain the same objects, which avoids a render. */
 export const reuseListIfEqual = <Item>(previous: Item[], next: Item[]): Item[] =>
   hasSameItems(next, previous) ? previous : next
 
-/** Whether two values say the same. Written for speed: whole accounts pass through here. */
+/** Deep equality, optimized for comparing whole accounts. */
 export function isDeepEqual(left: unknown, right: unknown): boolean {
   if (left === right) return true
   if (typeof left !== 'object' || typeof right !== 'object' || !left || !right) {
@@ -31,7 +31,7 @@ export function isDeepEqual(left: unknown, right: unknown): boolean {
       left.every((value, at) => isDeepEqual(value, right[at]))
     )
   }
-  // It has no fields to compare.
+  // A `Date` has no enumerable fields.
   if (left instanceof Date) return right instanceof Date && left.getTime() === right.getTime()
   let count = 0
   for (const field in left) {
@@ -44,11 +44,11 @@ export function isDeepEqual(left: unknown, right: unknown): boolean {
   return count === 0
 }
 
-/** The list with the item at that place, as far as the list reaches there; -1 is its end. */
+/** Inserts the item at `position`, at most at the end; -1 appends it. */
 export const insertAt = <Item>(items: readonly Item[], position: number, item: Item): Item[] =>
   position < 0 ? [...items, item] : [...items.slice(0, position), item, ...items.slice(position)]
 
-/** The item takes the place of the one with its id, or is added at `position`. */
+/** Replaces the item with the same ID, or inserts it at `position`. */
 export function upsertById<Item extends {id: string}>(
   items: readonly Item[],
   item: Item,
@@ -58,27 +58,27 @@ export function upsertById<Item extends {id: string}>(
   return place < 0 ? insertAt(items, position, item) : withItemAt(items, place, item)
 }
 
-/** More records than this that came or went are a new list rather than an edit of the old one. */
+/** With more added or removed records than this, the list is treated as new. */
 const LARGEST_EDIT = 8
 
 /**
- * The new records, with the old object in place of each that says the same, so that a list read from
- * the service anew redraws only what has changed in it. If nothing has, it is the old list.
+ * Replaces each record of `next` that equals the one in `previous` by the old object, so only changed rows
+ * render after a fetch. Returns `previous` when nothing changed.
  */
 export function reuseEqualRecords<Item extends {id: string; subtasks?: Item[]}>(
   previous: Item[],
   next: Item[],
 ): Item[] {
   if (previous.length === 0) return reuseListIfEqual(previous, next)
-  /** Where the next one would stand if nothing had changed. */
+  /** Index in `previous` where the next record is if nothing has changed. */
   let place = 0
-  let strange = 0
+  let differences = 0
   let byId: Map<string, Item> | undefined
   const findOld = (id: string) => {
     if (previous[place]?.id === id) return previous[place++]
-    strange += 1
-    // Of an edit few have moved, and an index of all isn't worth making.
-    if (strange <= LARGEST_EDIT) return previous.find(one => one.id === id)
+    differences += 1
+    // After a small edit a few linear searches are cheaper than an index of all records.
+    if (differences <= LARGEST_EDIT) return previous.find(one => one.id === id)
     byId ??= new Map(previous.map(one => [one.id, one]))
     return byId.get(id)
   }
@@ -110,32 +110,32 @@ export function reuseEqualRecords<Item extends {id: string; subtasks?: Item[]}>(
   return reuseListIfEqual(previous, kept)
 }
 
-/** On its own: a function inside a loop of many rounds would slow down each of them. */
-const findPlace = (items: readonly {id: string}[], id: string) =>
+/** Outside the loop below, because creating a function in each iteration is slow. */
+const findIndexById = (items: readonly {id: string}[], id: string) =>
   items.findIndex(item => item.id === id)
 
 /**
- * The settled list `current` after records were changed in their place and a few left out or added,
- * with only those settled anew. Null when something else has happened, and the whole list has to be
- * looked at. One tick of a checkbox would otherwise cost as much as loading the account.
+ * Normalizes a list after a small edit. `current` is the previous list, already normalized, so only changed
+ * and added records are passed to `normalize`. Returns null when the lists differ more: then the caller
+ * normalizes the whole list. This keeps completing one task fast in a large account.
  */
 export function normalizeEditedItems<Item extends {id: string; isVirtual?: boolean}>(
   current: readonly Item[],
   next: readonly Item[],
-  settle: (item: Item) => Item,
+  normalize: (item: Item) => Item,
   identityOf: (item: Item) => string,
 ): Item[] | null {
-  let settled = next as Item[]
-  /** A long list isn't worth copying for nothing. */
-  const settleAt = (place: number) => {
-    const item = settle(next[place]!)
+  let normalized = next as Item[]
+  /** Copies the list only when an item changes. */
+  const normalizeAt = (place: number) => {
+    const item = normalize(next[place]!)
     if (item === next[place]) return
-    if (settled === next) settled = [...next]
-    settled[place] = item
+    if (normalized === next) normalized = [...next]
+    normalized[place] = item
   }
   const added = new Set<string>()
   let at = 0
-  let strange = 0
+  let differences = 0
   for (let place = 0; place < next.length; place += 1) {
     const item = next[place]!
     if (item === current[at]) {
@@ -143,17 +143,17 @@ export function normalizeEditedItems<Item extends {id: string; isVirtual?: boole
       continue
     }
     if (current[at]?.id !== item.id) {
-      strange += 1
-      if (strange > LARGEST_EDIT) return null
-      const found = findPlace(current, item.id)
+      differences += 1
+      if (differences > LARGEST_EDIT) return null
+      const found = findIndexById(current, item.id)
       if (found < 0) {
         const isOrdinary = identityOf(item).endsWith(`:${item.id}`) && !item.isVirtual
         if (!isOrdinary || added.has(item.id)) return null
         added.add(item.id)
-        settleAt(place)
+        normalizeAt(place)
         continue
       }
-      // It stands later than before.
+      // The order has changed.
       if (found < at) return null
       at = found
     }
@@ -161,12 +161,12 @@ export function normalizeEditedItems<Item extends {id: string; isVirtual?: boole
     at += 1
     if (old === item) continue
     if (old.isVirtual !== item.isVirtual || identityOf(old) !== identityOf(item)) return null
-    settleAt(place)
+    normalizeAt(place)
   }
-  return settled
+  return normalized
 }
 
-/** One entry per id: the last one's value at the first one's place. */
+/** Removes duplicate IDs: the last value is kept at the position of the first. */
 export function uniqueById<Item extends {id: string}>(items: readonly Item[]): Item[] {
   const byId = new Map<string, Item>()
   for (const item of items) byId.set(item.id, item)
@@ -176,7 +176,7 @@ export function uniqueById<Item extends {id: string}>(items: readonly Item[]): I
 const time = (record: {updatedAt?: string | null; createdAt?: string | null}) =>
   Date.parse(record.updatedAt || record.createdAt || '') || 0
 
-/** Newest first; records of the same time keep their order. */
+/** Sorts newest first. The order of records with equal times is stable. */
 export const sortByUpdatedAt = <
   Item extends {updatedAt?: string | null; createdAt?: string | null},
 >(

@@ -1,32 +1,31 @@
-let place: string | undefined
+let timeZoneKey: string | undefined
 
-/** Midnight on a winter's and on a summer's day: in another time zone they are other moments. */
-function readPlace(): string {
-  // Nobody travels while a list is drawn, and it asks thousands of times.
-  void Promise.resolve().then(() => (place = undefined))
-  return (place = [0, 6].map(month => new Date(2027, month).getTime()).join())
+/** Returns a text that identifies the device's time zone: its midnights in winter and in summer. */
+function readTimeZoneKey(): string {
+  // Cached until the current task ends, because rendering a list calls this thousands of times.
+  void Promise.resolve().then(() => (timeZoneKey = undefined))
+  return (timeZoneKey = [0, 6].map(month => new Date(2027, month).getTime()).join())
 }
 
 /**
- * A record is replaced when it changes, never written to, so what was read from it holds as long as it
- * lives and the device stays in its time zone. Reading dates and documents takes longer than most rules
- * that use them.
+ * Caches a value computed from a record. Records are immutable, so it is valid until the device changes its
+ * time zone, on which parsed dates depend.
  */
 export function memoizeByRecord<Item extends object, Result>(
-  read: (record: Item) => Result,
+  compute: (record: Item) => Result,
 ): (record: Item) => Result {
-  let known = new WeakMap<Item, {result: Result}>()
-  let knownPlace: string | undefined
+  let cache = new WeakMap<Item, {result: Result}>()
+  let cachedKey: string | undefined
   return record => {
-    const here = place ?? readPlace()
-    if (here !== knownPlace) {
-      knownPlace = here
-      known = new WeakMap()
+    const currentKey = timeZoneKey ?? readTimeZoneKey()
+    if (currentKey !== cachedKey) {
+      cachedKey = currentKey
+      cache = new WeakMap()
     }
-    let entry = known.get(record)
+    let entry = cache.get(record)
     if (!entry) {
-      entry = {result: read(record)}
-      known.set(record, entry)
+      entry = {result: compute(record)}
+      cache.set(record, entry)
     }
     return entry.result
   }

@@ -1,11 +1,11 @@
 import type {NoteContent, NoteNode} from '@/data/types'
 
 /**
- * The rich-text document of a note. The editor tells whether a note changed by comparing serialized
- * documents, so nodes made here have their fields in the order in which the editor writes them.
+ * The rich-text document of a note. The editor detects changes by comparing serialized documents, so nodes
+ * created here have their fields in the editor's order.
  */
 
-/** What a document says by itself, without characters: nothing, for these. */
+/** Nodes that have no meaning without text. */
 const PLAIN_CONTAINERS = new Set([
   'doc',
   'paragraph',
@@ -16,18 +16,18 @@ const PLAIN_CONTAINERS = new Set([
   'taskItem',
   'text',
 ])
-/** Kinds that are not taken into editing. */
+/** Node types that the editor doesn't support. */
 const UNSUPPORTED = new Set(['audioBlock', 'horizontalRule'])
 const LISTS = new Set(['bulletList', 'orderedList', 'taskList'])
 const TEXT_BLOCKS = new Set(['paragraph', 'heading'])
 
 const emptyParagraph = (): NoteNode => ({type: 'paragraph', content: []})
 
-/** One line of text: every run of white space is a single blank, and none stands at the ends. */
+/** Converts text to one line: trims it and replaces each run of white space with one space. */
 export const normalizeNoteText = (text: string | null | undefined): string =>
   (text ?? '').replace(/\s+/g, ' ').trim()
 
-/** One paragraph for each line. */
+/** Creates a document with one paragraph per line. */
 export const textToContent = (text: string | null | undefined): NoteContent => ({
   type: 'doc',
   content: (text ?? '')
@@ -42,7 +42,7 @@ export const createEmptyNoteContent = (): NoteContent => textToContent('')
 const isNode = (value: unknown): value is Partial<NoteNode> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** Whether the editor can take it; what comes from outside may be anything. */
+/** Returns whether an external value is a document that the editor can open. */
 export const isNoteDocument = (value: unknown): value is NoteContent =>
   isNode(value) && value.type === 'doc' && Array.isArray(value.content)
 
@@ -53,7 +53,7 @@ function nodeText(node: unknown): string {
   return Array.isArray(node.content) ? node.content.map(nodeText).join(' ') : ''
 }
 
-/** The plain text of a document, a node, a list of them or a loose value, in one line. */
+/** Returns the plain text of a document, node, list of nodes or plain value in one line. */
 export function extractTextFromNoteContent(value: unknown): string {
   if (!value) return ''
   if (typeof value === 'string') return normalizeNoteText(value)
@@ -63,7 +63,7 @@ export function extractTextFromNoteContent(value: unknown): string {
   )
 }
 
-/** Whether there is anything in it worth keeping. */
+/** Returns whether the document contains text or another visible block. */
 export function hasMeaningfulNoteContent(node: unknown): boolean {
   if (!isNode(node)) return false
   if (typeof node.text === 'string' && node.text.trim() !== '') return true
@@ -80,7 +80,7 @@ function stripNode(node: NoteNode): NoteNode[] {
   return [{...node, content: TEXT_BLOCKS.has(node.type) ? [] : [emptyParagraph()]}]
 }
 
-/** The document without recordings and dividers, and without lists that they leave empty. */
+/** Removes recordings and dividers, and lists that become empty. */
 export function stripUnsupportedNoteContent(document: NoteContent): NoteContent {
   const content = document.content.flatMap(stripNode)
   return {type: 'doc', content: content.length > 0 ? content : [emptyParagraph()]}

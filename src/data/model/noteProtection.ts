@@ -3,8 +3,8 @@ import {mapPreservingIdentity} from './changes'
 import {extractTextFromNoteContent, normalizeNoteText, textToContent} from './noteContent'
 
 /**
- * What notes must not lose when they are replaced by newer copies: the full text of a recorded call,
- * of which the service may send the summary alone, and who a note is shared with.
+ * Preserves note data that a response can omit: the full text of a recorded call, for which the service may
+ * send only the summary, and the collaborators.
  */
 
 const byId = (notes: readonly Note[]) => new Map(notes.map(note => [note.id, note]))
@@ -23,17 +23,17 @@ export const CALL_KINDS = new Set([
 const isCallKind = (kind: unknown): boolean =>
   typeof kind === 'string' && CALL_KINDS.has(kind.trim().toLowerCase())
 
-/** Whether a recorded call wrote it. */
+/** Returns whether the note was created from a recorded call. */
 export const hasCallKind = ({kind, type, noteType}: Partial<Note>): boolean =>
   [kind, type, noteType].some(isCallKind)
 
-/** What the note says in its text and its document, as far as they say anything. */
+/** Returns the note's plain text and the text of its document, without empty ones. */
 const bodiesOf = (note: Note) =>
   [normalizeNoteText(note.text), extractTextFromNoteContent(note.content)].filter(
     body => body !== '',
   )
 
-/** The newer copy, with the text that this device has where the copy brings the summary alone. */
+/** Returns the incoming note. When it contains only the summary of a call, the cached text is kept. */
 export function protectCachedCallNoteContent(
   cached: Note | null | undefined,
   incoming: Note,
@@ -46,12 +46,12 @@ export function protectCachedCallNoteContent(
   if (newSummary === '' || bodiesOf(incoming).some(body => body !== newSummary)) return incoming
 
   const document = extractTextFromNoteContent(cached.content)
-  const isDocumentFuller = document !== '' && document !== summary
+  const hasFullDocument = document !== '' && document !== summary
   return {
     ...incoming,
     text: cached.text,
     content:
-      isDocumentFuller || normalizeNoteText(cached.text) === ''
+      hasFullDocument || normalizeNoteText(cached.text) === ''
         ? cached.content
         : textToContent(cached.text),
     transcript: cached.transcript ?? incoming.transcript,
@@ -61,7 +61,7 @@ export function protectCachedCallNoteContent(
 const eventName = (value: unknown) =>
   typeof value === 'string' ? value.trim().toLowerCase().replace(/[_-]/g, '') : ''
 
-/** Whether a sync event is about a recorded call; those are answered by reading everything again. */
+/** Returns whether a sync event concerns a call recording. After those, all records are fetched again. */
 export function isCallRecordingSyncEvent(event: {
   entityType?: unknown
   eventType?: unknown
@@ -76,19 +76,19 @@ export function isCallRecordingSyncEvent(event: {
 
 // Shared notes
 
-const takesPart = ({role, isActive, removedAt}: NoteCollaborator) =>
+const isActiveCollaborator = ({role, isActive, removedAt}: NoteCollaborator) =>
   isActive !== false && !removedAt && role !== 'owner'
 
 export const isSharedNote = (note: Pick<Note, 'isCollaboration' | 'collaborators'>): boolean =>
   note.isCollaboration === true ||
-  (Array.isArray(note.collaborators) && note.collaborators.some(takesPart))
+  (Array.isArray(note.collaborators) && note.collaborators.some(isActiveCollaborator))
 
 export const isNoteOwner = (
   note: Pick<Note, 'userId'>,
   user: {id?: string | null} | null | undefined,
 ): boolean => Boolean(user?.id) && user?.id === note.userId
 
-/** The note that a screen holds open, with who it is shared with by now. */
+/** Returns the open note with the current collaborators. */
 export function mergeOpenNoteSharing(open: Note, fresh: Note): Note {
   if (open.id !== fresh.id) return open
   const collaborators = fresh.collaborators ?? open.collaborators
@@ -99,7 +99,7 @@ export function mergeOpenNoteSharing(open: Note, fresh: Note): Note {
   return isSame ? open : {...open, collaborators, isCollaboration}
 }
 
-/** Adds the shared notes that the service's list left out. */
+/** Adds cached shared notes that the service's list omitted. */
 export function preserveCachedSharedNotes(next: Note[], cached: readonly Note[]): Note[] {
   const shared = cached.filter(isSharedNote)
   if (shared.length === 0) return next
@@ -108,7 +108,7 @@ export function preserveCachedSharedNotes(next: Note[], cached: readonly Note[])
   return missing.length > 0 ? [...next, ...missing] : next
 }
 
-/** The note with the sharing of `preferred`, as far as that states it, else with its own. */
+/** Returns the note with the collaborators from `preferred`, or from `other` when `preferred` has none. */
 function withSharing(note: Note, preferred: Note, other: Note): Note {
   const collaborators = Array.isArray(preferred.collaborators)
     ? preferred.collaborators
@@ -119,7 +119,7 @@ function withSharing(note: Note, preferred: Note, other: Note): Note {
     : {...note, collaborators, isCollaboration}
 }
 
-/** Newer notes that say nothing of their sharing keep what was known of it. */
+/** Keeps the previous collaborators of notes whose new version omits them. */
 export function preserveNoteSharingMetadata(next: Note[], previous: readonly Note[]): Note[] {
   const known = byId(previous)
   return mapPreservingIdentity(next, note => {
@@ -128,7 +128,7 @@ export function preserveNoteSharingMetadata(next: Note[], previous: readonly Not
   })
 }
 
-/** Takes over from a list that was read again nothing but the sharing. */
+/** Copies only the collaborators from the fetched notes. */
 export function applyNoteSharingMetadata(current: Note[], fetched: readonly Note[]): Note[] {
   const read = byId(fetched)
   return mapPreservingIdentity(current, note => {

@@ -1,14 +1,14 @@
-/** Where the device keeps what of notes the service doesn't have. It goes when the account's data go. */
+/** Storage keys of note data that the service doesn't have yet. They are deleted with the account's data. */
 export const noteStorageKeys = {
-  /** The new note that is being written. */
+  /** The draft of a new note. */
   draft: (userId: string) => `tandeo.note-draft.${userId}`,
-  /** The last words in a saved one. */
+  /** Unsaved edits of an existing note. */
   typing: (userId: string) => `tandeo.note-typing.${userId}`,
-  /** The transcripts of recordings that aren't in their notes yet. */
+  /** Transcripts that haven't been added to their notes yet. */
   transcripts: (userId: string) => `tandeo.note-transcripts.${userId}`,
-  /** Edits of shared notes. */
+  /** Unsent edits of shared notes. */
   unsentEdits: (userId: string) => `tandeo.note-unsent-edits.${userId}`,
-  /** What was typed before a note was written together. */
+  /** A copy of the local text from before the note became shared. */
   copy: (userId: string, noteId: string) => `tandeo.note-collaboration-copy.${userId}.${noteId}`,
 }
 

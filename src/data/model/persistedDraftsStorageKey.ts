@@ -1,2 +1,2 @@
-/** Where the device keeps what was typed into a form and not saved. It goes when the account's data go. */
+/** Storage key of the persisted form drafts. They are deleted with the account's data. */
 export const persistedDraftsStorageKey = (userId: string) => `tandeo.unsaved-work.${userId}`

@@ -5,13 +5,13 @@ export interface WorkspaceReference {
   workspace?: Pick<Workspace, 'id'> | null
 }
 
-/** The id of the project that a record lies in; some records name it only in the copy they bring. */
+/** Returns the record's workspace ID. Some records contain only a copy of the workspace. */
 export const workspaceIdOf = (record: WorkspaceReference | null | undefined): string | null =>
   record?.workspaceId ?? record?.workspace?.id ?? null
 
 /**
- * What stands below a task that goes into another project, or out of one: the service moves it along, but
- * for what stood elsewhere.
+ * Returns the subtasks of a task that moves to another workspace. The service moves them, too, except those
+ * that were in a different workspace.
  */
 export const moveSubtasks = (
   {subtasks = []}: Task,
@@ -28,8 +28,8 @@ export const changesWorkspace = (change: WorkspaceReference): boolean =>
   change.workspaceId !== undefined || change.workspace !== undefined
 
 /**
- * The project of a record as it is now. The copy that came with the record may have got another name
- * or colour since, and serves only while the project itself isn't on the device.
+ * Returns the record's current workspace from the store. The record's own copy can be outdated, so it is only
+ * the fallback.
  */
 export function findRecordWorkspace<Project extends Pick<Workspace, 'id'>>(
   record: {workspaceId?: string | null; workspace?: Project | null},

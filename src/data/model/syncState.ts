@@ -1,7 +1,7 @@
 import {dataCopy} from '../copy'
 import type {SyncedRecord, SyncState, SyncStatus} from '../types'
 
-/** An id that begins so has not been confirmed by the service. */
+/** Prefix of IDs that the service hasn't confirmed. */
 const LOCAL_ID_PREFIX = 'local-'
 const LOCAL_WORKSPACE_PREFIX = 'local-workspace-'
 
@@ -10,7 +10,7 @@ export type LocalIdKind = 'workspace' | 'taskSeries' | 'eventSeries'
 export const createLocalId = (kind: LocalIdKind, now: number, random: () => number) =>
   `${LOCAL_ID_PREFIX}${kind}-${now}-${randomCharacters(7, random)}`
 
-/** Characters from 0-9 and a-z. */
+/** Returns random characters from 0-9 and a-z. */
 export function randomCharacters(count: number, random: () => number): string {
   let text = ''
   while (text.length < count) text += Math.floor(random() * 36).toString(36)
@@ -23,7 +23,7 @@ export const isLocalId = (id: unknown): id is string =>
 export const isLocalWorkspaceId = (id: unknown): id is string =>
   typeof id === 'string' && id.startsWith(LOCAL_WORKSPACE_PREFIX)
 
-/** A copy of the record with that status. Without a message it says what the status says. */
+/** Returns the record with this sync status. The default message depends on the status. */
 export function withLocalSync<Item extends {sync?: SyncState}>(
   record: Item,
   status: SyncStatus,
@@ -36,7 +36,7 @@ export function withLocalSync<Item extends {sync?: SyncState}>(
   }
 }
 
-/** The record as the service's latest version. */
+/** Marks the record as synced: its `updatedAt` becomes the service's version. */
 export function withSynced<
   Item extends Pick<SyncedRecord, 'updatedAt' | 'serverUpdatedAt' | 'sync'>,
 >(record: Item, now: string, message = dataCopy.sync.synced): Item & {sync: SyncState} {
@@ -62,7 +62,7 @@ export function toServerUpdatedAt(value: unknown): string | null {
   return typeof value === 'string' && value.trim() ? value : null
 }
 
-/** The service's time of the version that changes of this record are based on. */
+/** Returns the version on the service that changes of this record are based on. */
 export function getEntityServerUpdatedAt(
   record: {serverUpdatedAt?: unknown; updatedAt?: unknown} | null | undefined,
 ): string | null {

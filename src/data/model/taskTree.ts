@@ -4,13 +4,13 @@ import {mapPreservingIdentity, withItemAt} from './changes'
 import {hasSameItems} from './lists'
 
 /**
- * Tasks arrive flat, nested, several times over, before their parents and now and then in circles.
- * Everything that the store holds is a forest in one form: each task once, in the place that its
- * `parentId` names, with a list of subtasks.
+ * Builds the task tree. Responses contain tasks as flat lists or nested, with duplicates, missing parents and
+ * sometimes cycles. The store only holds canonical trees: each task once, below the task in its `parentId`,
+ * with a `subtasks` array.
  */
 
-/** The forests made here. Nobody changes a list that the store holds, so they stay what they are. */
-const forests = new WeakSet<readonly Task[]>()
+/** Lists known to be canonical. The store's lists are immutable, so they stay canonical. */
+const canonicalTrees = new WeakSet<readonly Task[]>()
 
 const isTask = (value: unknown): value is Task => isRecord(value)
 
@@ -19,10 +19,10 @@ const trimmedText = (value: unknown): string => (typeof value === 'string' ? val
 const subtasksOf = (task: Task): Task[] => (Array.isArray(task.subtasks) ? task.subtasks : [])
 
 /**
- * Whether `tasks` is a forest because it is `forest` with some tasks changed or left out, all others
- * being in their old places. Costs no more than comparing the two, which is what an edit is worth.
+ * Returns whether `tasks` is canonical because it is `forest` with only some tasks changed or removed. This
+ * is much faster than checking the whole tree after each edit.
  */
-function followsFrom(tasks: readonly Task[], forest: readonly Task[]): boolean {
+function isEditOf(tasks: readonly Task[], forest: readonly Task[]): boolean {
   if (tasks === forest) return true
   let at = 0
   for (const task of tasks) {
@@ -32,12 +32,12 @@ function followsFrom(tasks: readonly Task[], forest: readonly Task[]): boolean {
     at += 1
     if (task === before) continue
     if (task.parentId !== before.parentId || !Array.isArray(task.subtasks)) return false
-    if (!followsFrom(task.subtasks, subtasksOf(before))) return false
+    if (!isEditOf(task.subtasks, subtasksOf(before))) return false
   }
   return true
 }
 
-function isForest(tasks: readonly Task[]): boolean {
+function isCanonical(tasks: readonly Task[]): boolean {
   const ids = new Set<string>()
   const missingParents: string[] = []
   const areInPlace = (list: readonly Task[], parentId: string | null): boolean =>
@@ -55,15 +55,15 @@ function isForest(tasks: readonly Task[]): boolean {
   return areInPlace(tasks, null) && missingParents.every(id => !ids.has(id))
 }
 
-/** What all copies of one task say together. */
+/** The merged copies of one task. */
 interface Entry {
   task: Task
-  /** Some copy says who the parent is, or that there is none; that beats any nesting. */
+  /** True when a copy has a `parentId`, null included. It takes precedence over the nesting. */
   isParentStated: boolean
   nestedIn: string | null
 }
 
-/** The tasks by id, in the order in which they were first met. */
+/** Collects the tasks by ID, in order of first appearance. */
 function collectEntries(tasks: readonly unknown[]): Map<string, Entry> {
   const entries = new Map<string, Entry>()
   const walked = new Set<Task>()
@@ -92,7 +92,7 @@ function collectEntries(tasks: readonly unknown[]): Map<string, Entry> {
   return entries
 }
 
-function buildForest(tasks: readonly unknown[]): Task[] {
+function buildTree(tasks: readonly unknown[]): Task[] {
   const entries = collectEntries(tasks)
   const parents = new Map<string, string>()
   const childIds = new Map<string, string[]>()
@@ -107,7 +107,7 @@ function buildForest(tasks: readonly unknown[]): Task[] {
 
   for (const [id, entry] of entries) {
     const parentId = declaredParent(entry)
-    // Of a circle of parents the task met first keeps its place, and the one closing it is a root.
+    // Breaks a cycle of parents: the last task in it becomes a root.
     if (parentId === null || !entries.has(parentId) || leadsTo(parentId, id)) {
       rootIds.push(id)
       continue
@@ -122,9 +122,9 @@ function buildForest(tasks: readonly unknown[]): Task[] {
     const entry = entries.get(id)!
     const {task} = entry
     const declared = declaredParent(entry)
-    // A parent that hasn't arrived yet stays named.
-    const isWaiting = declared !== null && !entries.has(declared)
-    const parentId = parents.get(id) ?? (isWaiting ? declared : null)
+    // Keeps the `parentId` of a parent that hasn't been loaded yet.
+    const isParentMissing = declared !== null && !entries.has(declared)
+    const parentId = parents.get(id) ?? (isParentMissing ? declared : null)
     const children = (childIds.get(id) ?? []).map(build)
     const isSettled = Array.isArray(task.subtasks) && hasSameItems(task.subtasks, children)
     return isSettled && task.id === id && task.parentId === parentId
@@ -135,8 +135,8 @@ function buildForest(tasks: readonly unknown[]): Task[] {
 }
 
 /**
- * A flat list with each subtask inside the parent that it names. What isn't as simple as that is left to
- * the forest's own rules.
+ * Nests a flat list by `parentId`. A list with any irregularity is returned unchanged, for
+ * `canonicalizeTaskHierarchy`.
  */
 export function nestSubtasks(tasks: Task[]): Task[] {
   const childrenOf = new Map<string, Task[]>()
@@ -149,7 +149,7 @@ export function nestSubtasks(tasks: Task[]): Task[] {
   if (childrenOf.size === 0) return tasks
   const withChildren = tasks.filter(({id}) => childrenOf.has(id))
   const parents = new Set(withChildren.map(({id}) => id))
-  // One that is named twice may lie below itself.
+  // With duplicate IDs a task could be below itself.
   if (parents.size < withChildren.length) return tasks
   let placed = 0
   const nest = (task: Task): Task => {
@@ -162,64 +162,64 @@ export function nestSubtasks(tasks: Task[]): Task[] {
 }
 
 /**
- * The tasks as one forest. A task that is in its place already stays the same record. `previous`,
- * the forest that an edit began with, makes this almost free.
+ * Returns the tasks as a canonical tree. Tasks that are already in place stay the same objects. Passing the
+ * tree before an edit as `previous` makes this fast.
  */
 export function canonicalizeTaskHierarchy(tasks: unknown, previous?: readonly Task[]): Task[] {
   if (!Array.isArray(tasks)) return []
   const list = tasks as Task[]
-  if (forests.has(list)) return list
-  const isInForm =
-    (previous && forests.has(previous) && followsFrom(list, previous)) || isForest(list)
-  // A copy, because the caller may go on filling the list that it handed in.
-  return asForest(isInForm ? [...list] : buildForest(list))
+  if (canonicalTrees.has(list)) return list
+  const isAlreadyCanonical =
+    (previous && canonicalTrees.has(previous) && isEditOf(list, previous)) || isCanonical(list)
+  // Copies the list, because the caller could change its own list later.
+  return markCanonical(isAlreadyCanonical ? [...list] : buildTree(list))
 }
 
-function asForest(tasks: Task[]): Task[] {
-  forests.add(tasks)
+function markCanonical(tasks: Task[]): Task[] {
+  canonicalTrees.add(tasks)
   return tasks
 }
 
-/** `id` has no blanks around it, so only a longer one can be the same with blanks: most need no trim. */
+/** `id` is already trimmed, so only a longer ID needs trimming. */
 const hasId = (task: unknown, id: string): boolean =>
   isTask(task) && (task.id === id || (task.id?.length > id.length && trimmedText(task.id) === id))
 
 /**
- * The forest with another root at that place, by default at its end. A task that is as simple as most new
- * ones leaves all others where they are, and a long list needn't be looked through for it.
+ * Adds a root task, by default at the end. A new task without parent and subtasks needs no check of the whole
+ * tree.
  */
-export function addRoot(tasks: Task[], given: Task, place = tasks.length): Task[] {
+export function addRoot(tasks: Task[], given: Task, index = tasks.length): Task[] {
   const task = {...given, parentId: given.parentId ?? null, subtasks: subtasksOf(given)}
-  const next = [...tasks.slice(0, place), task, ...tasks.slice(place)]
+  const next = [...tasks.slice(0, index), task, ...tasks.slice(index)]
   const isSimple =
-    forests.has(tasks) &&
+    canonicalTrees.has(tasks) &&
     trimmedText(task.id) === task.id &&
     task.parentId === null &&
     task.subtasks.length === 0 &&
     !findTaskInTree(tasks, task.id) &&
-    // One that came before its parent has been waiting for it.
+    // A subtask loaded before its parent must now be moved below it.
     !tasks.some(({parentId}) => parentId === task.id)
-  return isSimple ? asForest(next) : canonicalizeTaskHierarchy(next)
+  return isSimple ? markCanonical(next) : canonicalizeTaskHierarchy(next)
 }
 
-function findInForest(tasks: readonly Task[], id: string): Task | undefined {
+function findInCanonicalTree(tasks: readonly Task[], id: string): Task | undefined {
   for (const task of tasks) if (task.id === id) return task
   for (const {subtasks} of tasks) {
-    const found = subtasks!.length > 0 ? findInForest(subtasks!, id) : undefined
+    const found = subtasks!.length > 0 ? findInCanonicalTree(subtasks!, id) : undefined
     if (found) return found
   }
   return undefined
 }
 
-/** The task with that id, one near the roots before a deeper one. */
+/** Finds a task by ID, breadth first. */
 export function findTaskInTree(
   tasks: readonly Task[] | null | undefined,
   id: unknown,
 ): Task | undefined {
   const wanted = trimmedText(id)
   if (wanted === '') return undefined
-  if (tasks && forests.has(tasks)) return findInForest(tasks, wanted)
-  const met = new Set<unknown>()
+  if (tasks && canonicalTrees.has(tasks)) return findInCanonicalTree(tasks, wanted)
+  const visited = new Set<unknown>()
   let level: readonly Task[] = tasks ?? []
   while (level.length > 0) {
     const found = level.find(task => hasId(task, wanted))
@@ -228,8 +228,8 @@ export function findTaskInTree(
     for (const task of level) {
       if (!isTask(task) || subtasksOf(task).length === 0) continue
       const key = trimmedText(task.id) || task
-      if (met.has(key)) continue
-      met.add(key)
+      if (visited.has(key)) continue
+      visited.add(key)
       next.push(...subtasksOf(task))
     }
     level = next
@@ -237,28 +237,25 @@ export function findTaskInTree(
   return undefined
 }
 
-/**
- * Puts a task in the place of the one with that id, at any depth. It brings its own subtasks: those
- * of the old task are not taken over.
- */
+/** Replaces the task with this ID at any depth, including its subtasks. */
 export function replaceTaskInTaskTree(tasks: Task[], id: string, replacement: Task): Task[] {
   const wanted = trimmedText(id)
   if (!findTaskInTree(tasks, wanted)) return [...tasks]
-  const put = (task: Task): Task => ({
+  const createReplacement = (task: Task): Task => ({
     ...replacement,
     id: wanted,
     parentId: replacement.parentId ?? task.parentId,
     subtasks: subtasksOf(replacement),
   })
-  const place = forests.has(tasks) ? tasks.findIndex(({id}) => id === wanted) : -1
-  if (place >= 0) {
-    const next = withItemAt(tasks, place, put(tasks[place]!))
-    return followsFrom([next[place]!], [tasks[place]!])
-      ? asForest(next)
+  const index = canonicalTrees.has(tasks) ? tasks.findIndex(({id}) => id === wanted) : -1
+  if (index >= 0) {
+    const next = withItemAt(tasks, index, createReplacement(tasks[index]!))
+    return isEditOf([next[index]!], [tasks[index]!])
+      ? markCanonical(next)
       : canonicalizeTaskHierarchy(next)
   }
   const replace = (task: Task): Task => {
-    if (hasId(task, wanted)) return put(task)
+    if (hasId(task, wanted)) return createReplacement(task)
     if (!isTask(task) || subtasksOf(task).length === 0) return task
     const subtasks = mapPreservingIdentity(subtasksOf(task), replace)
     return subtasks === task.subtasks ? task : {...task, subtasks}
@@ -275,7 +272,7 @@ function withoutTask(tasks: Task[], id: string): Task[] {
   })
 }
 
-/** Makes a task the last subtask of its parent, wherever it stood before. */
+/** Moves or adds a task as the last subtask of its parent. */
 export function attachSubtaskToTaskTree(tasks: Task[], parentId: unknown, subtask: Task): Task[] {
   const parent = trimmedText(parentId)
   const id = trimmedText(subtask.id)

@@ -6,14 +6,14 @@ import {textToContent} from './noteContent'
 
 const TITLE_LENGTH = 64
 
-/** An untitled note is named after its first line; an empty title that was given stays empty. */
+/** Returns the note's title. A missing title is taken from the first line, an empty one stays empty. */
 function titleOf(note: Partial<Note>): string {
   if (Object.hasOwn(note, 'title')) return note.title?.trim() ?? ''
   const firstLine = (note.text ?? '').split('\n')[0]!.trim().slice(0, TITLE_LENGTH)
   return firstLine || dataCopy.defaults.newNote
 }
 
-/** A note as it is stored, queued and sent: always whole. */
+/** Builds the complete note for the store, the outbox and requests. */
 export const buildNoteCreatePayload = (note: Partial<Note>) =>
   omitUndefined({
     title: titleOf(note),
@@ -40,7 +40,7 @@ type NoteBody = ReturnType<typeof buildNoteCreatePayload>
 export const NOTE_REFERENCES = ['workspaceId', 'eventId', 'categoryId'] as const
 type NoteReference = (typeof NOTE_REFERENCES)[number]
 
-/** The body as it is sent: an empty reference is left out unless the change clears it. */
+/** Prepares the body for the request. Empty references are omitted, except those that the user cleared. */
 export function sanitizeNoteCreatePayload(
   body: NoteBody,
   cleared: readonly NoteReference[] = [],
@@ -53,7 +53,7 @@ export function sanitizeNoteCreatePayload(
   return {...sent, ...Object.fromEntries(stated)}
 }
 
-/** The fields that a change of a workspace holds, and none that only this device keeps. */
+/** Builds an update with only the workspace fields that the service accepts. */
 export function buildWorkspaceUpdatePayload(change: Partial<Workspace>): Partial<Workspace> {
   return omitUndefined({
     name:
