@@ -5,19 +5,19 @@ interface AuthProviderLink {
   providerUserId: string
 }
 
-/** The service's record of the first steps after signing up. */
+/** Progress of the first onboarding steps, stored by the service. */
 export interface FirstEntryOnboardingState {
   version: number
   training: 'pending' | 'show' | 'self_guided'
   device: {
     notifications: 'pending' | 'enabled' | 'skipped' | 'denied' | 'unavailable'
     biometrics: 'pending' | 'enabled' | 'skipped' | 'unavailable'
-    /** "pending" means open; any other value means done. */
+    /** "pending" means not done; any other value means done. */
     pin?: string
   }
 }
 
-/** The signed-in user, exactly as the service last sent it. */
+/** The signed-in user as last received from the service. */
 export interface UserProfile {
   id: string
   email: string
@@ -26,34 +26,34 @@ export interface UserProfile {
   lastName?: string
   avatarUrl?: string | null
   authProviders?: AuthProviderLink[]
-  /** Given, declined, or absent while the user has not chosen. */
+  /** Whether the user has allowed AI. Missing or null until they have chosen. */
   aiProcessingEnabled?: boolean | null
   firstEntryOnboarding?: FirstEntryOnboardingState | null
-  /** The tutorial's record; its owner reads it. */
+  /** Progress of the tutorial, parsed by the tutorial itself. */
   onboarding?: unknown
 }
 
-/** Who is signed in on this device, and with which credentials. */
+/** The signed-in user and the credentials of this device. */
 export interface AuthSession {
   /** Short-lived bearer token. */
   accessToken: string | null
   /** Long-lived credential of this device, used only to obtain a new access token. */
   deviceSessionToken: string | null
   user: UserProfile | null
-  /** Rises by one each time the record is replaced by one that differs. */
+  /** Increases by one whenever the session changes. */
   version: number
 }
 
 export interface ApiFetchOptions extends Omit<RequestInit, 'credentials'> {
-  /** A 401 goes back to the caller: no refresh, no repeat, no sign-out. */
+  /** Set when the caller handles a 401 itself: no token refresh, no retry, no sign-out. */
   preserveSessionOnUnauthorized?: boolean
-  /** Ends the request when no reply has come by then; by default after three minutes. */
+  /** Aborts the request if there is no reply by then. Default: three minutes. */
   timeoutMs?: number
 }
 
 /**
- * Calls the service as the signed-in user. Resolves with nothing for an empty reply, with the JSON
- * value, or with the text when it is not JSON; the caller checks what it got.
+ * Sends an API request as the signed-in user. Resolves with the parsed JSON, the text if it isn't JSON, or
+ * undefined for an empty body. The caller must validate the result.
  */
 export type ApiFetch = (path: string, options?: ApiFetchOptions) => Promise<unknown>
 
@@ -77,13 +77,13 @@ export type PinUnlockError =
   | 'restoreFailed'
   | 'deviceNotTrusted'
 
-/** This device's locks, as the app sees them. */
+/** State of the app's PIN and biometric locks. */
 export interface DeviceLockState {
   biometricAvailability: BiometricAvailability
   biometricUnavailableReason: BiometricUnavailableReason
   biometricEnabled: boolean
   biometricPromptDismissed: boolean
-  /** What the device's biometric method is called in texts. */
+  /** Name of the device's biometric method in texts, such as "Face ID". */
   biometricLabel: string
   biometricSetupPromptVisible: boolean
   biometricSetupState: BiometricSetupState
@@ -99,30 +99,30 @@ export interface DeviceLockState {
   isPinAuthenticating: boolean
 }
 
-/** What `useAuth` gives; made anew only when one of its members changes. */
+/** The value of `useAuth`. It is a new object only when one of its fields changes. */
 export interface AuthContextValue extends DeviceLockState {
-  /** The stored session is being restored, the user is being loaded, or an unlock is pending. */
+  /** True while the session is restored, the user is loaded or the app is locked. */
   isBootstrapping: boolean
   isAuthenticated: boolean
   authSessionVersion: number
   accessToken: string | null
-  /** The service's origin, without a trailing "/". */
+  /** Base URL of the API, without a trailing "/". */
   apiUrl: string
   authOrigin: string
-  /** Identifies this installation to the service; "" until it is known. */
+  /** ID of this installation, sent to the service. "" until it is known. */
   fingerprint: string
   user: UserProfile | null
-  /** The last sign-in or session error, worded for the user. */
+  /** The last sign-in or session error as text for the user, or null. */
   lastAuthError: string | null
 
-  /** Keeps its identity until the user changes. */
+  /** Stable across renders until the user changes. */
   apiFetch: ApiFetch
   saveAccessToken: (token: string, options?: {verify?: boolean}) => Promise<void>
   clearAccessToken: (options?: {clearDeviceSession?: boolean}) => Promise<void>
   invalidateSession: (version?: number) => Promise<void>
   setAuthOrigin: (origin?: string) => Promise<void>
   refreshUser: () => Promise<boolean>
-  /** For what the service has just accepted: it holds at once, and from the next start on. */
+  /** Merges changes that the service has confirmed into the user record, and persists them. */
   mergeUser: (changes: Partial<UserProfile>) => void
   loginWithEmail: (email: string, password: string) => Promise<void>
   registerWithEmail: (account: {
@@ -150,7 +150,7 @@ export interface AuthContextValue extends DeviceLockState {
   beginAccountDeletion: () => void
   cancelAccountDeletion: () => void
   completeAccountDeletion: () => Promise<void>
-  /** The service has refused the session since the deletion began. */
+  /** Returns whether the service has rejected the session since the account deletion began. */
   isAccountGone: () => boolean
   logout: () => Promise<void>
   startOAuthLogin: (provider: OAuthProvider) => Promise<void>

@@ -3,7 +3,7 @@ import {useAuth} from './AuthProvider'
 import {withTimeout} from './api/timeout'
 import type {ApiFetch} from './types'
 
-/** For requests that show a spinner and need no AI: they end after a minute. */
+/** Returns `apiFetch` with a timeout of one minute, for requests without AI that show a spinner. */
 export function useApiFetchWithTimeout(): ApiFetch {
   const {apiFetch} = useAuth()
   return useMemo(() => withTimeout(apiFetch), [apiFetch])

@@ -23,14 +23,14 @@ const Title = () => <View aria-label={useTranslation().t('navigation.tasks')} />
 
 const copy = localizedCopy({ru: {none: 'Пусто'}, en: {none: 'Nothing'}, es: {none: 'Nada'}})
 
-/** `<View aria-label={copy.none} />` as the React Compiler leaves it: drawn once, then remembered. */
+/** The output of the React Compiler for `<View aria-label={copy.none} />`: created once, then cached. */
 function Compiled() {
   const $ = c(1)
   if ($[0] === Symbol.for('react.memo_cache_sentinel')) $[0] = <View aria-label={copy.none} />
   return $[0] as React.ReactNode
 }
 
-test('texts follow the device, except for a language chosen meanwhile', async () => {
+test('a new device language changes the texts unless it was only the region', async () => {
   await render(
     <I18nProvider>
       <Title />
@@ -54,7 +54,7 @@ test('texts follow the device, except for a language chosen meanwhile', async ()
   shows('Задачи', 'Пусто')
 })
 
-test('a chosen language belongs to its account, until the device’s own changes', async () => {
+test('a chosen language applies to its account until the device’s language changes', async () => {
   await render(
     <I18nProvider>
       <Title />

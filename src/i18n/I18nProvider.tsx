@@ -5,10 +5,10 @@ import {TranslationContext} from './compilerRuntime'
 import {i18n, useTranslation} from './i18n'
 import {resolveAppLocale} from './locale'
 
-/** Sets the texts to the device's language, at the start and whenever that language changes. */
+/** Sets the app's language to the device's, at startup and whenever the device's language changes. */
 export function I18nProvider({children}: {children: ReactNode}) {
   const deviceLanguage = resolveAppLocale(useDeviceLocales().map(locale => locale.languageCode))
-  // Depends on this value alone, so a language chosen in the settings lasts until it changes.
+  // Depends only on the device's language, so a language chosen in the settings stays until that changes.
   useEffect(() => i18n.setDeviceLanguage(deviceLanguage), [deviceLanguage])
   const translation = useTranslation()
   useEffect(() => setPageLanguage(translation.resolvedLanguage), [translation])

@@ -4,8 +4,8 @@ import {type AppLocale, isSupportedAppLocale} from './locale'
 /** Languages chosen in the settings, stored for each account on this device. */
 const keyOf = (userId: string) => `tandeo.language.${userId}`
 
-/** Without storage, the app starts in the device's language. */
-function attempt<Result>(step: () => Result): Result | null {
+/** If storage fails, the app uses the device's language. */
+function ignoreStorageErrors<Result>(step: () => Result): Result | null {
   try {
     return step()
   } catch {
@@ -13,13 +13,16 @@ function attempt<Result>(step: () => Result): Result | null {
   }
 }
 
-/** Returns the account's language, or null where none was chosen since the device's own last changed. */
+/**
+ * Returns the language that the account has chosen, or null if it has chosen none since the device's
+ * language last changed.
+ */
 export function getChosenLanguage(userId: string, deviceLanguage: AppLocale): AppLocale | null {
-  const stored = attempt(() => synchronousStore.getItem(keyOf(userId)))
+  const stored = ignoreStorageErrors(() => synchronousStore.getItem(keyOf(userId)))
   const [language, chosenOver] = stored?.split(' over ') ?? []
   if (chosenOver === deviceLanguage && isSupportedAppLocale(language)) return language
-  // Removed, so that the choice doesn't return together with the previous device language.
-  if (stored) attempt(() => synchronousStore.removeItem(keyOf(userId)))
+  // Removed, so that the old choice doesn't apply again when the device's language is changed back.
+  if (stored) ignoreStorageErrors(() => synchronousStore.removeItem(keyOf(userId)))
   return null
 }
 
@@ -28,4 +31,6 @@ export const saveChosenLanguage = (
   language: string,
   deviceLanguage: AppLocale,
 ): void =>
-  void attempt(() => synchronousStore.setItem(keyOf(userId), `${language} over ${deviceLanguage}`))
+  void ignoreStorageErrors(() =>
+    synchronousStore.setItem(keyOf(userId), `${language} over ${deviceLanguage}`),
+  )

@@ -1,10 +1,10 @@
 import {safeDate} from './dates'
 import {twoDigits} from './units'
 
-/** Stands where an all-day event has no time. */
+/** Shown in place of the time of an all-day event. */
 const NO_TIME = '--:--'
 
-/** A time of day, or the sign that there is none. */
+/** Returns whether the text is a time or the placeholder for no time. */
 export const isClockTime = (text: string): boolean => /^(\d{1,2}|--):(\d{2}|--)$/.test(text)
 
 export const minuteOfDay = (date: Date): number => date.getHours() * 60 + date.getMinutes()
@@ -16,7 +16,7 @@ function clockTextToMinutes(text: string): number | null {
   return hour < 24 && minute < 60 ? hour * 60 + minute : null
 }
 
-/** Minutes since midnight of "9:05", a date or a date-time text; null when it holds no time. */
+/** Returns the minutes since midnight for "9:05", a date or an ISO 8601 text, or null if there is no time. */
 export function timeToMinutes(value: unknown): number | null {
   if (!value || value === NO_TIME) return null
   const minutes = typeof value === 'string' ? clockTextToMinutes(value) : null
@@ -25,7 +25,7 @@ export function timeToMinutes(value: unknown): number | null {
   return date && minuteOfDay(date)
 }
 
-/** "HH:mm" for minutes since midnight. */
+/** Formats minutes since midnight as "HH:mm". */
 export const minutesToTime = (minutes: number): string =>
   `${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`
 

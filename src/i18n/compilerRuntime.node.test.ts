@@ -16,11 +16,15 @@ function compile(file: string, platform: string) {
 }
 
 test.each([
-  ['a view forgets its texts with the language', 'tasks/Title.tsx', '@/i18n/compilerRuntime'],
-  ['so does a hook beside it', 'tasks/useTitle.js', '@/i18n/compilerRuntime'],
-  ['and a provider', 'tasks/TitleProvider.tsx', '@/i18n/compilerRuntime'],
   [
-    'what the memory itself is made of keeps its own',
+    'a component uses the cache that is cleared with the language',
+    'tasks/Title.tsx',
+    '@/i18n/compilerRuntime',
+  ],
+  ['a hook does, too', 'tasks/useTitle.js', '@/i18n/compilerRuntime'],
+  ['a provider does, too', 'tasks/TitleProvider.tsx', '@/i18n/compilerRuntime'],
+  [
+    'a module that the cache depends on uses React’s own',
     'platform/title.js',
     'react/compiler-runtime',
   ],

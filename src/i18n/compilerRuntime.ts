@@ -2,32 +2,34 @@ import {createContext, use} from 'react'
 import * as reactRuntime from 'react/compiler-runtime'
 import {i18n, type Translation} from './i18n'
 
-/** The translation that is drawn; only the cache below reads it. */
+/** The translation of the current render. Only `useMemoCache` reads it. */
 export const TranslationContext = createContext<Translation>(i18n.get())
 
-// React's types leave this module out.
-const {c: useReactMemory} = reactRuntime as unknown as {c: (size: number) => unknown[]}
+// React's types don't include this module.
+const {c: useReactMemoCache} = reactRuntime as unknown as {c: (size: number) => unknown[]}
 
-const EMPTY = Symbol.for('react.memo_cache_sentinel')
+const EMPTY_SLOT = Symbol.for('react.memo_cache_sentinel')
 
-/** Empties the slots that were filled in another language. One slot more than asked for tells which. */
-function clearCacheOnLanguageChange(memory: unknown[], size: number): unknown[] {
+/**
+ * Clears the cache if it was filled in another language. An extra last slot stores that language's
+ * translation.
+ */
+function clearCacheOnLanguageChange(cache: unknown[], size: number): unknown[] {
   const translation = i18n.get()
-  if (memory[size] !== translation) memory.fill(EMPTY, 0, size)
-  memory[size] = translation
-  return memory
+  if (cache[size] !== translation) cache.fill(EMPTY_SLOT, 0, size)
+  cache[size] = translation
+  return cache
 }
 
 /**
- * The memory that the React Compiler gives a component or a hook, where it may read texts.
- *
- * To the compiler a text read from a copy table is a constant, so it would keep the first language
- * it saw. Here a change of the language redraws the component with its memory emptied. The build puts
- * this module in the place of React's own; see babel.config.js.
+ * Replaces the React Compiler's `useMemoCache` in components and hooks that may read texts. The compiler
+ * treats texts from copy tables as constants, so it would keep those of the first language. This version
+ * rerenders the component and clears its cache when the language changes. babel.config.js replaces React's
+ * module with this one.
  */
 function useMemoCache(size: number): unknown[] {
   use(TranslationContext)
-  return clearCacheOnLanguageChange(useReactMemory(size + 1), size)
+  return clearCacheOnLanguageChange(useReactMemoCache(size + 1), size)
 }
 
 export {useMemoCache as c}

@@ -2,19 +2,19 @@ import {i18n} from './i18n'
 import {getDateTimeLocale} from './locale'
 import {DAY_MS, MINUTE_MS, twoDigits} from './units'
 
-/** A date, milliseconds since 1970 or an ISO 8601 text. Every empty value counts as no date. */
+/** A date, a timestamp in milliseconds or an ISO 8601 text. Empty values count as no date. */
 export type DateValue = Date | number | string | false | null | undefined
 
 export const RELATIVE_DAY_KEYS = ['today', 'tomorrow', 'yesterday'] as const
 type RelativeDayKey = (typeof RELATIVE_DAY_KEYS)[number]
 
-/** The day groups of an activity list, in the order they are shown. */
+/** Groups of an activity list, in display order. */
 export const ACTIVITY_DAY_KEYS = ['today', 'yesterday', 'earlier'] as const
 export type ActivityDayKey = (typeof ACTIVITY_DAY_KEYS)[number]
 
 const isValid = (date: Date) => !Number.isNaN(date.getTime())
 
-/** A text that is only a date means that day here, not midnight in Greenwich. */
+/** Parses a date, or returns null if it is invalid. A text without a time means local midnight, not UTC. */
 export function safeDate(value: unknown): Date | null {
   if (!value) return null
   if (value instanceof Date) return isValid(value) ? value : null
@@ -29,14 +29,14 @@ export function safeDate(value: unknown): Date | null {
 
 export const toDate = (value: DateValue): Date | null => safeDate(value)
 
-// Days: a day is a date at local midnight, and a week begins on Monday
+// Days are dates at local midnight; weeks start on Monday.
 
 export const startOfDay = (date: Date): Date =>
   new Date(date.getFullYear(), date.getMonth(), date.getDate())
 
 export function addDays(date: Date, days: number): Date {
   const result = new Date(date)
-  // By the calendar, not by 24 hours: the clock change must not shift the time of day.
+  // Adds calendar days, not 24 hours, so the time of day stays the same across a DST change.
   result.setDate(result.getDate() + days)
   return result
 }
@@ -46,7 +46,7 @@ export const addMinutes = (date: Date, minutes: number): Date =>
 
 export const startOfMonth = (date: Date): Date => addMonths(date, 0)
 
-/** The first day of that month, whichever day of the month was given. */
+/** Returns the first day of the resulting month. */
 export const addMonths = (date: Date, months: number): Date =>
   new Date(date.getFullYear(), date.getMonth() + months, 1)
 
@@ -70,11 +70,11 @@ const consecutiveDays = (first: Date, count: number) =>
 
 export const getWeekDays = (date: Date): Date[] => consecutiveDays(startOfWeek(date), 7)
 
-/** Six whole weeks, so that every month takes the same room. */
+/** Returns six full weeks, so that all months have the same height. */
 export const getMonthGridDays = (date: Date): Date[] =>
   consecutiveDays(startOfWeek(startOfMonth(date)), 42)
 
-/** Rounded, because the clock change makes a day 23 or 25 hours long. */
+/** Rounded, because a DST change makes a day 23 or 25 hours long. */
 export const daysBetween = (from: Date, to: Date): number =>
   Math.round((startOfDay(to).getTime() - startOfDay(from).getTime()) / DAY_MS)
 
@@ -88,15 +88,15 @@ export function isBeforeToday(value: DateValue): boolean {
   return date !== null && startOfDay(date) < startOfDay(new Date())
 }
 
-/** What a text may show of a date. It is always the device's own clock, so there is no zone to name. */
+/** The parts of a date to format. Dates are always in the device's time zone. */
 export type DateParts = Omit<Intl.DateTimeFormatOptions, 'timeStyle' | 'timeZone' | 'timeZoneName'>
 
 const formatters = new Map<string, Intl.DateTimeFormat>()
 
 /**
- * Making a formatter costs far more than using it, so each is made once. A formatter also keeps the
- * zone in which it was made, while the device travels on: so all of them write UTC, and get the clock
- * on the wall as if it were that.
+ * Formats a date in the device's time zone. Creating an `Intl.DateTimeFormat` is slow, so formatters are
+ * cached. They would keep the time zone in which they were created, so they use UTC, and the date is
+ * shifted by the current offset.
  */
 function formatLocal(date: Date, parts: DateParts): string {
   const locale = getDateTimeLocale()
@@ -120,33 +120,33 @@ export function formatDate(
 export const formatTime = (value: DateValue): string =>
   formatDate(value, {hour: '2-digit', minute: '2-digit'})
 
-/** "YYYY-MM-DD" of the local day. */
+/** Formats the local date as "YYYY-MM-DD". */
 export const toLocalDateInput = (date: Date = new Date()): string =>
   `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
 
-/** "YYYY-MM-DDTHH:mm:ss" in local time, the form in which a repetition starts. */
+/** Formats the local time as "YYYY-MM-DDTHH:mm:ss", as in the start of a recurrence rule. */
 export const toLocalDateTimeSeconds = (date: Date = new Date()): string =>
   `${toLocalDateInput(date)}T${[date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join(':')}`
 
 export const getDateKey = (date: Date): string => toLocalDateInput(date)
 
-/** The instant of a local day and time; the current one when the text holds no full date. */
+/** Returns the ISO 8601 text of a local date and time, or the current time if the date is invalid. */
 export function dateFromLocalInput(text: string, hour = 9, minute = 0): string {
   const [year, month, day] = text.split('-').map(Number)
   const date = year && month && day ? toDate(new Date(year, month - 1, day, hour, minute)) : null
   return (date ?? new Date()).toISOString()
 }
 
-/** Only the first letter: a month in the middle stays small in Russian and Spanish. */
+/** Changes only the first letter, since Russian and Spanish write months inside a text in lower case. */
 export const capitalize = (text: string): string => text.charAt(0).toUpperCase() + text.slice(1)
 
-/** January to December, as a heading names them. */
+/** Returns the names of the months, capitalized for headings. */
 export const monthLabels = (): string[] =>
   Array.from({length: 12}, (_, month) =>
     capitalize(formatLocal(new Date(2024, month, 1), {month: 'long'})),
   )
 
-/** Monday to Sunday, short. */
+/** Returns the short names of the weekdays from Monday to Sunday. */
 export const weekdayLabels = (): string[] =>
   // 1 January 2024 was a Monday.
   Array.from({length: 7}, (_, day) =>
@@ -162,7 +162,7 @@ const RELATIVE_DAYS: Partial<Record<number, RelativeDayKey>> = {
 export const relativeDayLabel = (key: RelativeDayKey | ActivityDayKey): string =>
   i18n.t(`dates.${key}`)
 
-/** "Today", "Tomorrow" or "Yesterday", as far as `keys` names them; null for any other day. */
+/** Returns "Today", "Tomorrow" or "Yesterday" if `keys` contains it, and null for any other day. */
 export function formatRelativeDay(
   value: DateValue,
   {now = new Date(), keys = RELATIVE_DAY_KEYS}: {now?: Date; keys?: readonly RelativeDayKey[]} = {},

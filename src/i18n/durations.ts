@@ -6,7 +6,7 @@ interface DurationTexts {
   hoursMinutes: (hours: number, minutes: number) => string
 }
 
-/** "45 min", "2 h" or "1 h 30 min", unless the place has shorter words. */
+/** Formats minutes as "45 min", "2 h" or "1 h 30 min". `texts` can replace the wording. */
 export function formatDuration(
   total: number,
   texts: DurationTexts = systemCopy.calendarLogic,

@@ -12,11 +12,11 @@ test.each([
   ['en-GB', ['en', 'ru']],
   ['ru', ['ru']],
   ['de', ['ru']],
-])('texts of %s come from %j', (language, chain) => {
+])('the fallbacks of %s are %j', (language, chain) => {
   expect(localeFallbackChain(language)).toEqual(chain)
 })
 
-describe('translating', () => {
+describe('translate', () => {
   const trees = {
     ru: {a: {all: 'ру', rest: 'ру', last: 'ру', note: 'Заметка «{{title}}» от {{date}}'}},
     en: {a: {all: 'en', rest: 'en', last: null, empty: 'en'}},
@@ -25,14 +25,14 @@ describe('translating', () => {
   test.each([
     ['the first language that has the text', 'es', 'a.all', 'es'],
     ['the next one for a text that is null', 'es', 'a.rest', 'en'],
-    ['Russian at last', 'es', 'a.last', 'ру'],
-    ['an empty text as it is', 'es', 'a.empty', ''],
-    ['the key when nobody knows it', 'es', 'a.someday', 'a.someday'],
-  ])('gives %s', (_situation, language, key, text) => {
+    ['Russian as the last fallback', 'es', 'a.last', 'ру'],
+    ['an empty text unchanged', 'es', 'a.empty', ''],
+    ['the key if no language has it', 'es', 'a.someday', 'a.someday'],
+  ])('returns %s', (_situation, language, key, text) => {
     expect(translate(trees, language, key)).toBe(text)
   })
 
-  test('puts values in unchanged and leaves a placeholder without a value', () => {
+  test('inserts values unchanged and keeps placeholders without a value', () => {
     expect(translate(trees, 'ru', 'a.note', {title: '<b>$& {{date}}</b>'})).toBe(
       'Заметка «<b>$& {{date}}</b>» от {{date}}',
     )
@@ -51,12 +51,12 @@ test.each<[AppLocale, number, string]>([
   ['es', 1, 'Queda 1 segundo'],
   ['es', 3, 'Quedan 3 segundos'],
   ['es', 1_000_000, 'Quedan 1000000 segundos'],
-])('%s counts %i', (language, count, text) => {
+])('plural form in %s for %i', (language, count, text) => {
   i18n.setLanguage(language)
   expect(i18n.t('undoToast.secondsLeft', {count})).toBe(text)
 })
 
-/** Every key of a tree with the kind of its entry, in order. */
+/** Lists every key of a copy table with the type of its value, in order. */
 const outline = (tree: object, path = ''): string[] =>
   Object.entries(tree).flatMap(([key, entry]: [string, unknown]) =>
     typeof entry === 'object' && entry !== null
@@ -64,7 +64,7 @@ const outline = (tree: object, path = ''): string[] =>
       : `${path}${key}: ${typeof entry}`,
   )
 
-test('every language holds the same texts in the same order', () => {
+test('all languages have the same keys in the same order', () => {
   const inOrder = SUPPORTED_APP_LOCALES.map(language => {
     i18n.setLanguage(language)
     return outline({systemCopy: {...systemCopy}, miscCopy: {...miscCopy}})
@@ -77,7 +77,7 @@ test('every language holds the same texts in the same order', () => {
   expect(outline(es)).toEqual(outline(ru).filter(key => !key.includes('_few')))
 })
 
-test('texts keep the same placeholders in every language', () => {
+test('all languages have the same placeholders', () => {
   const placeholders = (tree: object): string[] =>
     Object.values(tree).flatMap((entry: unknown) =>
       typeof entry === 'string'
@@ -97,7 +97,7 @@ test('a sign-in error adds its detail only when there is one', () => {
   expect(systemCopy.auth.telegramStartFailed('403')).toMatch(/ URL \(403\)$/)
 })
 
-test('the Russian prompts decline the name of the biometric kind', () => {
+test('the Russian prompts use the right grammatical case of the biometric method', () => {
   i18n.setLanguage('ru')
   const {auth} = systemCopy
   expect(auth.enableWith(auth.fingerprint)).toBe('Включить вход по отпечатку пальца')

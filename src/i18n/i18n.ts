@@ -20,7 +20,7 @@ export const resources = {ru: {translation: ru}, en: {translation: en}, es: {tra
 type PluralBase<Key extends string> =
   Key extends `${infer Base}_${'one' | 'few' | 'many' | 'other'}` ? Base : Key
 
-/** "group.key" of every text; a plural text is named without its suffix. */
+/** "group.key" of every text. Plural texts have no suffix here. */
 export type TranslationKey = {
   [Group in keyof typeof ru]: `${Group}.${PluralBase<keyof (typeof ru)[Group] & string>}`
 }[keyof typeof ru]
@@ -31,7 +31,7 @@ export type Translate = (key: TranslationKey, values?: TranslationValues) => str
 
 type TextTree = Readonly<Record<string, Readonly<Record<string, string | null>>>>
 
-/** The languages to look a key up in, one after the other. */
+/** Returns the languages in which a key is looked up, in order. */
 export function localeFallbackChain(language: string): AppLocale[] {
   const base = language.split('-')[0]
   const chain: AppLocale[] = []
@@ -41,7 +41,7 @@ export function localeFallbackChain(language: string): AppLocale[] {
   return chain
 }
 
-/** A text by its key; a key that no language has comes back as it is. */
+/** Returns the text of a key, or the key itself if no language has it. */
 export function translate(
   trees: Readonly<Record<AppLocale, TextTree>>,
   language: string,
@@ -70,16 +70,15 @@ const interpolate = (text: string, values: TranslationValues) =>
 const texts = {ru, en, es}
 
 export interface Translation {
-  /** The language as it was last set. */
+  /** The language code last set. */
   readonly language: string
-  /** The language that its texts are in. */
+  /** The supported language of the texts. */
   readonly resolvedLanguage: AppLocale
   readonly t: Translate
 }
 
-// One object for each language set: a component that holds `t` sees by its identity that every
-// text has to be read again.
-const translationIn = (language: string): Translation => ({
+// Creates a new object for each language, so that components which depend on `t` read all texts again.
+const createTranslation = (language: string): Translation => ({
   language,
   resolvedLanguage: localeFallbackChain(language)[0] ?? DEFAULT_APP_LOCALE,
   t: (key, values) => translate(texts, language, key, values),
@@ -88,10 +87,10 @@ const translationIn = (language: string): Translation => ({
 function createI18n() {
   let deviceLanguage = getAppLocale()
   let userId: string | null = null
-  const {get, set, subscribe} = createStore(translationIn(deviceLanguage))
+  const {get, set, subscribe} = createStore(createTranslation(deviceLanguage))
 
   function setLanguage(language: string) {
-    if (language !== get().language) set(translationIn(language))
+    if (language !== get().language) set(createTranslation(language))
   }
   const applyPreferredLanguage = () =>
     setLanguage((userId && getChosenLanguage(userId, deviceLanguage)) || deviceLanguage)
@@ -104,20 +103,20 @@ function createI18n() {
       return get().resolvedLanguage
     },
     t: ((key, values) => get().t(key, values)) as Translate,
-    /** Every text read after this call is in the new language. */
+    /** Sets the language of all texts read from now on. */
     setLanguage,
-    /** Sets the language and stores it as the signed-in account's choice. */
+    /** Sets the language and stores it for the signed-in account. */
     chooseLanguage(language: string) {
       if (language === get().language) return
       setLanguage(language)
       if (userId) saveChosenLanguage(userId, language, deviceLanguage)
     },
-    /** Replaces the language by the new one of the device. */
+    /** Called when the device's language has changed. */
     setDeviceLanguage(language: AppLocale) {
       deviceLanguage = language
       applyPreferredLanguage()
     },
-    /** Switches to the language that this account has chosen, or to the device's. */
+    /** Called when the signed-in user changes. Applies their chosen language, or the device's. */
     setUser(id: string | null) {
       if (id === userId) return
       userId = id
@@ -130,10 +129,10 @@ function createI18n() {
 
 export const i18n = createI18n()
 
-/** The language that copy tables are read in. */
+/** Returns the language for copy tables. */
 export const getCopyLanguage = (): AppLocale =>
   resolveAppLocale([i18n.resolvedLanguage, i18n.language])
 
-/** The current translation; the component is drawn again when the language changes. */
+/** Returns the current translation and rerenders the component when the language changes. */
 export const useTranslation = (): Translation =>
   useSyncExternalStore(i18n.subscribe, i18n.get, i18n.get)

@@ -13,7 +13,7 @@ test.each([
   [['en_US'], 'ru'],
   [['fr', 'ru-UA'], 'ru'],
   [['pt-BR', 'es-419', 'en-US'], 'es'],
-])('%j is read in %s', (codes, language) => {
+])('the language for %j is %s', (codes, language) => {
   expect(resolveAppLocale(codes)).toBe(language)
 })
 
@@ -24,16 +24,21 @@ const locale = (languageCode: string | null, languageTag: string): DeviceLocale 
 
 test.each([
   ['the first tag of the language', [locale('en', 'en-AU'), locale('en', 'en-GB')], 'en', 'en-AU'],
-  ['past other languages', [locale('de', 'de-DE'), locale('en', 'en-GB')], 'en', 'en-GB'],
-  ['our tag where the device has none', [locale('es', ''), locale('es', 'es-MX')], 'es', 'es-ES'],
-  ['Russian when no language is ours', [locale('de', 'de-DE')], 'ru', 'ru-RU'],
-])('dates take %s', (_situation, locales, language, tag) => {
+  ['the first supported language', [locale('de', 'de-DE'), locale('en', 'en-GB')], 'en', 'en-GB'],
+  [
+    'the default tag if the device has none',
+    [locale('es', ''), locale('es', 'es-MX')],
+    'es',
+    'es-ES',
+  ],
+  ['Russian if no language is supported', [locale('de', 'de-DE')], 'ru', 'ru-RU'],
+])('the locale of dates is %s', (_situation, locales, language, tag) => {
   device.getLocales.mockReturnValue(locales)
   expect(getAppLocale()).toBe(language)
   expect(getDateTimeLocale()).toBe(tag)
 })
 
-test('a device that fails to answer gets the defaults', () => {
+test('errors of the device API give the defaults', () => {
   device.getLocales.mockImplementation(() => {
     throw new Error('no such module')
   })

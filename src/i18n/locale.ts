@@ -15,7 +15,7 @@ export const DEFAULT_LANGUAGE_TAG: Record<AppLocale, string> = {
 export const isSupportedAppLocale = (code: string | undefined): code is AppLocale =>
   (SUPPORTED_APP_LOCALES as readonly (string | undefined)[]).includes(code)
 
-/** The first language of the list that the app speaks. The list's order decides, never ours. */
+/** Returns the first supported language in the list, or the default. */
 export function resolveAppLocale(codes: readonly (string | null | undefined)[]): AppLocale {
   for (const code of codes) {
     const base = code?.toLowerCase().split('-')[0]
@@ -24,7 +24,7 @@ export function resolveAppLocale(codes: readonly (string | null | undefined)[]):
   return DEFAULT_APP_LOCALE
 }
 
-// A device that can't say its languages or its zone is no reason to fail: there is a default.
+// If the device API throws, defaults are used.
 function getLocalizationLocales(): readonly DeviceLocale[] {
   try {
     return deviceLocales.getLocales()
@@ -41,20 +41,20 @@ function getCalendarTimeZone(): string | null {
   }
 }
 
-const spokenLanguage = (locales: readonly DeviceLocale[]): AppLocale =>
+const resolveDeviceLanguage = (locales: readonly DeviceLocale[]): AppLocale =>
   resolveAppLocale(locales.map(locale => locale.languageCode))
 
-/** The language of the device, as far as the app speaks it. */
-export const getAppLocale = (): AppLocale => spokenLanguage(getLocalizationLocales())
+/** Returns the device's language if it is supported, otherwise the default. */
+export const getAppLocale = (): AppLocale => resolveDeviceLanguage(getLocalizationLocales())
 
-/** The language named in requests: the device's, whichever one the texts are in. */
+/** The language sent in requests: the device's, not the one chosen for the app. */
 export const getApiLocale = getAppLocale
 
-/** The tag that dates and times are formatted with: the device's own, so that en-GB stays en-GB. */
+/** Returns the locale for formatting dates. It keeps the device's region, such as en-GB. */
 export function getDateTimeLocale(): string {
-  // Asked once: each date that is written comes here, and the phone answers slowly.
+  // Read only once per call, because it is slow on phones and runs for every formatted date.
   const locales = getLocalizationLocales()
-  const language = spokenLanguage(locales)
+  const language = resolveDeviceLanguage(locales)
   const match = locales.find(locale => locale.languageCode?.toLowerCase() === language)
   return match?.languageTag || DEFAULT_LANGUAGE_TAG[language]
 }

@@ -7,7 +7,7 @@ const copy = localizedCopy({
   es: {cancel: 'Cancelar', total: count => `Total: ${count}`, help: {open: 'Abrir'}},
 })
 
-test('a copy view follows the language at each read; a group that was kept does not', () => {
+test('copy is read in the current language, but a stored group keeps its own', () => {
   i18n.setLanguage('ru')
   const kept = copy.help
   expect(copy.total(3)).toBe('Всего: 3')
@@ -21,7 +21,7 @@ test('a copy view follows the language at each read; a group that was kept does 
   expect(copy.cancel).toBe('Отмена')
 })
 
-test('the compiler finds what one language lacks or has too much', () => {
+test('missing and extra keys are type errors', () => {
   const ru = {title: 'Заметка', found: (count: number) => `Найдено: ${count}`}
   // @ts-expect-error: English has no `found`
   localizedCopy({ru, en: {title: 'Note'}, es: {title: 'Nota', found: () => ''}})

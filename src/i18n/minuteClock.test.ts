@@ -6,7 +6,7 @@ const at = (time: string) => new Date(`2026-03-11T${time}Z`).getTime()
 beforeEach(() => jest.useFakeTimers({now: at('12:00:10')}))
 afterEach(() => jest.useRealTimers())
 
-test('ticks just after each whole minute while anybody listens', () => {
+test('ticks just after each full minute while it has subscribers', () => {
   const clock = createMinuteClock()
   const ticks: number[] = []
   const stops = [clock.subscribe(() => ticks.push(clock.get())), clock.subscribe(() => {})]
@@ -23,18 +23,18 @@ test('ticks just after each whole minute while anybody listens', () => {
   expect(ticks.at(-1)).toBe(at('12:06:00.025'))
 })
 
-test('a phone that has slept shows the right minute as soon as somebody looks', () => {
-  let turn = (_state: AppStateValue) => {}
+test('the time is updated when the app returns to the foreground', () => {
+  let changeAppState = (_state: AppStateValue) => {}
   const clock = createMinuteClock({
     get: () => 'active',
     subscribe(listener) {
-      turn = listener
+      changeAppState = listener
       return () => {}
     },
   })
   clock.subscribe(() => {})
   jest.setSystemTime(at('12:40:50'))
-  turn('active')
+  changeAppState('active')
   expect(clock.get()).toBe(at('12:40:50'))
   jest.advanceTimersByTime(10_025)
   expect(clock.get()).toBe(at('12:41:00.025'))

@@ -166,7 +166,7 @@ function CredentialsView({form}: {form: SignInForm}) {
           onPress={form.switchForm}
         />
       </View>
-      {/* Also while a service that doesn't answer keeps the form busy. */}
+      {/* Not disabled while busy, so the user can go back when the service doesn't reply. */}
       <LinkButton label={authCopy.backToLogin} onPress={form.backToOptions} />
     </>
   )
@@ -212,7 +212,7 @@ function errorText(error: SignInError): string {
 
 interface AuthFieldProps extends ComponentProps<typeof TextInput> {
   label: string
-  /** Stands at the field's right end. */
+  /** Rendered at the right end of the field. */
   end?: ReactNode
 }
 
@@ -237,7 +237,9 @@ function AuthField({label, end, ...input}: AuthFieldProps) {
   )
 }
 
-/** Its place is always there: a browser announces only what appears in one that it knows. */
+/**
+ * Always rendered, because screen readers in browsers announce only changes inside an existing live region.
+ */
 const Message = ({text, isNotice = false}: {text: string | null; isNotice?: boolean}) => (
   <View accessibilityLiveRegion="polite" style={!text && styles.noMessage}>
     {text ? <Text style={isNotice ? styles.notice : styles.error}>{text}</Text> : null}
@@ -292,7 +294,8 @@ const styles = StyleSheet.create({
     borderColor: colors.border,
     backgroundColor: colors.surface,
   },
-  // Around the whole field, the button at its end included; a browser would ring the text alone.
+  // The focus ring surrounds the field with its button. The browser's own would surround only the text
+  // input.
   fieldFocused: {outlineStyle: 'solid', outlineWidth: 2, outlineColor: colors.amber},
   input: {
     outlineStyle: 'solid',

@@ -13,7 +13,7 @@ jest.mock('expo-router', () => ({
   router: mockRouter,
 }))
 
-test('a link that was opened without a connection says that it failed, and leads back', async () => {
+test('a link opened offline shows an error and a way back to sign-in', async () => {
   i18n.setLanguage('en')
   const confirmEmail = () => Promise.reject(new TypeError('Failed to fetch'))
   const session = {confirmEmail} as Partial<AuthContextValue> as AuthContextValue

@@ -11,10 +11,10 @@ import {useAuth} from '../AuthProvider'
 import {getConfirmationErrorStatus, type ConfirmationStatus} from './confirmation'
 
 const colors = palettes.light
-/** Long enough to read that it worked. */
+/** How long the success message is shown before the app opens. */
 const SUCCESS_MS = 1400
 
-/** Opened by the link in the confirmation mail. */
+/** Opened by the link in the verification email. */
 export function VerifyEmailScreen() {
   const token = firstRouteParam(useLocalSearchParams().token)
   const {confirmEmail} = useAuth()

@@ -2,12 +2,14 @@ import {ApiError, getApiErrorCode} from '../api/errors'
 
 export type ConfirmationStatus = 'loading' | 'success' | 'invalid' | 'already' | 'error'
 
-const REFUSED = [400, 401, 404]
+const INVALID_LINK_STATUSES = [400, 401, 404]
 
-/** What a failed confirmation of an address means for the person who opened the link. */
+/** Returns the status to show for a failed email verification. */
 export function getConfirmationErrorStatus(error: unknown): ConfirmationStatus {
-  // Somebody else has it already.
+  // The address belongs to another account.
   if (getApiErrorCode(error) === 'ADDRESS_TAKEN') return 'error'
   if (error instanceof Error && error.message.toLowerCase().includes('already')) return 'already'
-  return error instanceof ApiError && REFUSED.includes(error.status) ? 'invalid' : 'error'
+  return error instanceof ApiError && INVALID_LINK_STATUSES.includes(error.status)
+    ? 'invalid'
+    : 'error'
 }

@@ -7,11 +7,11 @@ import {
 } from './signInForm'
 
 test.each([
-  ['an unconfirmed address, in whatever letters', new ApiError(401, 'Email Not VERIFIED'), true],
+  ['an unverified address, in any letter case', new ApiError(401, 'Email Not VERIFIED'), true],
   ['a wrong password', new ApiError(401, 'Wrong password'), false],
   ['another status', new ApiError(403, 'not verified'), false],
   ['no connection', new Error('not verified'), false],
-])('sign-in refused: %s', (_situation, error, expected) => {
+])('unverified email, sign-in fails with %s', (_situation, error, expected) => {
   expect(isUnverifiedEmailError(error)).toBe(expected)
 })
 
@@ -22,14 +22,14 @@ test.each([
     'already',
   ],
   [
-    'an address that somebody else has',
+    'an address of another account',
     new ApiError(409, 'Taken already', {message: 'Taken already', code: 'ADDRESS_TAKEN'}),
     'error',
   ],
   ['an unknown token', new ApiError(404, 'Not found'), 'invalid'],
   ['the service is down', new ApiError(500, 'Oops'), 'error'],
   ['no connection', new TypeError('Failed to fetch'), 'error'],
-])('confirmation: %s', (_situation, error, status) => {
+])('email verification fails with %s', (_situation, error, status) => {
   expect(getConfirmationErrorStatus(error)).toBe(status)
 })
 
@@ -37,16 +37,20 @@ test.each([
   [new ApiError(503, ''), 'server_error'],
   [new ApiError(409, ''), 'request_rejected'],
   [new TypeError('Failed to fetch'), 'network_or_unknown'],
-])('registration: %s', (error, reason) => {
+])('registration fails with %s', (error, reason) => {
   expect(getRegistrationFailureReason(error)).toBe(reason)
 })
 
 test.each([
   ['a wrong password', new ApiError(401, '', {message: 'Wrong password'}), 'loginFailed'],
-  ['too many of them', new ApiError(429, '', {message: 'Slow down'}), 'tooManyTries'],
+  ['too many attempts', new ApiError(429, '', {message: 'Slow down'}), 'tooManyTries'],
   ['no connection', new TypeError('Failed to fetch'), 'noAnswer'],
-  ['a device that can store nothing', new Error('The session could not be stored'), 'notStored'],
-  ['a service that is out of order', new ApiError(500, '', {message: 'Oops'}), 'outOfOrder'],
-])('the form blames the password only when it is wrong: %s', (_situation, error, fault) => {
+  [
+    'a device that can’t store the session',
+    new Error('The session could not be stored'),
+    'notStored',
+  ],
+  ['an internal error of the service', new ApiError(500, '', {message: 'Oops'}), 'outOfOrder'],
+])('sign-in error for %s', (_situation, error, fault) => {
   expect(getSignInErrorCode(error)).toBe(fault)
 })

@@ -9,7 +9,7 @@ test.each([
   expect(getPasswordValidationReason(password)).toBe(reason)
 })
 
-test('a generated password passes the rule and has no look-alikes', () => {
+test('a generated password is valid and has no ambiguous characters', () => {
   let seed = 1
   const bytes = (count: number) =>
     Uint8Array.from({length: count}, () => (seed = (seed * 73) % 251))

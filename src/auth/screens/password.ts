@@ -5,7 +5,7 @@ export type PasswordErrorCode = 'too_short' | 'missing_letter' | 'missing_digit'
 const MIN_LENGTH = 8
 const GENERATED_LENGTH = 16
 
-/** Without characters that are mistaken for one another. */
+/** Without characters that look alike, such as "l" and "1". */
 const CHARACTER_CLASSES = [
   'abcdefghijkmnopqrstuvwxyz',
   'ABCDEFGHJKLMNPQRSTUVWXYZ',
@@ -32,11 +32,11 @@ export function generatePassword(randomBytes: (count: number) => Uint8Array): st
     const bytes = randomBytes(4)
     return new DataView(bytes.buffer, bytes.byteOffset, 4).getUint32(0) % below
   }
-  const getRandomChar = (characters: string) => characters[randomIndex(characters.length)]!
+  const pickCharacter = (characters: string) => characters[randomIndex(characters.length)]!
 
-  const password = CHARACTER_CLASSES.map(getRandomChar)
+  const password = CHARACTER_CLASSES.map(pickCharacter)
   const alphabet = CHARACTER_CLASSES.join('')
-  while (password.length < GENERATED_LENGTH) password.push(getRandomChar(alphabet))
+  while (password.length < GENERATED_LENGTH) password.push(pickCharacter(alphabet))
   for (let i = password.length - 1; i > 0; i--) {
     const j = randomIndex(i + 1)
     ;[password[i], password[j]] = [password[j]!, password[i]!]

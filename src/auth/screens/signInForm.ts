@@ -16,16 +16,16 @@ export type SignInErrorCode =
   | 'outOfOrder'
   | 'tooManyTries'
 
-/** Only the service itself can have found the address or the password wrong. */
+/** Returns which error the form shows. Only a reply of the service can mean a wrong email or password. */
 export function getSignInErrorCode(error: unknown): SignInErrorCode {
-  // A line that fails throws a TypeError, and a reply without a token is somebody else's page.
+  // A lost connection throws a TypeError. A response without a token comes from a proxy or captive portal.
   if (error instanceof TypeError || error instanceof UserFacingError) return 'noAnswer'
   if (!(error instanceof ApiError)) return 'notStored'
   if (error.status >= 500) return 'outOfOrder'
   return error.status === 429 ? 'tooManyTries' : 'loginFailed'
 }
 
-/** The service refuses a right password too while the address is unconfirmed. */
+/** The service rejects a correct password with a 401 while the email is unverified. */
 export const isUnverifiedEmailError = (error: unknown): boolean =>
   error instanceof ApiError &&
   error.status === 401 &&

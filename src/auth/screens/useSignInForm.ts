@@ -20,7 +20,7 @@ export type SignInError =
   | SignInErrorCode
   | PasswordErrorCode
 
-/** What the sign-in screen holds while it is open; nothing of it is stored. */
+/** State and actions of the sign-in screen. Nothing is persisted. */
 export function useSignInForm() {
   const session = useAuth()
   const [mode, setMode] = useState<AuthMode>('options')
@@ -37,17 +37,17 @@ export function useSignInForm() {
   const [isConsentMissing, setConsentMissing] = useState(false)
   const email = emailText.trim()
 
-  function forgetMessages() {
+  function clearMessages() {
     setError(null)
     setEmailSent(false)
   }
 
   function open(next: AuthMode) {
     setMode(next)
-    forgetMessages()
+    clearMessages()
   }
 
-  /** Runs the action only once the terms are accepted. */
+  /** Runs the action if the terms are accepted, otherwise shows that they must be. */
   function withConsent(action: () => void) {
     if (isAccepted) action()
     else setConsentMissing(true)
@@ -59,7 +59,7 @@ export function useSignInForm() {
     try {
       await session.startOAuthLogin(provider)
     } catch {
-      // The session says what went wrong in `lastAuthError`.
+      // The session sets `lastAuthError`, which the screen shows.
       analytics.capture('authentication failed', {method: provider})
     } finally {
       setActiveProvider(null)
@@ -67,7 +67,7 @@ export function useSignInForm() {
   }
 
   async function signInByEmail() {
-    forgetMessages()
+    clearMessages()
     analytics.capture('authentication started', {method: 'email'})
     try {
       await session.loginWithEmail(email, password)
@@ -80,7 +80,7 @@ export function useSignInForm() {
   }
 
   async function register() {
-    forgetMessages()
+    clearMessages()
     const reason = getPasswordValidationReason(password)
     if (reason) {
       analytics.capture('registration validation failed', {field: 'password', reason})
@@ -105,7 +105,7 @@ export function useSignInForm() {
   }
 
   async function resendEmail() {
-    forgetMessages()
+    clearMessages()
     analytics.capture('email verification resend started')
     try {
       await session.resendEmailVerification(email)

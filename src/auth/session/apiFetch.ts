@@ -24,7 +24,10 @@ import {
 import type {SessionRefresher} from './sessionRefresher'
 import {fireAndForget} from './service'
 
-/** Every request of the app passes here, whoever makes it. */
+/**
+ * Creates the interceptor for all HTTP requests. Requests to our API get device headers; a 401 starts a
+ * session refresh.
+ */
 export function createGuardedFetch(
   core: SessionCore,
   {refreshSession}: Pick<SessionRefresher, 'refreshSession'>,
@@ -39,7 +42,7 @@ export function createGuardedFetch(
     const headers = mergedHeaders(input, options)
     const authorization = headers.get('Authorization')
     const hasBearer = authorization?.startsWith('Bearer ') ?? false
-    // Built before a sign-out or a rotation, sent after it.
+    // The request was created before a sign-out or token rotation and is sent after it.
     if (hasBearer && authorization !== getBearerAuthorization(before.accessToken))
       throw abortError('Auth bearer was replaced before the request was sent')
 
@@ -62,34 +65,37 @@ export function createGuardedFetch(
 const toRequestUrl = (path: string, apiUrl: string) =>
   /^https?:\/\//i.test(path) ? path : `${apiUrl}/${path.replace(/^\/+/, '')}`
 
-/** Encoding leaves an id of dots as it is, and the request would go up to another endpoint. */
+/** `encodeURIComponent` doesn't encode dots, so an ID of "." or ".." would address another endpoint. */
 const hasDotSegment = (url: string) => /\/(\.|%2e){1,2}(\/|$)/i.test(url.split(/[?#]/)[0]!)
 
-interface ApiFetchNeeds
+interface ApiFetchDependencies
   extends
     Pick<SessionRefresher, 'refreshSession'>,
     Pick<SessionTermination, 'invalidateAuthSession'> {
   guardedFetch: RequestFunction
 }
 
-/** `userId` is the user for whom the function is handed out; null serves whoever is signed in. */
+/**
+ * Creates the function for API requests. Requests fail when the signed-in user is no longer `userId`; null
+ * allows any user.
+ */
 export function createApiFetch(
   core: SessionCore,
-  {guardedFetch, refreshSession, invalidateAuthSession}: ApiFetchNeeds,
+  {guardedFetch, refreshSession, invalidateAuthSession}: ApiFetchDependencies,
   userId: string | null,
 ): ApiFetch {
   const {platform} = core
 
-  /** Waits for the shared refresh and returns the session to go on with. */
-  async function refreshed(startUserId: string | null): Promise<AuthSession> {
+  /** Waits for the shared session refresh and returns the refreshed session. */
+  async function waitForRefresh(startUserId: string | null): Promise<AuthSession> {
     if (!(await refreshSession())) throw new Error('SERVER_SESSION_UNAVAILABLE')
     const live = core.session()
     if (userIdOf(live) !== startUserId) throw new Error('Auth session changed')
     return live
   }
 
-  /** The session to repeat a refused request with, or null when there is nothing to repeat it with. */
-  async function sessionAfterRefusal(
+  /** Returns the session for retrying a request after a 401, or null if it can't be retried. */
+  async function getRetrySession(
     sent: AuthSession,
     startUserId: string | null,
   ): Promise<AuthSession | null> {
@@ -98,28 +104,28 @@ export function createApiFetch(
     if (!isSameToken && canRetryWithRotatedAccessToken(sent, latest)) return latest
     if (!isSameToken || !latest.deviceSessionToken || userIdOf(latest) !== startUserId) return null
     core.isSessionConfirmed = false
-    return refreshed(startUserId)
+    return waitForRefresh(startUserId)
   }
 
   const sendOnce: ApiFetch = async (path, options) => {
     const {preserveSessionOnUnauthorized = false, ...init} = options ?? {}
     const url = toRequestUrl(path, platform.apiUrl)
-    const isOurs = isApiRequestUrl(url, platform.apiUrl)
-    // Starting a sign-in is nobody's request yet: an old session neither helps nor hinders it.
+    const isOurApi = isApiRequestUrl(url, platform.apiUrl)
+    // A sign-in starts without credentials, even if an old session exists.
     const isSignInStart = url.split('?')[0] === `${platform.apiUrl}${TELEGRAM_SIGN_IN_START_PATH}`
-    const hasSession = isOurs && !isSignInStart
+    const hasSession = isOurApi && !isSignInStart
 
     const startUserId = userIdOf(core.session())
     if (userId !== null && userId !== startUserId)
       throw abortError('Auth session was replaced before the request was sent')
     const state = core.state()
-    const isGoodbye = userId === null && state.isSigningOut
-    const isClosed = isUnlockRequired(state) || (state.isPinReauthPending && !isSignInStart)
-    if (isClosed && !isGoodbye) throw new Error('LOCAL_UNLOCK_REQUIRED')
+    const isSignOutRequest = userId === null && state.isSigningOut
+    const isLocked = isUnlockRequired(state) || (state.isPinReauthPending && !isSignInStart)
+    if (isLocked && !isSignOutRequest) throw new Error('LOCAL_UNLOCK_REQUIRED')
 
     let sent = core.session()
     if (hasSession && sent.user && sent.deviceSessionToken && !core.isSessionConfirmed)
-      sent = await refreshed(startUserId)
+      sent = await waitForRefresh(startUserId)
 
     const {signal, dispose} = combineAbortSignals([init.signal, core.sessionSignal()])
     const send = async () => {
@@ -129,7 +135,7 @@ export function createApiFetch(
         headers.set('Content-Type', 'application/json')
       headers.delete('Cookie')
       headers.delete('Authorization')
-      if (isOurs) {
+      if (isOurApi) {
         headers.set('x-locale', platform.getLanguage())
         const {fingerprint} = core.state()
         if (fingerprint) headers.set('x-fingerprint', fingerprint)
@@ -150,9 +156,9 @@ export function createApiFetch(
       try {
         return await send()
       } catch (error) {
-        const mayRepeat =
+        const canRetry =
           getHttpStatus(error) === 401 && hasSession && !preserveSessionOnUnauthorized
-        const next = mayRepeat ? await sessionAfterRefusal(sent, startUserId) : null
+        const next = canRetry ? await getRetrySession(sent, startUserId) : null
         if (!next) throw error
         sent = next
         return await send()
@@ -162,7 +168,7 @@ export function createApiFetch(
         getHttpStatus(error) === 401 &&
         hasSession &&
         !preserveSessionOnUnauthorized &&
-        // Signed out, there is no session that could have expired.
+        // Without an access token there was no session that could have expired.
         Boolean(sent.accessToken) &&
         !sent.deviceSessionToken &&
         isCurrentAuthSession(sent, core.session())

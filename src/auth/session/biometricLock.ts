@@ -26,13 +26,13 @@ const UNLOCK_ERRORS: Record<string, BiometricUnlockError> = {
   unable_to_process: 'temporarilyUnavailable',
 }
 
-/** Every other code says that somebody, or the system, closed the prompt. */
+/** All other codes mean that the user or the system closed the prompt. */
 const mapBiometricUnlockError = (code = ''): BiometricUnlockError =>
   UNLOCK_ERRORS[code] ?? 'cancelled'
 
 function getBiometricLabel(kinds: readonly BiometricKind[]): string {
   const hasFinger = kinds.includes('fingerprint')
-  // The system asks for the one that it likes better.
+  // With both methods enrolled, Android chooses which one to ask for.
   if (kinds.includes('face')) return hasFinger ? systemCopy.auth.biometrics : 'Face ID'
   return hasFinger ? systemCopy.auth.fingerprint : systemCopy.auth.biometrics
 }
@@ -63,7 +63,7 @@ async function readAvailability(
   }
 }
 
-/** The lock that the device's own prompt opens. */
+/** Manages biometric unlock. */
 export function createBiometricLock(core: SessionCore) {
   const {platform} = core
   const {keyValueStore} = core.storage
@@ -83,8 +83,11 @@ export function createBiometricLock(core: SessionCore) {
     }
   }
 
-  /** Counts for this run even where the device can't keep it: an offer must always let go. */
-  function answerBiometricOffer() {
+  /**
+   * Stores that the user answered the offer. If storing fails, the offer stays hidden until the app
+   * restarts.
+   */
+  function markOfferAnswered() {
     core.set({biometricPromptDismissed: true})
     return keyValueStore
       .setItem(SESSION_STORAGE_KEYS.biometricPromptDismissed, 'true')
@@ -108,14 +111,14 @@ export function createBiometricLock(core: SessionCore) {
       )
       if (!success) {
         const isNotSetUp = mapBiometricUnlockError(error) === 'notEnrolled'
-        if (!isNotSetUp) await answerBiometricOffer()
+        if (!isNotSetUp) await markOfferAnswered()
         showResult(isNotSetUp ? 'unavailable' : 'cancelled')
         return false
       }
 
-      // The session may have ended behind the system's prompt: the next one must not find a lock.
+      // The session may have ended while the prompt was open. The next user must not get this lock.
       if (userIdOf(core.session()) !== userId) return false
-      // Only what has been stored is shown as switched on.
+      // Stored before the state changes, so that a setting shown as on is also on after a restart.
       if (userId) await keyValueStore.setItem(SESSION_STORAGE_KEYS.biometricUserId, userId)
       await keyValueStore.setItem(SESSION_STORAGE_KEYS.biometricEnabled, 'true')
       core.set({
@@ -124,14 +127,14 @@ export function createBiometricLock(core: SessionCore) {
         biometricUnlockError: 'none',
         ...(userId && {biometricUserId: userId}),
       })
-      await answerBiometricOffer()
+      await markOfferAnswered()
       showResult('success')
       return true
     },
   )
 
   async function disableBiometricUnlock(): Promise<void> {
-    // Switching the lock off is no way past it.
+    // Turning off the lock must not be a way around it.
     if (isSessionLocked(core.state())) throw new Error('LOCAL_UNLOCK_REQUIRED')
     await keyValueStore.removeItem(SESSION_STORAGE_KEYS.biometricEnabled)
     await keyValueStore.removeItem(SESSION_STORAGE_KEYS.biometricUserId)
@@ -162,20 +165,20 @@ export function createBiometricLock(core: SessionCore) {
       else core.set({biometricUnlockError: mapBiometricUnlockError(error)})
       return success
     } catch (error) {
-      // Without an error the lock screen would go on waiting for the system's prompt.
+      // Without an error, the lock screen would keep waiting for the system's prompt.
       core.set({biometricUnlockError: 'temporarilyUnavailable'})
       throw error
     }
   })
 
-  /** Each lock opens the system's prompt by itself once; after that only a button does. */
+  /** The prompt opens automatically once per lock. After that, the user opens it with a button. */
   let hasPrompted = false
   function promptOnce() {
     const state = core.state()
     if (!state.biometricUnlockRequired) hasPrompted = false
     else if (
       !hasPrompted &&
-      // Android never answers a prompt that comes while the app isn't in front.
+      // Android never resolves a prompt that is opened while the app is in the background.
       platform.appState.get() === 'active' &&
       state.biometricUnlockError === 'none' &&
       !state.isBiometricAuthenticating
@@ -226,7 +229,7 @@ export function createBiometricLock(core: SessionCore) {
 
   return {
     checkBiometricAvailability,
-    /** Whoever comes back may have set up a finger in the system's settings. */
+    /** On return to the app: the user may have enrolled a fingerprint in the system settings. */
     watchForeground: () =>
       platform.appState.subscribe(appState => {
         if (appState === 'active') fireAndForget(checkInForeground())
@@ -238,7 +241,7 @@ export function createBiometricLock(core: SessionCore) {
 
     async dismissBiometricSetupPrompt() {
       core.set({biometricSetupPromptVisible: false, biometricSetupState: 'offer'})
-      await answerBiometricOffer()
+      await markOfferAnswered()
     },
 
     acknowledgeBiometricSetupSuccess() {

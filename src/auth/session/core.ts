@@ -18,9 +18,9 @@ import {INITIAL_LOCK_STATE, type LockState} from './lockState'
 import {EMPTY_SESSION, replaceAuthSession} from './record'
 import {createSessionStorage} from './storage'
 
-/** Everything the session asks of its surroundings. */
+/** Device APIs and app functions that the session uses. Tests replace them with stubs. */
 export interface SessionPlatform {
-  /** The service's origin, without a trailing "/". */
+  /** Base URL of the API, without a trailing "/". */
   apiUrl: string
   authOrigin: string
   secureStore: SecureStore
@@ -32,20 +32,20 @@ export interface SessionPlatform {
   links: Links
   appState: AppStateSource
   tabs: Tabs
-  /** Makes the request as it is; the session's guard stands in front of it. */
+  /** Sends the request unchanged. The session's `guardedFetch` calls it. */
   request: RequestFunction
   navigation: {
     push(path: string): void
     replace(path: string): void
-    /** Back to where the route is open already; in place of the current one when it is not. */
+    /** Goes back to the route if it is in the history, otherwise replaces the current one. */
     dismissTo(path: string): void
   }
-  /** The device's language, whatever was chosen in the settings. */
+  /** The device's language, not the one chosen in the app's settings. */
   getLanguage(): AppLocale
-  /** Whether this account has chosen its own language since the device's last changed. */
+  /** Whether the user has chosen a language in the settings since the device's language last changed. */
   hasChosenLanguage(userId: string): boolean
   getTimeZone(): string
-  /** Ends what the service sends to this device on its own, before a sign-out. */
+  /** Unregisters this device from push notifications, before a sign-out. */
   endPushNotifications(apiFetch: ApiFetch, userId: string): Promise<void>
   warn(message: string, details: Record<string, unknown>): void
 }
@@ -55,26 +55,29 @@ export interface SessionState extends LockState {
   authOrigin: string
   fingerprint: string
   lastAuthError: string | null
-  /** The start-up restore has not ended. */
+  /** True until the stored session has been restored at startup. */
   isHydrating: boolean
   isUserLoading: boolean
-  /** The check after a start or an unlock has run or is not needed. */
+  /** True once the session has been checked after a start or unlock, or needs no check. */
   sessionCheckDone: boolean
   isDeletingAccount: boolean
-  /** Meanwhile the service has refused the session, which only went with the account. */
+  /** The account has been deleted. The service then rejects the session, which is not an expired session. */
   isAccountGone: boolean
-  /** The service is being told that the session ends, which it has to hear from behind a lock, too. */
+  /** While the service is notified of the sign-out. Its requests are allowed even if the app is locked. */
   isSigningOut: boolean
-  /** Fresh sign-ins under way; the session check waits for them. */
+  /** Number of sign-ins in flight. The session check waits for them. */
   signInsRunning: number
-  /** The route shown, without its query; null until there is one. */
+  /** Path of the current route without its query. Null until the first route is known. */
   path: string | null
 }
 
 export const hasToken = ({session}: Pick<SessionState, 'session'>): boolean =>
   Boolean(session.accessToken || session.deviceSessionToken)
 
-/** Locked, or waiting for the sign-in that "Forgot PIN" asked for: nothing of the account goes out. */
+/**
+ * Whether the app is locked or waits for the sign-in after "Forgot PIN". No authenticated request may be
+ * sent then.
+ */
 export const isSessionLocked = (state: SessionState): boolean =>
   isUnlockRequired(state) || state.isPinReauthPending
 
@@ -91,20 +94,19 @@ export const isAuthenticated = (state: SessionState): boolean =>
 interface Watcher {
   read: (state: SessionState) => readonly unknown[]
   effect: () => void
-  /** What `read` gave when it last ran. */
-  seen?: readonly unknown[]
+  /** The values of the last run. */
+  previousValues?: readonly unknown[]
 }
 
 /**
- * The session's one state and what every module needs: reading it, changing it, following it. A module
- * is a factory over this core that names the others it needs; session.ts makes them in order. Only
- * `commitAuthSession` replaces the session record.
+ * Holds the session's state. Each module of the session is a factory that takes this core and the modules
+ * it depends on; session.ts creates them in order. Only `commitAuthSession` replaces the session record.
  */
 export function createSessionCore(platform: SessionPlatform) {
   const storage = createSessionStorage(platform)
   const listeners = new Set<() => void>()
   const watchers: Watcher[] = []
-  let isFlushPlanned = false
+  let isFlushScheduled = false
   let state: SessionState = {
     ...INITIAL_LOCK_STATE,
     session: EMPTY_SESSION,
@@ -123,20 +125,21 @@ export function createSessionCore(platform: SessionPlatform) {
 
   function runWatchers() {
     for (const watcher of watchers) {
-      const {seen} = watcher
+      const {previousValues} = watcher
       const values = watcher.read(state)
-      if (seen && values.every((value, i) => Object.is(value, seen[i]))) continue
-      watcher.seen = values
+      if (previousValues && values.every((value, i) => Object.is(value, previousValues[i])))
+        continue
+      watcher.previousValues = values
       watcher.effect()
     }
   }
 
-  /** Changes made in one go are told in one go: nobody sees a half of them. */
-  function planFlush() {
-    if (isFlushPlanned) return
-    isFlushPlanned = true
+  /** Batches synchronous changes, so listeners never see a partial update. */
+  function scheduleFlush() {
+    if (isFlushScheduled) return
+    isFlushScheduled = true
     queueMicrotask(() => {
-      isFlushPlanned = false
+      isFlushScheduled = false
       listeners.forEach(listener => listener())
       runWatchers()
     })
@@ -146,7 +149,7 @@ export function createSessionCore(platform: SessionPlatform) {
     const keys = Object.keys(changes) as (keyof SessionState)[]
     if (keys.every(key => Object.is(state[key], changes[key]))) return
     state = {...state, ...changes}
-    planFlush()
+    scheduleFlush()
   }
 
   function subscribe(listener: () => void): () => void {
@@ -154,14 +157,17 @@ export function createSessionCore(platform: SessionPlatform) {
     return () => void listeners.delete(listener)
   }
 
-  const aborts = {session: new AbortController(), refresh: new AbortController()}
-  function abort(which: keyof typeof aborts) {
-    const controller = aborts[which]
-    aborts[which] = new AbortController()
+  const abortControllers = {session: new AbortController(), refresh: new AbortController()}
+  function abort(which: keyof typeof abortControllers) {
+    const controller = abortControllers[which]
+    abortControllers[which] = new AbortController()
     controller.abort()
   }
 
-  /** The one step through which a new session becomes live. */
+  /**
+   * Replaces the live session and persists the user for offline starts. All changes to the session go
+   * through this function.
+   */
   function commitAuthSession(values: {
     accessToken: string | null
     deviceSessionToken: string | null
@@ -169,29 +175,32 @@ export function createSessionCore(platform: SessionPlatform) {
   }): AuthSession {
     const live = state.session
     const next = replaceAuthSession(live, values)
-    const hasOtherUser = Boolean(live.user?.id) && live.user?.id !== next.user?.id
+    const isUserChanged = Boolean(live.user?.id) && live.user?.id !== next.user?.id
     set({session: next})
-    if (live.accessToken && (!next.accessToken || hasOtherUser)) abort('session')
+    if (live.accessToken && (!next.accessToken || isUserChanged)) abort('session')
     storage
       .enqueueStorageWrite(() => storage.offlineAccount.write(next.user, next))
       .catch(() => undefined)
     return next
   }
 
-  /** What the service has accepted for the user holds here at once, and at the next start too. */
+  /** Merges confirmed changes into the user record and persists them for the next start. */
   function mergeUser(changes: Partial<UserProfile>) {
     const {user, ...tokens} = state.session
     if (user) commitAuthSession({...tokens, user: {...user, ...changes}})
   }
 
-  /** A navigation that fails changes nothing else: the route guard looks again at the next change. */
-  function replaceRoute(path: string, way: 'replace' | 'dismissTo' = 'replace') {
+  /** Navigation errors are ignored, since the route guard runs again at the next change. */
+  function replaceRoute(path: string, method: 'replace' | 'dismissTo' = 'replace') {
     try {
-      platform.navigation[way](path)
+      platform.navigation[method](path)
     } catch {}
   }
 
-  /** What a sign-in waits for: before it the fingerprint is unknown, and the restore may still commit. */
+  /**
+   * Resolves after the stored session has been restored. Sign-ins wait for it, because only then the
+   * fingerprint is known and the restore can't overwrite the new session.
+   */
   const whenHydrated = () =>
     new Promise<void>(resolve => {
       const stop = subscribe(resolveOnceHydrated)
@@ -206,24 +215,24 @@ export function createSessionCore(platform: SessionPlatform) {
   return {
     platform,
     storage,
-    /** True once the service has confirmed the session since the last start, unlock or 401. */
+    /** Whether the service has confirmed the session since the last start, unlock or 401. */
     isSessionConfirmed: false,
-    /** The version of the session from which the running provider sign-in began. */
+    /** Session version when the provider sign-in in progress was started. */
     oauthStart: null as {previousSessionVersion: number} | null,
     state: () => state,
     session: () => state.session,
     set,
     subscribe,
-    /** Runs `effect` at the start, and again whenever one of the values that `read` gives has changed. */
+    /** Runs `effect` at startup and whenever a value returned by `read` changes. */
     watch(read: Watcher['read'], effect: () => void) {
       watchers.push({read, effect})
     },
-    startWatching: planFlush,
+    startWatching: scheduleFlush,
     whenHydrated,
     commitAuthSession,
     mergeUser,
-    sessionSignal: () => aborts.session.signal,
-    refreshSignal: () => aborts.refresh.signal,
+    sessionSignal: () => abortControllers.session.signal,
+    refreshSignal: () => abortControllers.refresh.signal,
     abort,
     startAbortTimeout: (ms: number) => startAbortTimeout(ms, platform.clock),
     replaceRoute,

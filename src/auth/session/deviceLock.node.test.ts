@@ -9,12 +9,12 @@ import {SESSION_STORAGE_KEYS} from './storage'
 
 const PIN = '2580'
 const WRONG = '1111'
-const LONGEST_WAIT = 300_000
+const MAX_COOLDOWN = 300_000
 
 async function signedIn() {
   const world = createTestService()
   const device = createSessionDevice(world.service)
-  // No prompt unless a test asks for one.
+  // The biometric prompt is cancelled unless a test sets another result.
   device.biometricResult = {success: false, error: 'user_cancel'}
   const session = await device.start()
   await session.get().loginWithEmail(world.email, world.password)
@@ -35,7 +35,7 @@ const failureOf = (work: Promise<unknown>) =>
     (error: Error) => error.message,
   )
 
-test('whoever unlocks the app to see an invitation is led back to it', async () => {
+test('unlocking the app opens the saved redirect', async () => {
   const {device} = await withPin()
   const session = await device.start()
   expect(session.get().pinUnlockRequired).toBe(true)
@@ -45,21 +45,21 @@ test('whoever unlocks the app to see an invitation is led back to it', async () 
   expect(device.routes.at(-1)).toBe('/invite/token')
 })
 
-describe('tries at the PIN', () => {
-  /** What the user is told, by count and clock alone. */
+describe('PIN attempts', () => {
+  /** Computes the expected results from the number of failures and the clock alone. */
   function createModel() {
     let failures = 0
     let retryAt = 0
-    const look = (now: number) => (retryAt = Math.min(retryAt, now + LONGEST_WAIT))
+    const limitCooldown = (now: number) => (retryAt = Math.min(retryAt, now + MAX_COOLDOWN))
     return {
-      look,
+      limitCooldown,
       isExhausted: () => failures === 10,
       tryPin(isRight: boolean, now: number) {
-        look(now)
+        limitCooldown(now)
         if (failures === 10) return 'reauthRequired'
         if (retryAt > now) return 'cooldown'
         failures = isRight ? 0 : failures + 1
-        const wait = Math.min(LONGEST_WAIT, 30_000 * 2 ** (failures - 5))
+        const wait = Math.min(MAX_COOLDOWN, 30_000 * 2 ** (failures - 5))
         retryAt = failures < 5 ? 0 : now + wait
         if (isRight) return 'open'
         return failures === 10 ? 'reauthRequired' : 'invalid'
@@ -80,7 +80,7 @@ describe('tries at the PIN', () => {
     {weight: 3, arbitrary: fc.constant({type: 'restart'} as const)},
     {
       weight: 6,
-      arbitrary: fc.record({type: fc.constant('wait' as const), ms: fc.nat(LONGEST_WAIT)}),
+      arbitrary: fc.record({type: fc.constant('wait' as const), ms: fc.nat(MAX_COOLDOWN)}),
     },
     {
       weight: 3,
@@ -91,7 +91,7 @@ describe('tries at the PIN', () => {
     },
   )
 
-  test('no restart and no clock gives an eleventh try or a longer wait', async () => {
+  test('neither restarts nor clock changes allow an eleventh attempt or extend the cooldown', async () => {
     const property = fc.asyncProperty(
       fc.array(step, {minLength: 10, maxLength: 60}),
       async steps => {
@@ -99,7 +99,7 @@ describe('tries at the PIN', () => {
         const model = createModel()
         let session = world.session
 
-        /** On the lock screen, or in the settings when the app is open. */
+        /** Enters the PIN on the lock screen, or in the settings when the app is unlocked. */
         async function tryPin(pin: string) {
           const auth = session.get()
           if (!auth.pinUnlockRequired) {
@@ -117,7 +117,7 @@ describe('tries at the PIN', () => {
           else if (action.type === 'setClock') clock.set(clock.now() + action.ms)
           else if (action.type === 'restart') {
             session = await device.start()
-            model.look(clock.now())
+            model.limitCooldown(clock.now())
             expect(session.get().pinUnlockRequired).toBe(true)
           } else {
             const isRight = action.type === 'right'
@@ -126,17 +126,17 @@ describe('tries at the PIN', () => {
         }
         await tryPin(WRONG)
         model.tryPin(false, clock.now())
-        await clock.advance(LONGEST_WAIT)
+        await clock.advance(MAX_COOLDOWN)
         expect(await tryPin(PIN)).toBe(model.isExhausted() ? 'reauthRequired' : 'open')
       },
     )
     await fc.assert(property, {numRuns: 60})
   })
 
-  test('an app ended in the middle of a try has counted it', async () => {
+  test('an attempt counts even if the app is killed during it', async () => {
     const {device} = await withPin()
     const session = await device.start()
-    // The app ends while the first write of the try is still on its way back.
+    // The app is killed before the attempt's first write resolves.
     const write = jest.spyOn(device.secure, 'setItem').mockImplementation(async (key, value) => {
       device.secure.values.set(key, value)
       return new Promise(() => {})
@@ -148,7 +148,7 @@ describe('tries at the PIN', () => {
     expect(JSON.parse(device.secure.values.get(LOCAL_PIN_KEY)!)).toMatchObject({failures: 1})
   })
 
-  test('a PIN of an older build opens once more, and from then on as one of this build', async () => {
+  test('a PIN stored by an older version is migrated at the first unlock', async () => {
     const {device} = await signedIn()
     device.plain.values.set(SESSION_STORAGE_KEYS.pinEnabled, 'true')
     device.secure.values.set(SESSION_STORAGE_KEYS.legacyPin, PIN)
@@ -161,7 +161,7 @@ describe('tries at the PIN', () => {
     expect(await session.get().unlockWithPin(PIN)).toBe(true)
   })
 
-  test('tries at an older PIN run out just the same', async () => {
+  test('attempts at a PIN stored by an older version are limited, too', async () => {
     const {device} = await signedIn()
     device.plain.values.set(SESSION_STORAGE_KEYS.pinEnabled, 'true')
     device.secure.values.set(SESSION_STORAGE_KEYS.legacyPin, PIN)
@@ -170,14 +170,14 @@ describe('tries at the PIN', () => {
       const session = await device.start()
       await session.get().unlockWithPin(WRONG)
       errors.push(session.get().pinUnlockError)
-      await device.clock.advance(LONGEST_WAIT)
+      await device.clock.advance(MAX_COOLDOWN)
     }
     expect(errors).toEqual([...Array<string>(9).fill('invalid'), 'reauthRequired'])
     const session = await device.start()
     expect(await session.get().unlockWithPin(PIN)).toBe(false)
   })
 
-  test('a PIN that the device cannot check leads to signing in again', async () => {
+  test('a PIN that the device can’t verify requires signing in again', async () => {
     const {device} = await signedIn()
     device.plain.values.set(SESSION_STORAGE_KEYS.pinServerEnabled, 'true')
     const session = await device.start()
@@ -194,26 +194,26 @@ describe('changing the PIN', () => {
 
   test.each<[string, (auth: Auth) => Promise<void>, string]>([
     [
-      'a change without the present one',
+      'a change without the current PIN',
       auth => (auth.showPinSetupPrompt(), auth.setPin('9999')),
       'LOCAL_PIN_INVALID',
     ],
     [
-      'a change with a wrong one',
+      'a change with a wrong current PIN',
       auth => (auth.showPinSetupPrompt(), auth.setPin('9999', WRONG)),
       'LOCAL_PIN_INVALID',
     ],
     [
-      'a removal with a wrong one',
+      'a removal with a wrong PIN',
       async auth => {
         await auth.disablePinUnlock()
         await auth.setPin(WRONG)
       },
       'LOCAL_PIN_INVALID',
     ],
-    ['a first PIN where there is one', auth => auth.setPin('9999'), 'LOCAL_PIN_INVALID'],
+    ['a first PIN although one is set', auth => auth.setPin('9999'), 'LOCAL_PIN_INVALID'],
     [
-      'a first PIN after the sheet was sent away',
+      'a first PIN after dismissing the sheet',
       async auth => {
         await auth.dismissPinSetupPrompt()
         await auth.setPin('9999', WRONG)
@@ -221,14 +221,14 @@ describe('changing the PIN', () => {
       'LOCAL_PIN_INVALID',
     ],
     ['a PIN that is too short', auth => auth.setPin('123', PIN), 'Invalid PIN length'],
-  ])('%s is refused', async (_path, change, failure) => {
+  ])('%s is rejected', async (_path, change, failure) => {
     const {device, session} = await withPin()
     expect(await failureOf(change(session.get()))).toBe(failure)
     const again = await device.start()
     expect(await again.get().unlockWithPin(PIN)).toBe(true)
   })
 
-  test('nobody sets or removes a lock from behind it', async () => {
+  test('a locked app rejects changes to its locks', async () => {
     const {device} = await withPin()
     const {get} = await device.start()
     expect(await failureOf(get().setPin('9999', PIN))).toBe('LOCAL_PIN_REAUTH_REQUIRED')
@@ -237,7 +237,7 @@ describe('changing the PIN', () => {
     expect(await failureOf(get().setPin('9999', PIN))).toBe('LOCAL_PIN_REAUTH_REQUIRED')
   })
 
-  test('with the present one it is changed, then removed', async () => {
+  test('the current PIN allows changing and removing it', async () => {
     const {device, session} = await withPin()
     session.get().showPinSetupPrompt()
     expect(session.get()).toMatchObject({pinSetupMode: 'change', pinSetupPromptVisible: true})
@@ -250,7 +250,7 @@ describe('changing the PIN', () => {
     expect((await device.start()).get().isAuthenticated).toBe(true)
   })
 
-  test('a token renewed at the same time does no harm', async () => {
+  test('a simultaneous session refresh doesn’t affect the change', async () => {
     const {control, session} = await withPin()
     control.intercept({path: '/user-settings', status: 401})
     session.get().showPinSetupPrompt()
@@ -262,7 +262,7 @@ describe('changing the PIN', () => {
     expect(session.get().pinSetupPromptVisible).toBe(false)
   })
 
-  test('the new one counts as soon as it is written, whatever else could not be', async () => {
+  test('the new PIN is valid once it is stored, even if a later write fails', async () => {
     const {device, session} = await withPin()
     session.get().showPinSetupPrompt()
     device.plain.failing.add(SESSION_STORAGE_KEYS.pinUserId)
@@ -285,7 +285,7 @@ describe('biometrics', () => {
     return world
   }
 
-  test('one proof opens both locks, and the account is confirmed only then', async () => {
+  test('biometrics unlock the PIN lock too, and the session is refreshed only then', async () => {
     const {device, control} = await withBiometrics()
     control.forgetRequests()
     const session = await device.start()
@@ -302,24 +302,30 @@ describe('biometrics', () => {
     ['authentication_failed', 'failed'],
     ['lockout', 'temporarilyUnavailable'],
     ['not_enrolled', 'notEnrolled'],
-  ])('a prompt that ends with %s comes once by itself; the PIN still opens', async (code, told) => {
-    const {device} = await withBiometrics()
-    const prompt = jest.spyOn(device.platform.biometrics, 'authenticate')
-    device.biometricResult = {success: false, error: code}
-    const session = await device.start()
-    expect(session.get()).toMatchObject({
-      biometricUnlockRequired: true,
-      biometricUnlockError: told,
-      isBootstrapping: true,
-    })
-    expect(prompt).toHaveBeenCalledTimes(1)
-    await Promise.all([session.get().unlockWithBiometrics(), session.get().unlockWithBiometrics()])
-    expect(prompt).toHaveBeenCalledTimes(2)
-    expect(await session.get().unlockWithPin(PIN)).toBe(true)
-    expect(session.get().biometricUnlockRequired).toBe(false)
-  })
+  ])(
+    'a prompt that ends with %s opens automatically only once; the PIN still unlocks',
+    async (code, error) => {
+      const {device} = await withBiometrics()
+      const prompt = jest.spyOn(device.platform.biometrics, 'authenticate')
+      device.biometricResult = {success: false, error: code}
+      const session = await device.start()
+      expect(session.get()).toMatchObject({
+        biometricUnlockRequired: true,
+        biometricUnlockError: error,
+        isBootstrapping: true,
+      })
+      expect(prompt).toHaveBeenCalledTimes(1)
+      await Promise.all([
+        session.get().unlockWithBiometrics(),
+        session.get().unlockWithBiometrics(),
+      ])
+      expect(prompt).toHaveBeenCalledTimes(2)
+      expect(await session.get().unlockWithPin(PIN)).toBe(true)
+      expect(session.get().biometricUnlockRequired).toBe(false)
+    },
+  )
 
-  test('a prompt that cannot even open leaves a way on', async () => {
+  test('a prompt that fails to open shows an error on the lock screen', async () => {
     const {device} = await withBiometrics()
     device.platform.biometrics.authenticate = () => Promise.reject(new Error('No activity'))
     const session = await device.start()
@@ -329,7 +335,7 @@ describe('biometrics', () => {
     })
   })
 
-  test('a session that ends behind the prompt leaves no lock to the next one', async () => {
+  test('a session that ends while the prompt is open doesn’t enable the lock', async () => {
     const {device, session} = await signedIn()
     device.platform.biometrics.authenticate = async () => {
       await session.get().logout()
@@ -339,7 +345,7 @@ describe('biometrics', () => {
     expect(device.plain.values.has(SESSION_STORAGE_KEYS.biometricEnabled)).toBe(false)
   })
 
-  test('it prompts only while the app is in front', async () => {
+  test('the prompt opens only while the app is in the foreground', async () => {
     const {device} = await withBiometrics()
     let appState: AppStateValue = 'background'
     device.platform.appState.get = () => appState
@@ -351,7 +357,7 @@ describe('biometrics', () => {
     expect(session.get().isAuthenticated).toBe(true)
   })
 
-  test('a finger that is set up anew in the system’s settings opens the app on return', async () => {
+  test('a fingerprint enrolled in the system settings unlocks the app on return', async () => {
     const {device} = await withBiometrics()
     const isEnrolled = jest.spyOn(device.platform.biometrics, 'isEnrolled')
     isEnrolled.mockResolvedValue(false)
@@ -367,13 +373,13 @@ describe('biometrics', () => {
     [['face'], 'Face ID'],
     [['fingerprint'], 'fingerprint'],
     [['fingerprint', 'face'], 'biometrics'],
-  ])('a device with %j asks for %s', async (kinds, label) => {
+  ])('a device with %j has the label %s', async (kinds, label) => {
     const {device} = await signedIn()
     device.platform.biometrics.supportedKinds = async () => kinds
     expect((await device.start()).get().biometricLabel).toBe(label)
   })
 
-  test('an offer that was declined does not come back', async () => {
+  test('a declined offer is not shown again', async () => {
     const {device, session} = await signedIn()
     expect(await session.get().enableBiometricUnlock({showResultPrompt: false})).toBe(false)
     expect(session.get().biometricSetupPromptVisible).toBe(false)
@@ -383,7 +389,7 @@ describe('biometrics', () => {
     expect((await device.start()).get().biometricSetupPromptVisible).toBe(false)
   })
 
-  test('what is sent away goes, even where the device cannot keep that', async () => {
+  test('dismissed prompts stay hidden even if the device can’t store that', async () => {
     const {device, session} = await signedIn()
     device.plain.failing
       .add(SESSION_STORAGE_KEYS.biometricPromptDismissed)
@@ -403,7 +409,7 @@ describe('biometrics', () => {
 describe('locked', () => {
   type Session = Awaited<ReturnType<typeof withPin>>['session']
 
-  test('nothing is asked for, whatever arrives', async () => {
+  test('links and app events send no requests and open no routes', async () => {
     const {device, control, signIn} = await withPin()
     const stranger = signIn('stranger@example.com')
     control.forgetRequests()
@@ -428,7 +434,7 @@ describe('locked', () => {
     expect(device.routes).toEqual([])
   })
 
-  test('nothing but a sign-in leaves the device, whatever is done in whatever order', async () => {
+  test('random actions send only sign-in requests', async () => {
     type Device = Awaited<ReturnType<typeof withPin>>['device']
     const actions: Record<string, (session: Session, device: Device) => unknown> = {
       link: (_, device) => device.openUrl('tandeomobile://auth-callback?code=one'),
@@ -471,15 +477,15 @@ describe('locked', () => {
   })
 
   test.each<[string, (session: Session, password: string) => Promise<void>]>([
-    ['Signing out', ({get}) => get().logout()],
+    ['signing out', ({get}) => get().logout()],
     [
-      'Somebody else’s sign-in after "Forgot PIN"',
+      'a sign-in by another user after "Forgot PIN"',
       async ({get}, password) => {
         get().reauthenticateForPin()
         await get().loginWithEmail('boris@example.com', password)
       },
     ],
-  ])('%s ends the session behind the lock on the service, too', async (_way, end) => {
+  ])('%s ends the locked session on the service, too', async (_way, end) => {
     const {device, control, signIn, password, accessToken} = await withPin()
     signIn('boris@example.com')
     device.platform.endPushNotifications = async apiFetch => {
@@ -489,13 +495,15 @@ describe('locked', () => {
     await device.clock.advance(24 * 3_600_000)
     control.forgetRequests()
     await end(session, password)
-    const [told, logout] = ['/users/me', '/auth/logout'].map(path => control.requests({path})[0])
-    expect(told?.headers.authorization).toBeTruthy()
-    expect(logout?.headers.authorization).toBe(told?.headers.authorization)
+    const [userRequest, logout] = ['/users/me', '/auth/logout'].map(
+      path => control.requests({path})[0],
+    )
+    expect(userRequest?.headers.authorization).toBeTruthy()
+    expect(logout?.headers.authorization).toBe(userRequest?.headers.authorization)
     expect(logout?.headers.authorization).not.toBe(`Bearer ${accessToken}`)
   })
 
-  test('another account that signs in after "Forgot PIN" gets neither lock', async () => {
+  test('signing in to another account after "Forgot PIN" removes both locks', async () => {
     const {device, signIn, password} = await withPin()
     device.biometricResult = {success: true}
     let session = await device.start()
@@ -519,7 +527,7 @@ describe('locked', () => {
     expect((await device.start()).get().isAuthenticated).toBe(true)
   })
 
-  test('after "Forgot PIN" the same account sets a new one without the old', async () => {
+  test('after "Forgot PIN", the same account can set a new PIN without the old one', async () => {
     const {device, email, password} = await withPin()
     let session = await device.start()
     session.get().reauthenticateForPin()

@@ -18,12 +18,12 @@ type DeviceLockOperations = Pick<
   | 'disablePinUnlock'
   | 'unlockWithPin'
 > & {
-  /** Asks the device what it offers; once at the start, after the restore has begun. */
+  /** Checks which biometrics the device supports. Called once at startup, after the restore has begun. */
   checkBiometricAvailability: () => Promise<unknown>
   watchForeground: () => () => void
 }
 
-/** Keeps a stored session closed until its owner has proved to be there. */
+/** Locks a stored session until its owner passes the PIN or biometric check. */
 export const createDeviceLock = (core: SessionCore): DeviceLockOperations => ({
   ...createBiometricLock(core),
   ...createPinLock(core),

@@ -4,7 +4,7 @@ import {createSessionDevice} from '../../../testing/sessionDevice'
 import {flushPromises} from '../../../testing/virtualClock'
 import {SESSION_STORAGE_KEYS} from './storage'
 
-/** Whatever any reader of links knows, put together by somebody who wants in. */
+/** Generates malicious deep links from all parameters that the app reads. */
 const linksWith = (secrets: readonly string[]) =>
   fc
     .tuple(
@@ -34,9 +34,9 @@ const linksWith = (secrets: readonly string[]) =>
 
 test.each([
   ['signed out', false, 0],
-  ['signed out, long after a sign-in was begun', false, 31],
+  ['signed out, 31 minutes after starting a sign-in', false, 31],
   ['signed in', true, 0],
-])('no link signs anybody in or out: %s', async (_situation, isSignedIn, minutesAgo) => {
+])('unsolicited links neither sign in nor out: %s', async (_situation, isSignedIn, minutesAgo) => {
   const {service, control, email, password, signIn} = createTestService()
   const {accessToken, deviceSessionToken} = signIn('stranger@example.com')
   const secrets = [accessToken, deviceSessionToken]
@@ -59,8 +59,12 @@ test.each([
     expect(lastAuthError ?? '').not.toMatch(/555/)
     const sent = control.requests()
     expect(sent.filter(({path}) => !allowed.includes(path))).toEqual([])
-    const told = JSON.stringify([sent, [...device.secure.values], [...device.plain.values]])
-    expect(secrets.filter(secret => told.includes(secret))).toEqual([])
+    const persistedAndSent = JSON.stringify([
+      sent,
+      [...device.secure.values],
+      [...device.plain.values],
+    ])
+    expect(secrets.filter(secret => persistedAndSent.includes(secret))).toEqual([])
   })
   await fc.assert(property, {numRuns: 300})
   expect(device.plain.values.has(SESSION_STORAGE_KEYS.providerSignInStarted)).toBe(
@@ -68,7 +72,7 @@ test.each([
   )
 })
 
-test('an id out of a link leads to no endpoint but its own', async () => {
+test('an ID from a link can’t change the endpoint of a request', async () => {
   const {service, control, email, password} = createTestService()
   const session = await createSessionDevice(service).start()
   await session.get().loginWithEmail(email, password)
@@ -84,7 +88,7 @@ test('an id out of a link leads to no endpoint but its own', async () => {
       .catch(() => null)
     const isRefused = text === '.' || text === '..'
     const paths = new Set(control.requests().map(request => request.path))
-    // A 404 is confirmed with another look at the service.
+    // After a 404, the app also requests /users/me.
     paths.delete('/users/me')
     expect([...paths]).toEqual(isRefused ? [] : [path])
   })

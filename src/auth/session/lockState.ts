@@ -1,17 +1,20 @@
 import type {DeviceLockState} from '../types'
 
 export interface LockState extends DeviceLockState {
-  /** The account that the biometric lock belongs to. */
+  /** ID of the user who enabled biometric unlock. */
   biometricUserId: string | null
-  /** The account that the PIN belongs to. */
+  /** ID of the user who set the PIN. */
   pinUserId: string | null
-  /** "Forgot PIN" was chosen: the session stays hidden until the next fresh sign-in or full clear. */
+  /** True after "Forgot PIN". The session stays hidden until the next sign-in or sign-out. */
   isPinReauthPending: boolean
-  /** Whose PIN the next fresh sign-in lets be set anew; "" when nobody is known. */
+  /**
+   * ID of the user who may set a new PIN after the next sign-in; "" if unknown, null if no reset is
+   * pending.
+   */
   pendingPinResetUserId: string | null
 }
 
-/** The lock after the session has ended. What the device can do and the answered offer stay. */
+/** Lock state after the session has ended. The device's biometrics and the answered offer aren't reset. */
 export const DISABLED_LOCK_STATE = {
   biometricEnabled: false,
   biometricUserId: null,
@@ -40,7 +43,10 @@ export const INITIAL_LOCK_STATE: LockState = {
   isPinAuthenticating: false,
 }
 
-/** A fresh sign-in proves who is there; after "Forgot PIN" it also lets the PIN be set anew. */
+/**
+ * Returns the lock state after a sign-in, which also unlocks the app. After "Forgot PIN", the user can set
+ * a new PIN.
+ */
 export const lockAfterFreshSignIn = (state: LockState): Partial<LockState> => ({
   pinUnlockRequired: false,
   biometricUnlockRequired: false,

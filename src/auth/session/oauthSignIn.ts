@@ -15,7 +15,7 @@ import {fireAndForget, getUserFacingMessageOrEmpty, getUserFacingMessageOrLog} f
 import {SIGN_IN_TIMEOUT_MS, type SignIn} from './signIn'
 import {SESSION_STORAGE_KEYS} from './storage'
 
-/** How long after its start a sign-in with a provider may come back. */
+/** Time after starting a provider sign-in in which its callback is accepted. */
 const CALLBACK_LIFETIME_MS = 30 * 60_000
 
 export interface AuthCallbackParams {
@@ -23,7 +23,7 @@ export interface AuthCallbackParams {
   token: string | null
   deviceSessionToken: string | null
   error: string | null
-  /** The address is the one to which providers send the browser back. */
+  /** True if the URL is the callback to which providers redirect. */
   isCallback: boolean
 }
 
@@ -48,19 +48,22 @@ export function authCallbackFromUrl(address: string): AuthCallbackParams {
   }
 }
 
-/** Signing in with a provider: out through the browser, back through an address. */
+/** Handles sign-in with a provider: opens its page in the browser and processes the callback URL. */
 export function createOAuthSignIn(
   core: SessionCore,
-  {signIn, renewal, apiFetch}: {signIn: SignIn; renewal: SessionRefresher; apiFetch: ApiFetch},
+  {signIn, refresher, apiFetch}: {signIn: SignIn; refresher: SessionRefresher; apiFetch: ApiFetch},
 ) {
   const {platform, storage} = core
-  /** Codes and tokens being used: the same address may arrive from the browser and as a link. */
+  /**
+   * Codes and tokens being processed. The same callback can arrive both from the browser and as a deep
+   * link.
+   */
   const handledAuthCodes = new Set<string>()
   const handledTelegramLinkUrls = new Set<string>()
   const pendingCallbackUrls: string[] = []
-  const fail = (lastAuthError: string) => core.set({lastAuthError})
+  const setAuthError = (lastAuthError: string) => core.set({lastAuthError})
 
-  async function wasStartedHere(): Promise<boolean> {
+  async function wasStartedOnThisDevice(): Promise<boolean> {
     const startedAt = Number(
       await storage.keyValueStore.getItem(SESSION_STORAGE_KEYS.providerSignInStarted),
     )
@@ -69,9 +72,9 @@ export function createOAuthSignIn(
   }
 
   /**
-   * Anybody can make an address that opens the app. Only one that answers a sign-in started on this
-   * device signs in, and none takes the place of a signed-in session. What a refusal says is shown only
-   * where it comes from the page of the `provider` that was opened for it, not from a link.
+   * Signs in with a callback URL. Since anybody can create such a URL, it is accepted only if a sign-in was
+   * started on this device and nobody is signed in. An error text is shown only if it comes from the page
+   * of `provider` that the app has opened, not from a link.
    */
   async function handleAuthCallback(address: string, provider?: OAuthProvider): Promise<void> {
     const {code, token, deviceSessionToken, error, isCallback} = authCallbackFromUrl(address)
@@ -79,7 +82,8 @@ export function createOAuthSignIn(
     if (!isCallback || signIn.isSignedIn() || handledAuthCodes.has(credential)) return
     if (credential !== '') handledAuthCodes.add(credential)
     try {
-      if (!(await wasStartedHere())) throw new UserFacingError(systemCopy.auth.loginFinishFailed)
+      if (!(await wasStartedOnThisDevice()))
+        throw new UserFacingError(systemCopy.auth.loginFinishFailed)
       if (error !== null) {
         const {loginFinishFailed, telegramCallbackFailed, providerCallbackFailed} = systemCopy.auth
         if (!provider) throw new UserFacingError(loginFinishFailed)
@@ -91,41 +95,41 @@ export function createOAuthSignIn(
       else throw new UserFacingError(systemCopy.auth.telegramCallbackMissing)
     } catch (failure) {
       if (!signIn.isSignedIn())
-        fail(getUserFacingMessageOrLog(core, failure, systemCopy.auth.loginFinishFailed))
+        setAuthError(getUserFacingMessageOrLog(core, failure, systemCopy.auth.loginFinishFailed))
     } finally {
       handledAuthCodes.delete(credential)
     }
   }
 
-  /** Telegram was linked to the signed-in account, from the settings. */
+  /** Updates the user after Telegram was linked in the settings. */
   async function handleTelegramLink(address: string, error: string | null): Promise<void> {
     if (!isAuthenticated(core.state()) || handledTelegramLinkUrls.has(address)) return
-    if (error !== null) return fail(systemCopy.auth.telegramCallbackFailed(''))
+    if (error !== null) return setAuthError(systemCopy.auth.telegramCallbackFailed(''))
     handledTelegramLinkUrls.add(address)
-    await renewal.refreshUser()
-    // Linking again after an unlinking ends with the very same address.
+    await refresher.refreshUser()
+    // Unlinking and linking again produces the same URL.
     handledTelegramLinkUrls.delete(address)
   }
 
-  /** Each arrival is handled once, and none before it is clear who is signed in. */
-  function handleArrived() {
+  /** Handles each URL once, after the session has been restored and unlocked. */
+  function handlePendingUrls() {
     if (isBootstrapping(core.state())) return
     for (const address of pendingCallbackUrls.splice(0)) {
       const link = getTelegramOidcLinkCallback(address)
       fireAndForget(link ? handleTelegramLink(address, link.error) : handleAuthCallback(address))
     }
   }
-  core.watch(state => [isBootstrapping(state)], handleArrived)
+  core.watch(state => [isBootstrapping(state)], handlePendingUrls)
 
   function openUrl(address: string) {
     pendingCallbackUrls.push(address)
-    handleArrived()
+    handlePendingUrls()
   }
 
   async function startTelegram(onAuthorization: () => void): Promise<string> {
-    const limit = core.startAbortTimeout(SIGN_IN_TIMEOUT_MS)
+    const timeout = core.startAbortTimeout(SIGN_IN_TIMEOUT_MS)
     const path = getTelegramOidcStartPath(getOAuthRedirectUri())
-    const reply = await apiFetch(path, {signal: limit.signal}).finally(limit.stop)
+    const reply = await apiFetch(path, {signal: timeout.signal}).finally(timeout.stop)
     const address = getTelegramOidcAuthorizationUrl(reply)
     if (!address) throw new UserFacingError(systemCopy.auth.telegramNoLink)
     onAuthorization()
@@ -147,7 +151,7 @@ export function createOAuthSignIn(
               fingerprint: core.state().fingerprint,
               provider,
             })
-      // Kept on the device: the system may end the app while the browser is in front of it.
+      // Persisted, since the system may kill the app while the browser is in the foreground.
       await storage.writeMarker(SESSION_STORAGE_KEYS.providerSignInStarted)
       const result = await platform.authBrowser.openAuthSession(address, getOAuthRedirectUri())
       if (result.type === 'success') await handleAuthCallback(result.url, provider)
@@ -155,9 +159,9 @@ export function createOAuthSignIn(
       if ((error as {code?: unknown} | null)?.code === 'ERR_REQUEST_CANCELED') return
       const message = getUserFacingMessageOrEmpty(error)
       const copy = systemCopy.auth
-      if (provider !== 'telegram') fail(message || copy.loginStartFailed)
-      else if (hasTelegramAddress) fail(copy.telegramAuthorizationFailed(message))
-      else fail(copy.telegramStartFailed(message))
+      if (provider !== 'telegram') setAuthError(message || copy.loginStartFailed)
+      else if (hasTelegramAddress) setAuthError(copy.telegramAuthorizationFailed(message))
+      else setAuthError(copy.telegramStartFailed(message))
     } finally {
       if (core.oauthStart === start) core.oauthStart = null
     }

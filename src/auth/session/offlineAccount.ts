@@ -6,7 +6,7 @@ import {type Tokens, readUserProfile} from './record'
 const bindingOf = ({accessToken, deviceSessionToken}: Tokens) =>
   accountCredentialBinding(accessToken, deviceSessionToken)
 
-/** The account that was stored beside these very tokens. */
+/** Returns the stored account if it was stored with the same tokens. */
 export function readOfflineAccount(text: string | null, tokens: Tokens): UserProfile | null {
   if (!text) return null
   try {
@@ -18,7 +18,7 @@ export function readOfflineAccount(text: string | null, tokens: Tokens): UserPro
   }
 }
 
-/** The user as last seen, so that the app can open without a connection. */
+/** Stores the last user record, so that the app can start offline. */
 export function createOfflineAccountStorage(keyValueStore: KeyValueStore) {
   async function write(user: UserProfile | null, tokens: Tokens): Promise<void> {
     const binding = bindingOf(tokens)
@@ -33,7 +33,7 @@ export function createOfflineAccountStorage(keyValueStore: KeyValueStore) {
   return {
     read,
     write,
-    /** The same user goes on with other tokens. */
+    /** Binds the stored account to the user's new tokens. */
     async move(from: Tokens, to: Tokens): Promise<void> {
       const user = await read(from)
       if (user) await write(user, to)

@@ -20,12 +20,15 @@ const PIN_UNLOCK_ERRORS: Record<string, PinUnlockError> = {
   LOCAL_PIN_ACCOUNT_MISMATCH: 'deviceNotTrusted',
 }
 
-/** The lock that the user's own digits open. */
+/** Manages the PIN lock. */
 export function createPinLock(core: SessionCore) {
   const {platform, storage} = core
   const {keyValueStore} = storage
 
-  /** The tries at a PIN of an older build. The right one is kept in the way of this build from now on. */
+  /**
+   * Checks a PIN stored by an older app version, with the same limit on attempts. The right PIN is migrated
+   * to the current format.
+   */
   async function checkLegacyPin(pin: string, userId: string, assertSameSession: () => void) {
     const legacyPin = await storage.getSecret(SESSION_STORAGE_KEYS.legacyPin)
     if (!legacyPin) throw new Error('LOCAL_PIN_REAUTH_REQUIRED')
@@ -35,24 +38,24 @@ export function createPinLock(core: SessionCore) {
     const counted = {userId, ...nextPinFailure(attempts.failures + 1, now)}
     await storage.pin.saveLegacyPinAttempts(counted)
     const codes = (text: string) => Array.from(text, character => character.charCodeAt(0))
-    if (!timingSafeEqual(codes(pin), codes(legacyPin))) throw wrongPin(counted.failures)
+    if (!timingSafeEqual(codes(pin), codes(legacyPin))) throw createWrongPinError(counted.failures)
     assertSameSession()
     await storage.pin.enrollLocalPin(pin, userId)
-    await forgetLegacyPin()
+    await removeLegacyPin()
   }
 
-  const wrongPin = (failures: number) =>
+  const createWrongPinError = (failures: number) =>
     new Error(failures >= MAX_PIN_FAILURES ? 'LOCAL_PIN_REAUTH_REQUIRED' : 'LOCAL_PIN_INVALID')
 
-  async function forgetLegacyPin() {
+  async function removeLegacyPin() {
     await storage.deleteSecret(SESSION_STORAGE_KEYS.legacyPin)
     await keyValueStore.removeItem(SESSION_STORAGE_KEYS.legacyPinSalt)
   }
 
   /**
-   * Resolves when the PIN is right. A try is one step of the storage's queue, so two of them never
-   * start from the same count, and it is counted before it is compared: ending the app in between
-   * gains nothing.
+   * Resolves if the PIN is right. Each attempt runs in the storage queue, so two attempts never start from
+   * the same count. It is counted before the PIN is compared, so killing the app in between gives no free
+   * attempt.
    */
   function checkPin(pin: string, before: AuthSession): Promise<void> {
     const assertSameSession = () => {
@@ -70,7 +73,7 @@ export function createPinLock(core: SessionCore) {
       const {valid, record: next} = await verifyLocalPin(record, pin, userId, now)
       assertSameSession()
       await storage.pin.saveLocalPin(next)
-      if (!valid) throw wrongPin(next.failures)
+      if (!valid) throw createWrongPinError(next.failures)
     })
   }
 
@@ -99,7 +102,10 @@ export function createPinLock(core: SessionCore) {
     }),
   )
 
-  /** The record alone decides at the next start, so the change stands once it has been written. */
+  /**
+   * Saves or removes the PIN. Only the PIN record determines the lock at the next start, so failures of the
+   * other writes are ignored.
+   */
   async function storePin(pin: string | null, userId: string) {
     if (pin) await storage.pin.enrollLocalPin(pin, userId)
     else await storage.pin.removeLocalPin()
@@ -108,11 +114,11 @@ export function createPinLock(core: SessionCore) {
       keyValueStore.setItem(SESSION_STORAGE_KEYS.pinPromptDismissed, 'true'),
       keyValueStore.removeItem(SESSION_STORAGE_KEYS.pinServerEnabled),
       keyValueStore.setItem(SESSION_STORAGE_KEYS.pinUserId, userId),
-      forgetLegacyPin(),
+      removeLegacyPin(),
     ])
   }
 
-  /** The service's record of the first steps follows with the flow that owns it. */
+  /** Updates the onboarding status locally. The onboarding flow sends it to the service. */
   function setOnboardingPinStatus(pin: 'enabled' | 'disabled') {
     const firstEntry = core.session().user?.firstEntryOnboarding
     if (firstEntry)
@@ -122,7 +128,7 @@ export function createPinLock(core: SessionCore) {
   async function setPin(pin: string, currentPin?: string): Promise<void> {
     if (!isValidPin(pin)) throw new Error('Invalid PIN length')
     const state = core.state()
-    // Whoever asks: a PIN that is set gives way only to the present one, or to a fresh sign-in.
+    // An existing PIN can be changed only with the current PIN or after signing in again.
     const mode = state.pinSetupMode === 'setup' && state.pinEnabled ? 'change' : state.pinSetupMode
     if (mode === 'change' && !isValidPin(currentPin ?? '')) throw new Error('LOCAL_PIN_INVALID')
     const before = core.session()
@@ -149,7 +155,7 @@ export function createPinLock(core: SessionCore) {
     })
   }
 
-  function dropPin() {
+  function removePin() {
     core.set({
       pinEnabled: false,
       pinUserId: null,
@@ -167,11 +173,11 @@ export function createPinLock(core: SessionCore) {
           SESSION_STORAGE_KEYS.pinServerEnabled,
         ].map(key => keyValueStore.removeItem(key)),
       )
-      await forgetLegacyPin()
+      await removeLegacyPin()
     })
     fireAndForget(removal)
   }
-  bindLockToAccount(core, 'pinEnabled', 'pinUserId', dropPin)
+  bindLockToAccount(core, 'pinEnabled', 'pinUserId', removePin)
 
   return {
     setPin,
@@ -188,7 +194,7 @@ export function createPinLock(core: SessionCore) {
 
     async dismissPinSetupPrompt() {
       core.set({pinPromptDismissed: true, pinSetupPromptVisible: false, pinSetupMode: 'setup'})
-      // Where the device can't keep it, the sheet goes all the same.
+      // The sheet closes even if this can't be stored.
       await keyValueStore
         .setItem(SESSION_STORAGE_KEYS.pinPromptDismissed, 'true')
         .catch(() => undefined)
@@ -203,7 +209,7 @@ export function createPinLock(core: SessionCore) {
         biometricSetupPromptVisible: false,
         pinSetupPromptVisible: false,
       })
-      // Nothing of the account stays beneath the sign-in.
+      // Replaces the route, so no screen of the account stays below the sign-in screen.
       core.replaceRoute('/auth')
     },
   }

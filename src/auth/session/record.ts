@@ -5,29 +5,30 @@ export type Tokens = Pick<AuthSession, 'accessToken' | 'deviceSessionToken'>
 export type SessionValues = Omit<AuthSession, 'version'>
 
 const isTextOrMissing = (value: unknown) => value == null || typeof value === 'string'
-const TEXTS = ['email', 'name', 'firstName', 'lastName', 'avatarUrl']
+const TEXT_FIELDS = ['email', 'name', 'firstName', 'lastName', 'avatarUrl']
 
 const isProviderLink = (value: unknown) =>
   isRecord(value) && typeof value.provider === 'string' && isTextOrMissing(value.providerUserId)
 
 /**
- * A network's own sign-in page answers with 200 too, so a profile needs at least an id. What else is of
- * no use counts as missing.
+ * Validates a user profile. It needs an ID, since a captive portal also replies with status 200. Other
+ * invalid fields are cleared.
  */
 export function readUserProfile(value: unknown): UserProfile | null {
   if (!isRecord(value) || typeof value.id !== 'string' || value.id === '') return null
-  const {authProviders: links} = value
-  const odd = TEXTS.filter(field => !isTextOrMissing(value[field]))
-  const areLinksRight = links == null || (Array.isArray(links) && links.every(isProviderLink))
-  if (odd.length === 0 && areLinksRight) return value as unknown as UserProfile
+  const {authProviders: providerLinks} = value
+  const invalidFields = TEXT_FIELDS.filter(field => !isTextOrMissing(value[field]))
+  const areLinksValid =
+    providerLinks == null || (Array.isArray(providerLinks) && providerLinks.every(isProviderLink))
+  if (invalidFields.length === 0 && areLinksValid) return value as unknown as UserProfile
   return {
     ...(value as unknown as UserProfile),
-    ...Object.fromEntries(odd.map(field => [field, ''])),
-    authProviders: Array.isArray(links) ? links.filter(isProviderLink) : [],
+    ...Object.fromEntries(invalidFields.map(field => [field, ''])),
+    authProviders: Array.isArray(providerLinks) ? providerLinks.filter(isProviderLink) : [],
   }
 }
 
-/** Both tokens of a stored renewal, or null when there is none. */
+/** Returns the stored tokens of a session refresh, or null if one is missing. */
 export function readTokens(text: string | null): Tokens | null {
   try {
     const tokens = JSON.parse(text ?? '') as Partial<Tokens> | null
@@ -45,7 +46,10 @@ export const EMPTY_SESSION: AuthSession = {
   version: 0,
 }
 
-/** Users are compared by identity: one freshly taken from a reply always counts as a change. */
+/**
+ * Returns the next session, with a new version if anything changed. Users are compared by reference, so a
+ * newly fetched user always counts as a change.
+ */
 export function replaceAuthSession(live: AuthSession, next: SessionValues): AuthSession {
   const {accessToken, deviceSessionToken, user} = next
   const isSame =
@@ -62,8 +66,8 @@ export const userIdOf = (session: Pick<AuthSession, 'user'>): string | null =>
   session.user?.id ?? null
 
 /**
- * A token renewed in the meantime leaves it the same session. A sign-out or another account doesn't,
- * and whatever was begun before them must not touch the lock that is there now.
+ * Returns whether both sessions belong to the same user, even if tokens were refreshed in between.
+ * Otherwise, operations started before must not change the current lock.
  */
 export const isSameSession = (before: AuthSession, live: AuthSession): boolean =>
   isCurrentAuthSession(before, live) ||
@@ -77,13 +81,13 @@ export const advanceAuthSessionVersion = (session: AuthSession): AuthSession => 
 export const getBearerAuthorization = (token: string | null): string | null =>
   token ? `Bearer ${token}` : null
 
-/** What the realtime socket presents when it connects. */
+/** Returns the credentials for connecting the realtime socket. */
 export const getRealtimeAuth = (accessToken: string | null, fingerprint: string) => ({
   accessToken,
   fingerprint,
 })
 
-/** When the token expires, or null when it doesn't say. */
+/** Returns the token's expiry time, or null if it has none. */
 export function getJwtExpiresAtMs(token: string | null): number | null {
   const payload = token?.split('.')[1]
   if (!payload) return null
@@ -109,18 +113,18 @@ export function shouldRefreshAccessToken(
   return expiresAt === null || expiresAt <= now + marginMs
 }
 
-/** Only these say that the service no longer knows this device; anything else may pass. */
+/** Whether the status means that the service has ended the session. Any other error may be temporary. */
 export const isTerminalSessionRefreshStatus = (status: number): boolean =>
   status === 401 || status === 404
 
-/** The same user got a new token while the request was under way. */
+/** Whether the user's access token was refreshed while the request was in flight. */
 export const canRetryWithRotatedAccessToken = (sent: AuthSession, latest: AuthSession): boolean =>
   latest.version !== sent.version &&
   Boolean(latest.accessToken) &&
   Boolean(sent.user?.id) &&
   sent.user?.id === latest.user?.id
 
-/** Whether the outcome of a refresh that began with `base` still belongs to the live session. */
+/** Whether the result of a refresh that started with `base` still applies to the current session. */
 export function canApplyTrustedDeviceRefresh(base: AuthSession, latest: AuthSession): boolean {
   const before = base.user?.id
   const after = latest.user?.id

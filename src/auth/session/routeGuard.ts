@@ -2,15 +2,16 @@ import {consumePostAuthRedirect, isAuthRoute, isPublicRoute} from '../postAuthRe
 import {type SessionCore, isAuthenticated, isBootstrapping} from './core'
 import {fireAndForget} from './service'
 
-/** Keeps the user on routes that fit the session. */
+/** Redirects signed-out users to the sign-in screen and signed-in users away from it. */
 export function createRouteGuard(core: SessionCore): void {
-  let isRedirectTaken = false
+  let isRedirecting = false
 
   async function leaveAuthRoute() {
     const redirect = await consumePostAuthRedirect(core.storage.keyValueStore).catch(() => null)
-    // The return from a provider's page lies over the sign-in, which would stay beneath what comes now.
+    // The callback route is on top of the sign-in route. Going back to that one first removes it from the
+    // history.
     if (core.state().path !== '/auth') core.replaceRoute('/auth', 'dismissTo')
-    // The sign-in may lie over the very page it leads to, which must not open twice.
+    // If the target is already in the history, `dismissTo` goes back to it and doesn't open it twice.
     core.replaceRoute(redirect ?? '/', 'dismissTo')
   }
 
@@ -20,12 +21,12 @@ export function createRouteGuard(core: SessionCore): void {
     if (path === null || isBootstrapping(state) || isPublicRoute(path) || state.isDeletingAccount)
       return
     if (isAuthenticated(state) && isAuthRoute(path)) {
-      if (isRedirectTaken) return
-      isRedirectTaken = true
+      if (isRedirecting) return
+      isRedirecting = true
       fireAndForget(leaveAuthRoute())
       return
     }
-    isRedirectTaken = false
+    isRedirecting = false
     if (!isAuthenticated(state) && !isAuthRoute(path)) core.replaceRoute('/auth')
   }
 

@@ -4,19 +4,19 @@ import type {AuthSession} from '../types'
 import type {SessionCore} from './core'
 import {getBearerAuthorization, readUserProfile} from './record'
 
-/** How long the session waits for a reply that somebody is waiting for. */
+/** Timeout of requests for which the user waits. */
 export const REQUEST_TIMEOUT_MS = 10_000
 
 interface ServiceCall {
   method?: 'GET' | 'POST' | 'PATCH'
   body?: Record<string, unknown>
-  /** The bearer of this session only; it may not be the live one yet. */
+  /** Access token for this request. It may belong to a session that isn't live yet. */
   accessToken?: string
   headers?: Record<string, string>
   signal?: AbortSignal
 }
 
-/** The session's own requests. They decide for themselves what a 401 means. */
+/** Sends requests of the session itself, which handle a 401 on their own. */
 export type CallService = (path: string, call: ServiceCall) => Promise<Response>
 
 export const createCallService =
@@ -42,7 +42,7 @@ export const createCallService =
 
 const readToken = (value: unknown) => (typeof value === 'string' && value.trim()) || null
 
-/** The tokens and the user in the reply to a sign-in or a refresh. */
+/** Returns the tokens and user in the response to a sign-in or refresh. */
 export function readSessionReply(reply: unknown): Omit<AuthSession, 'version'> {
   const fields = isRecord(reply) ? reply : {}
   return {
@@ -52,11 +52,11 @@ export function readSessionReply(reply: unknown): Omit<AuthSession, 'version'> {
   }
 }
 
-/** What a failure says in words for the user, the service's or our own; '' where it has none. */
+/** Returns the error's text for users, or "" if it has none. */
 export const getUserFacingMessageOrEmpty = (error: unknown): string =>
   getUserFacingMessage(error, '')
 
-/** The words for a failure. One that has none for the user goes to the log. */
+/** Returns the error's text for users. An error without one is logged, and the fallback is returned. */
 export function getUserFacingMessageOrLog(
   core: SessionCore,
   error: unknown,
@@ -67,5 +67,5 @@ export function getUserFacingMessageOrLog(
   return message || fallback
 }
 
-/** For work that nobody waits for and whose failures its own steps have already told. */
+/** Ignores the result and errors of a promise. Use it only for work that reports its own errors. */
 export const fireAndForget = (work: Promise<unknown>): void => void work.catch(() => undefined)

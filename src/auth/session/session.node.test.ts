@@ -24,13 +24,13 @@ async function signedIn() {
   return {...world, session}
 }
 
-/** Answers what the provider's page would: an address of the app with this query. */
-const returning = (device: SessionDevice, query: string) => {
+/** Stubs the provider's page: it returns to the app with this query. */
+const stubProviderCallback = (device: SessionDevice, query: string) => {
   device.browse = async () => ({type: 'success', url: `tandeomobile://auth-callback?${query}`})
 }
 
 describe('signing in', () => {
-  test('a new user registers, confirms by the link in the mail and is taken into the app', async () => {
+  test('a new user registers, opens the link in the email and is signed in', async () => {
     const {control, device, count} = setUp()
     const session = await device.start()
     expect(device.routes).toEqual(['/auth'])
@@ -48,7 +48,7 @@ describe('signing in', () => {
     session.setPath('/verify-email')
     const token = new URL(control.mails({to: email})[0]!.link!).searchParams.get('token')!
     control.forgetRequests()
-    // The new user mounts the screen anew, and with it the question.
+    // A new user remounts the screen, which sends the request again.
     await Promise.all([session.get().confirmEmail(token), session.get().confirmEmail(token)])
     await flushPromises()
     expect(count('/auth/confirm/email')).toBe(1)
@@ -56,7 +56,7 @@ describe('signing in', () => {
     expect(device.routes.at(-1)).toBe('/')
   })
 
-  test('a registration may be confirmed with any text, but not with a captive portal’s page', async () => {
+  test('a registration accepts any text as its response, but not a captive portal’s page', async () => {
     const {control, device} = setUp()
     const session = await device.start()
     const register = () => session.get().registerWithEmail({email: 'a@b.example', password: 'x'})
@@ -66,7 +66,7 @@ describe('signing in', () => {
     await expect(register()).rejects.toThrow(TypeError)
   })
 
-  test('a token that comes only in the header counts, and the user is loaded apart', async () => {
+  test('a token that is only in the header is used to load the user', async () => {
     const {control, device, email, password, count} = setUp()
     const session = await device.start()
     control.intercept({path: '/auth/login/email', omits: ['accessToken', 'user']})
@@ -76,7 +76,7 @@ describe('signing in', () => {
     expect(count(REFRESH)).toBe(0)
   })
 
-  test('a sign-in whose tokens cannot be stored leaves nobody signed in', async () => {
+  test('a sign-in fails if its tokens can’t be stored', async () => {
     const {device, email, password} = setUp()
     const session = await device.start()
     device.secure.failing.add(SESSION_STORAGE_KEYS.deviceSessionToken)
@@ -114,7 +114,7 @@ describe('signing in', () => {
     expect(sent()).toEqual([{lang: 'es'}, {lang: 'es'}])
   })
 
-  test('a language chosen in the settings outlasts signing out and in', async () => {
+  test('a language chosen in the settings is kept after signing out and in', async () => {
     const {control, device, email, password, session} = await signedIn()
     device.languageChoosers.add(session.get().user!.id)
     await session.get().logout()
@@ -125,12 +125,12 @@ describe('signing in', () => {
   })
 })
 
-describe('staying in', () => {
-  test('a hundred calls refused at once lead to one refresh and one repeat each', async () => {
+describe('keeping the session', () => {
+  test('a hundred simultaneous 401s cause one refresh and one retry each', async () => {
     const {control, device, session, count} = await signedIn()
     const refusal = {path: '/user-settings', method: 'GET', status: 401, times: 50}
     control.intercept(refusal)
-    // These hear of it only when the others have a new token already.
+    // These get their 401 after the token has already been refreshed.
     control.intercept({...refusal, delayMs: 1000})
     const {apiFetch} = session.get()
     const calls = Promise.all(Array.from({length: 100}, () => apiFetch('/user-settings')))
@@ -143,7 +143,7 @@ describe('staying in', () => {
     expect(session.get().apiFetch).toBe(apiFetch)
   })
 
-  test('a repeat that is refused too reaches the caller without a second refresh', async () => {
+  test('a second 401 reaches the caller without another refresh', async () => {
     const {control, session, count} = await signedIn()
     control.intercept({path: '/user-settings', status: 401, times: 2})
     await expect(session.get().apiFetch('/user-settings')).rejects.toMatchObject({status: 401})
@@ -151,21 +151,24 @@ describe('staying in', () => {
     expect(session.get().isAuthenticated).toBe(true)
   })
 
-  test.each([401, 404])('a refresh answered %i ends the session and says so', async status => {
-    const {control, device, session} = await signedIn()
-    control.intercept({path: '/user-settings', status: 401})
-    control.intercept({path: REFRESH, status, times: 2})
-    await expect(session.get().apiFetch('/user-settings')).rejects.toThrow(
-      'SERVER_SESSION_UNAVAILABLE',
-    )
-    await flushPromises()
-    expect(session.get()).toMatchObject({isAuthenticated: false, lastAuthError: EXPIRED})
-    expect(device.routes).toContain('/auth')
-    expect(device.warnings).toHaveLength(1)
-    expect([...device.secure.values.keys()]).toEqual([SESSION_STORAGE_KEYS.fingerprint])
-  })
+  test.each([401, 404])(
+    'a refresh that fails with %i ends the session with a message',
+    async status => {
+      const {control, device, session} = await signedIn()
+      control.intercept({path: '/user-settings', status: 401})
+      control.intercept({path: REFRESH, status, times: 2})
+      await expect(session.get().apiFetch('/user-settings')).rejects.toThrow(
+        'SERVER_SESSION_UNAVAILABLE',
+      )
+      await flushPromises()
+      expect(session.get()).toMatchObject({isAuthenticated: false, lastAuthError: EXPIRED})
+      expect(device.routes).toContain('/auth')
+      expect(device.warnings).toHaveLength(1)
+      expect([...device.secure.values.keys()]).toEqual([SESSION_STORAGE_KEYS.fingerprint])
+    },
+  )
 
-  test('a 404 from something on the way to the service ends no session', async () => {
+  test('a 404 from a gateway doesn’t end the session', async () => {
     const {control, session} = await signedIn()
     const elsewhere = {status: 404, body: 'no route matched'}
     for (const paths of [[REFRESH], [REFRESH, '/users/me']]) {
@@ -179,7 +182,7 @@ describe('staying in', () => {
     }
   })
 
-  test('whatever else a refresh brings, the user stays in', async () => {
+  test('other refresh errors don’t end the session', async () => {
     const {control, session} = await signedIn()
     const page = {status: 404, page: '<html>Not Found</html>'}
     for (const trouble of [{status: 503}, page, {omits: ['deviceSessionToken']}]) {
@@ -193,7 +196,7 @@ describe('staying in', () => {
   })
 
   test.each([200, 401, 404, 502])(
-    'a page of HTML with status %i is a lost connection, no answer',
+    'an HTML page with status %i counts as a lost connection',
     async status => {
       const {control, session, count} = await signedIn()
       const page = '<h1>Sign in to our network</h1>'
@@ -209,14 +212,14 @@ describe('staying in', () => {
     },
   )
 
-  test('a file that is too large is refused, whoever on the way says so', async () => {
+  test('a 413 from a proxy is reported as a file that is too large', async () => {
     const {control, session} = await signedIn()
     control.intercept({path: '/notes/audio', status: 413, page: '<h1>Too large</h1>'})
     const upload = session.get().apiFetch('/notes/audio', {method: 'POST'})
     await expect(upload).rejects.toMatchObject({status: 413})
   })
 
-  test('a start without a connection shows the stored account; the session goes on later', async () => {
+  test('an offline start shows the stored account, and the session works once online', async () => {
     const {device, email} = await signedIn()
     device.network.setOnline(false)
     const session = await device.start()
@@ -229,7 +232,7 @@ describe('staying in', () => {
     expect(await session.get().apiFetch('/users/me')).toMatchObject({email})
   })
 
-  test('an account stored beside other credentials is not shown before the service has answered', async () => {
+  test('an account stored with other credentials is not shown before the service replies', async () => {
     const {control, device, email} = await signedIn()
     const stored = device.plain.values.get(OFFLINE_ACCOUNT_KEY)!
     const {user} = JSON.parse(stored) as {user: unknown}
@@ -244,7 +247,7 @@ describe('staying in', () => {
     expect(session.get()).toMatchObject({isAuthenticated: true, user: {email}})
   })
 
-  test('a start whose storage fails is signed out with a reason, and the next one tries again', async () => {
+  test('a start with failing storage is signed out with an error, and the next start restores the session', async () => {
     const {device, email} = await signedIn()
     device.plain.failing.add(SESSION_STORAGE_KEYS.pinEnabled)
     const session = await device.start()
@@ -258,7 +261,7 @@ describe('staying in', () => {
     expect((await device.start()).get().user).toMatchObject({email})
   })
 
-  test('a refresh that never answers is given up after ten seconds', async () => {
+  test('a refresh without a reply times out after ten seconds', async () => {
     const {control, device} = await signedIn()
     control.intercept({path: REFRESH, delayMs: 60_000})
     const session = await device.start()
@@ -269,7 +272,7 @@ describe('staying in', () => {
     })
   })
 
-  test('coming back to the foreground renews a token that is about to end', async () => {
+  test('returning to the foreground refreshes a token that is about to expire', async () => {
     const {device, count} = await signedIn()
     device.clock.set(Date.now())
     device.setAppState('active')
@@ -281,13 +284,13 @@ describe('staying in', () => {
     expect(count(REFRESH)).toBe(1)
   })
 
-  test('what was asked for one user is never sent or answered for the next', async () => {
+  test('requests of the previous user are aborted after another user signs in', async () => {
     const {control, session, signIn, password} = await signedIn()
     const boris = signIn('boris@example.com')
     const {apiFetch} = session.get()
     control.intercept({path: '/users/me', method: 'GET', delayMs: 1000})
-    const underWay = apiFetch('/users/me')
-    const outcome = expect(underWay).rejects.toMatchObject({name: 'AbortError'})
+    const inFlight = apiFetch('/users/me')
+    const outcome = expect(inFlight).rejects.toMatchObject({name: 'AbortError'})
     await flushPromises()
     await session.get().loginWithEmail(boris.email, password)
     await outcome
@@ -296,13 +299,13 @@ describe('staying in', () => {
     expect(await session.get().apiFetch('/users/me')).toMatchObject({email: boris.email})
   })
 
-  test('a new name leaves everything standing, and what was handed out goes on working', async () => {
+  test('refreshing the user changes no function and shows no loading screen', async () => {
     const {control, device, session, request} = await signedIn()
     const before = session.get()
-    let isCovered = false
+    let wasHidden = false
     session.subscribe(() => {
       const {isAuthenticated, isBootstrapping} = session.get()
-      isCovered ||= !isAuthenticated || isBootstrapping
+      wasHidden ||= !isAuthenticated || isBootstrapping
     })
     request('PATCH', '/users/me', {name: 'Anna Karenina'})
     control.intercept({path: '/users/me', method: 'GET', delayMs: 1000})
@@ -311,7 +314,7 @@ describe('staying in', () => {
     expect(await loading).toBe(true)
     const after = session.get()
     expect(after.user?.name).toBe('Anna Karenina')
-    expect(isCovered).toBe(false)
+    expect(wasHidden).toBe(false)
     const replaced = Object.entries(after).filter(
       ([member, value]) =>
         typeof value === 'function' && value !== before[member as keyof typeof before],
@@ -320,7 +323,7 @@ describe('staying in', () => {
     expect(await before.apiFetch('/users/me')).toMatchObject({name: 'Anna Karenina'})
   })
 
-  test('an answer that is older than what was accepted meanwhile doesn’t take it back', async () => {
+  test('a stale user response doesn’t overwrite a newer change', async () => {
     const {control, device, session} = await signedIn()
     control.intercept({path: '/users/me', method: 'GET', delayMs: 1000})
     const loading = session.get().refreshUser()
@@ -336,7 +339,7 @@ describe('staying in', () => {
     expect(session.get().user).toMatchObject(aiProcessingEnabled)
   })
 
-  test('a bearer from before a rotation is refused before it leaves', async () => {
+  test('a request with a replaced token is aborted before it is sent', async () => {
     const {session, count} = await signedIn()
     const headers = {Authorization: 'Bearer old'}
     await expect(session.guardedFetch(`${API_URL}/users/me`, {headers})).rejects.toMatchObject({
@@ -346,8 +349,8 @@ describe('staying in', () => {
   })
 })
 
-describe('leaving', () => {
-  test('after a sign-out old tokens put back on the device sign nobody in', async () => {
+describe('ending the session', () => {
+  test('tokens restored to the device after a sign-out are ignored', async () => {
     const {device, session, control} = await signedIn()
     const tokens = new Map(device.secure.values)
     await session.get().logout()
@@ -359,34 +362,34 @@ describe('leaving', () => {
     expect([...device.secure.values.keys()]).toEqual([SESSION_STORAGE_KEYS.fingerprint])
   })
 
-  test('signing out waits no longer than ten seconds for a service that is silent', async () => {
+  test('signing out waits at most ten seconds for the service', async () => {
     const {service, control, email, password} = createTestService()
     const device = createSessionDevice(service, {endPushNotifications: () => new Promise(() => {})})
     const session = await device.start()
     await session.get().loginWithEmail(email, password)
     control.intercept({path: '/auth/logout', delayMs: 60_000})
-    const isOut = session.get().logout()
+    const loggingOut = session.get().logout()
     await device.clock.advance(10_000)
-    await isOut
+    await loggingOut
     expect(session.get().accessToken).toBeNull()
   })
 
-  test('a session that the service has ended before it answers the sign-out has not expired', async () => {
+  test('a 401 during a sign-out shows no "session expired" message', async () => {
     const {control, device, session} = await signedIn()
     control.intercept({path: '/auth/logout', delayMs: 3000})
-    const isOut = session.get().logout()
+    const loggingOut = session.get().logout()
     await flushPromises()
     await expect(session.get().apiFetch('/users/me')).rejects.toThrow()
     await flushPromises()
     expect(session.get().lastAuthError).toBeNull()
     expect(device.routes).toEqual([])
     await device.clock.advance(3000)
-    await isOut
+    await loggingOut
     expect(session.get()).toMatchObject({user: null, lastAuthError: null})
     expect(device.routes).toContain('/auth')
   })
 
-  test('a token write that was cut off makes the next start a signed-out one', async () => {
+  test('an interrupted token write signs out at the next start', async () => {
     const {device} = await signedIn()
     device.plain.values.set(SESSION_STORAGE_KEYS.sessionWritePending, '1')
     expect((await device.start()).get().isAuthenticated).toBe(false)
@@ -394,7 +397,7 @@ describe('leaving', () => {
     expect(device.plain.values.has(SESSION_STORAGE_KEYS.loggedOut)).toBe(false)
   })
 
-  test('a deletion of the account pauses the session, and takes it or gives it back', async () => {
+  test('deleting the account suspends the session until it is completed or cancelled', async () => {
     const {device, session} = await signedIn()
     session.get().beginAccountDeletion()
     await flushPromises()
@@ -410,12 +413,12 @@ describe('leaving', () => {
   })
 })
 
-describe('addresses that open the app', () => {
+describe('deep links', () => {
   const callback = (query: string) => `tandeomobile://auth-callback?${query}`
   const tokensOf = ({accessToken, deviceSessionToken}: TestDevice) =>
     `access_token=${accessToken}&device_session_token=${deviceSessionToken}`
 
-  test('a sign-in started here signs in, also when the app was ended meanwhile', async () => {
+  test('a provider sign-in completes even if the app was killed in between', async () => {
     const {device, signIn} = setUp()
     const boris = signIn('boris@example.com', 'fingerprint')
     device.secure.values.set(SESSION_STORAGE_KEYS.fingerprint, 'fingerprint')
@@ -426,7 +429,7 @@ describe('addresses that open the app', () => {
     expect(session.get()).toMatchObject({isAuthenticated: true, user: {email: boris.email}})
     expect(device.routes.at(-1)).toBe('/')
 
-    // The system hands the launch address out again after a restart.
+    // After a restart, Android delivers the launch URL again.
     await session.get().logout()
     session = await device.start('/auth-callback')
     expect(session.get()).toMatchObject({
@@ -435,10 +438,10 @@ describe('addresses that open the app', () => {
     })
   })
 
-  test('a code is exchanged once although it arrives twice, and again after a failure', async () => {
+  test('a code that arrives twice is exchanged once, and again after a failure', async () => {
     const {control, device, count} = setUp()
     const session = await device.start()
-    returning(device, 'code=one')
+    stubProviderCallback(device, 'code=one')
     await session.get().startOAuthLogin('google')
     expect(session.get().lastAuthError).toBe('The sign-in code is not valid')
     control.intercept({path: '/auth/exchange', delayMs: 100, status: 503})
@@ -449,9 +452,9 @@ describe('addresses that open the app', () => {
   })
 
   test.each([
-    ['nothing was started here', 0, (tokens: string) => callback(tokens)],
+    ['no sign-in was started on this device', 0, (tokens: string) => callback(tokens)],
     ['it was started too long ago', 31, (tokens: string) => callback(tokens)],
-    ['the address is not the callback', 1, (tokens: string) => `tandeomobile://tasks?${tokens}`],
+    ['the URL is not the callback', 1, (tokens: string) => `tandeomobile://tasks?${tokens}`],
   ])('nobody is signed in when %s', async (_situation, minutesAgo, address) => {
     const {device, signIn, control} = setUp()
     const stranger = signIn('stranger@example.com')
@@ -467,7 +470,7 @@ describe('addresses that open the app', () => {
     expect(control.requests()).toEqual([])
   })
 
-  test('no address takes the place of a signed-in session', async () => {
+  test('links don’t replace a signed-in session', async () => {
     const {device, session, signIn, control, email} = await signedIn()
     const stranger = signIn('stranger@example.com')
     await device.plain.setItem(
@@ -484,7 +487,7 @@ describe('addresses that open the app', () => {
     expect(session.get().user).toMatchObject({email})
   })
 
-  test('no link puts its own words on a screen', async () => {
+  test('error texts from links are not shown', async () => {
     const {device, email, password} = setUp()
     const session = await device.start()
     const linked = 'tandeomobile://settings?telegramLink=callback&error=Call+555'
@@ -501,7 +504,7 @@ describe('addresses that open the app', () => {
     expect(session.get().lastAuthError).toMatch(/^Telegram: [^5]+$/)
   })
 
-  test('a token that is refused ends in a text, not in endless waiting', async () => {
+  test('a rejected token shows an error and ends loading', async () => {
     const {device, control} = setUp()
     const session = await device.start('/auth-callback')
     control.intercept({
@@ -509,7 +512,7 @@ describe('addresses that open the app', () => {
       status: 500,
       body: {message: 'Out of order', code: 'LATER'},
     })
-    returning(device, 'access_token=a.b.c')
+    stubProviderCallback(device, 'access_token=a.b.c')
     await session.get().startOAuthLogin('apple')
     expect(session.get().lastAuthError).toMatch(/apple/)
     await session.get().startOAuthLogin('google')
@@ -519,13 +522,13 @@ describe('addresses that open the app', () => {
 
 test.each([
   [
-    'the service’s own words',
+    'a message from the service',
     {status: 503, body: {message: 'Back at noon', code: 'LATER'}},
     ' (Back at noon)',
   ],
-  ['a page of something in between', {status: 502, body: '<html>Bad gateway</html>'}, ''],
+  ['an HTML page from a proxy', {status: 502, body: '<html>Bad gateway</html>'}, ''],
   ['no connection', {loses: 'request' as const}, ''],
-])('a sign-in that can’t begin says why in words for people: %s', async (_why, trouble, reason) => {
+])('a sign-in that fails to start shows readable text only: %s', async (_why, trouble, reason) => {
   const {control, device} = setUp()
   const session = await device.start()
   control.intercept({path: '/auth/login/telegram/oidc/start', ...trouble})
@@ -533,7 +536,7 @@ test.each([
   expect(session.get().lastAuthError).toBe(`Telegram: could not get the sign-in URL${reason}`)
 })
 
-test('a sign-in with a provider gives up where nothing answers', async () => {
+test('a provider sign-in times out without a reply', async () => {
   const {control, device} = setUp()
   const session = await device.start()
   control.intercept({path: '/auth/login/telegram/oidc/start', loses: 'request', delayMs: 1e9})
@@ -553,17 +556,17 @@ test.each([
     'Telegram: sign-in did not complete after authorization (access denied)',
   ],
 ] as const)(
-  'a sign-in refused on the page of %s with "%s" names no other provider and no code',
+  'a sign-in that %s rejects with "%s" shows readable text only',
   async (provider, reason, text) => {
     const {device} = setUp()
     const session = await device.start()
-    returning(device, `error=${reason}`)
+    stubProviderCallback(device, `error=${reason}`)
     await session.get().startOAuthLogin(provider)
     expect(session.get().lastAuthError).toBe(text)
   },
 )
 
-test('a service that never answers lets go of the sign-in form', async () => {
+test('an email sign-in times out without a reply', async () => {
   const {control, device} = setUp()
   const session = await device.start()
   control.intercept({path: '/auth/login/email', delayMs: 86_400_000})
@@ -573,7 +576,7 @@ test('a service that never answers lets go of the sign-in form', async () => {
   await refused
 })
 
-describe('where the user is', () => {
+describe('the route guard', () => {
   test.each([
     ['/tasks', ['/auth']],
     ['/auth-callback', []],
@@ -585,7 +588,7 @@ describe('where the user is', () => {
     expect(device.routes).toEqual(routes)
   })
 
-  test('after "Forgot PIN" everything stays closed but the way to sign in', async () => {
+  test('after "Forgot PIN", only sign-in requests and routes are allowed', async () => {
     const {device, session, control, email, password} = await signedIn()
     session.get().reauthenticateForPin()
     session.setPath('/activity')
@@ -613,14 +616,14 @@ describe('where the user is', () => {
   })
 })
 
-test('no token and no PIN reaches the plain store or the log, whatever happens', async () => {
+test('tokens and PINs are never written to unencrypted storage or the log', async () => {
   const pins = ['730591', '862047']
   const logged: unknown[] = []
   for (const method of ['log', 'warn', 'error', 'info', 'debug'] as const)
     jest.spyOn(console, method).mockImplementation((...details) => void logged.push(details))
   const {control, device, session, email, password, signIn} = await signedIn()
-  const seen = new Set<string>()
-  const remember = () => device.secure.written.forEach(secret => seen.add(secret))
+  const secretsWritten = new Set<string>()
+  const collectSecrets = () => device.secure.written.forEach(secret => secretsWritten.add(secret))
   control.intercept({path: '/user-settings', status: 401})
   await session.get().apiFetch('/user-settings')
   await session.get().setPin(pins[0]!)
@@ -630,26 +633,29 @@ test('no token and no PIN reaches the plain store or the log, whatever happens',
   await again.get().unlockWithPin(pins[0]!)
   await again.get().unlockWithPin(pins[1]!)
   await flushPromises()
-  remember()
+  collectSecrets()
   await again.get().logout()
   await again
     .get()
     .loginWithEmail('nobody@example.com', password)
     .catch(() => undefined)
   const {accessToken, deviceSessionToken} = signIn('boris@example.com')
-  returning(device, `access_token=${accessToken}&device_session_token=${deviceSessionToken}`)
+  stubProviderCallback(
+    device,
+    `access_token=${accessToken}&device_session_token=${deviceSessionToken}`,
+  )
   await again.get().startOAuthLogin('google')
   await again.get().logout()
   await again.get().loginWithEmail(email, password)
   control.intercept({path: REFRESH, status: 401})
   expect((await device.start()).get().lastAuthError).toBe(EXPIRED)
-  remember()
+  collectSecrets()
 
   const fingerprint = device.secure.values.get(SESSION_STORAGE_KEYS.fingerprint)
-  const secrets = [...seen, ...pins, password].filter(secret => secret !== fingerprint)
+  const secrets = [...secretsWritten, ...pins, password].filter(secret => secret !== fingerprint)
   expect(secrets).toEqual(expect.arrayContaining([accessToken, deviceSessionToken]))
-  // The device's keystore holds how to recognise a PIN, never the digits.
+  // The keystore contains a hash of the PIN, never its digits.
   expect(pins.filter(pin => device.secure.written.some(text => text.includes(pin)))).toEqual([])
-  const open = JSON.stringify([device.plain.written, logged, device.warnings])
-  expect(secrets.filter(secret => open.includes(secret))).toEqual([])
+  const unencrypted = JSON.stringify([device.plain.written, logged, device.warnings])
+  expect(secrets.filter(secret => unencrypted.includes(secret))).toEqual([])
 })

@@ -18,27 +18,30 @@ import {createCallService, fireAndForget} from './service'
 import {createSessionRestorer} from './sessionRestorer'
 import {SESSION_STORAGE_KEYS} from './storage'
 
-/** Who is signed in on this device. One plain object, readable at any moment. */
+/**
+ * Creates the session: who is signed in on this device. Its modules are created in the order of their
+ * dependencies.
+ */
 export function createSession(platform: SessionPlatform) {
   const core = createSessionCore(platform)
 
-  // Two calls run backwards: a request that is refused renews the session or ends it, and both of
-  // these make requests themselves.
-  const refreshSession = (): Promise<boolean> => renewal.refreshSession()
+  // These two modules are created later, because a failed request refreshes or ends the session, and both
+  // send requests themselves.
+  const refreshSession = (): Promise<boolean> => refresher.refreshSession()
   const invalidateAuthSession = (refused: AuthSession): Promise<boolean> =>
-    ending.invalidateAuthSession(refused)
+    termination.invalidateAuthSession(refused)
 
   const guardedFetch = createGuardedFetch(core, {refreshSession})
   const callService = createCallService(core, {guardedFetch})
   const createApiFetchFor = (userId: string | null) =>
     createApiFetch(core, {guardedFetch, refreshSession, invalidateAuthSession}, userId)
   const apiFetch = createApiFetchFor(null)
-  const ending = createSessionTermination(core, {callService, apiFetch})
-  const signIn = createSignIn(core, {callService, ending})
-  const renewal = createSessionRefresher(core, {callService, apiFetch, signIn, ending})
-  const startup = createSessionRestorer(core, {renewal})
+  const termination = createSessionTermination(core, {callService, apiFetch})
+  const signIn = createSignIn(core, {callService, termination})
+  const refresher = createSessionRefresher(core, {callService, apiFetch, signIn, termination})
+  const restorer = createSessionRestorer(core, {refresher})
   const {checkBiometricAvailability, watchForeground, ...lockOperations} = createDeviceLock(core)
-  const callbacks = createOAuthSignIn(core, {signIn, renewal, apiFetch})
+  const oauth = createOAuthSignIn(core, {signIn, refresher, apiFetch})
   createRouteGuard(core)
 
   async function setAuthOrigin(origin?: string) {
@@ -49,21 +52,22 @@ export function createSession(platform: SessionPlatform) {
 
   const operations = {
     ...signIn.operations,
-    ...ending.operations,
+    ...termination.operations,
     ...lockOperations,
     setAuthOrigin,
-    refreshUser: renewal.refreshUser,
+    refreshUser: refresher.refreshUser,
     mergeUser: core.mergeUser,
-    getRealtimeAccessToken: renewal.getRealtimeAccessToken,
-    startOAuthLogin: callbacks.startOAuthLogin,
+    getRealtimeAccessToken: refresher.getRealtimeAccessToken,
+    startOAuthLogin: oauth.startOAuthLogin,
     startLogin: () => platform.navigation.push('/auth'),
   } satisfies Partial<AuthContextValue>
 
-  // Sheets and sockets start afresh when this function changes, so it does only with the user.
-  let handedOut: {userId: string | null; apiFetch: ApiFetch} | null = null
-  function apiFetchFor(userId: string | null): ApiFetch {
-    if (handedOut?.userId !== userId) handedOut = {userId, apiFetch: createApiFetchFor(userId)}
-    return handedOut!.apiFetch
+  // Created anew only when the user changes, since sheets and sockets restart when this function changes.
+  let userApiFetch: {userId: string | null; apiFetch: ApiFetch} | null = null
+  function getUserApiFetch(userId: string | null): ApiFetch {
+    if (userApiFetch?.userId !== userId)
+      userApiFetch = {userId, apiFetch: createApiFetchFor(userId)}
+    return userApiFetch!.apiFetch
   }
 
   function readValue(): AuthContextValue {
@@ -72,7 +76,7 @@ export function createSession(platform: SessionPlatform) {
       isBootstrapping: isBootstrapping(state),
       isAuthenticated: isAuthenticated(state),
       authSessionVersion: state.session.version,
-      // Whoever opens a connection of their own gets no key to it while the session is closed.
+      // Hidden while the session is locked, so nothing can open its own connection.
       accessToken: isSessionLocked(state) ? null : state.session.accessToken,
       apiUrl: platform.apiUrl,
       authOrigin: state.authOrigin,
@@ -96,34 +100,34 @@ export function createSession(platform: SessionPlatform) {
       pinUnlockRequired: state.pinUnlockRequired,
       pinUnlockError: state.pinUnlockError,
       isPinAuthenticating: state.isPinAuthenticating,
-      apiFetch: apiFetchFor(state.session.user?.id ?? null),
+      apiFetch: getUserApiFetch(state.session.user?.id ?? null),
       ...operations,
     }
   }
 
   let value = readValue()
-  let readFrom = core.state()
+  let valueState = core.state()
   function get(): AuthContextValue {
-    if (readFrom === core.state()) return value
-    readFrom = core.state()
+    if (valueState === core.state()) return value
+    valueState = core.state()
     const next = readValue()
     const members = Object.keys(next) as (keyof AuthContextValue)[]
     if (members.some(member => !Object.is(next[member], value[member]))) value = next
     return value
   }
 
-  let restoring: {ended: Promise<void>; giveUp: () => void} | null = null
+  let restoring: {ended: Promise<void>; cancel: () => void} | null = null
 
-  /** Brings back what the device holds: once, however early somebody asks for it. */
+  /** Restores the stored session. Later calls return the same promise. */
   function restore(): Promise<void> {
     if (!core.state().isHydrating) return Promise.resolve()
     if (!restoring) {
       let isWanted = true
-      const giveUp = () => {
+      const cancel = () => {
         isWanted = false
         restoring = null
       }
-      restoring = {ended: startup.hydrate(() => isWanted), giveUp}
+      restoring = {ended: restorer.hydrate(() => isWanted), cancel}
       fireAndForget(checkBiometricAvailability())
     }
     return restoring.ended
@@ -132,25 +136,25 @@ export function createSession(platform: SessionPlatform) {
   return {
     get,
     subscribe: core.subscribe,
-    /** For the app-wide request function, from the first moment on. */
+    /** Installed as the interceptor of all HTTP requests. */
     guardedFetch,
 
     restore,
-    syncDeviceSettings: renewal.syncDeviceSettings,
+    syncDeviceSettings: refresher.syncDeviceSettings,
 
-    /** Restores the stored session and follows the device; returns how to stop. */
+    /** Restores the stored session and subscribes to device events. Returns a function that stops it. */
     start(): () => void {
       core.startWatching()
-      const stopWatching = [startup.watchForeground(), watchForeground()]
+      const stopWatching = [restorer.watchForeground(), watchForeground()]
       fireAndForget(restore())
-      stopWatching.push(callbacks.watchLinks())
+      stopWatching.push(oauth.watchLinks())
       return () => {
-        restoring?.giveUp()
+        restoring?.cancel()
         stopWatching.forEach(stop => stop())
       }
     },
 
-    /** The route that is shown, without its query; null while there is none. */
+    /** Sets the path of the current route, without its query. Null until it is known. */
     setPath: (path: string | null) => core.set({path}),
   }
 }

@@ -20,13 +20,13 @@ async function withBothLocks() {
   await world.session.get().setPin(PIN)
   await world.session.get().enableBiometricUnlock()
   await flushPromises()
-  // The PIN opens from here on.
+  // Biometric prompts are cancelled from here on, so the tests unlock with the PIN.
   world.device.biometricResult = {success: false, error: 'user_cancel'}
   return world
 }
 
-describe('an app that is killed', () => {
-  test('at any step of a renewal finds its session, its user and both locks again', async () => {
+describe('killing the app', () => {
+  test('at any step of a refresh keeps the session, its user and both locks', async () => {
     const {device, email} = await withBothLocks()
 
     async function expectEverything() {
@@ -38,10 +38,10 @@ describe('an app that is killed', () => {
       return session
     }
 
-    for (const isCarriedOut of [false, true]) {
+    for (const isWriteApplied of [false, true]) {
       let isKilled = true
       for (let step = 1; isKilled; step += 1) {
-        const session = await device.start('/', run => run.killAt(step, isCarriedOut))
+        const session = await device.start('/', run => run.killAt(step, isWriteApplied))
         void session.get().unlockWithPin(PIN)
         await flushPromises()
         isKilled = device.lastRun().isOver()
@@ -54,10 +54,10 @@ describe('an app that is killed', () => {
     }
   })
 
-  test('at any step of somebody else’s sign-in never shows one user with the other’s session', async () => {
+  test('at any step of another user’s sign-in never mixes the two sessions', async () => {
     const {device, email, password, signIn} = await signedIn()
     const boris = signIn('boris@example.com')
-    for (const isCarriedOut of [false, true]) {
+    for (const isWriteApplied of [false, true]) {
       let isKilled = true
       for (let step = 1; isKilled; step += 1) {
         let session = await device.start()
@@ -66,14 +66,14 @@ describe('an app that is killed', () => {
           await session.get().loginWithEmail(email, password)
         }
         session.get().reauthenticateForPin()
-        // As a renewal leaves it that was cut off at its last step.
+        // The state after a refresh that was interrupted at its last step.
         const [accessToken, deviceSessionToken] = [
           SESSION_STORAGE_KEYS.accessToken,
           SESSION_STORAGE_KEYS.deviceSessionToken,
         ].map(key => device.secure.values.get(key))
-        const renewed = JSON.stringify({accessToken, deviceSessionToken})
-        device.secure.values.set(SESSION_STORAGE_KEYS.renewedTokens, renewed)
-        device.lastRun().killAt(step, isCarriedOut)
+        const refreshed = JSON.stringify({accessToken, deviceSessionToken})
+        device.secure.values.set(SESSION_STORAGE_KEYS.refreshedTokens, refreshed)
+        device.lastRun().killAt(step, isWriteApplied)
         void session.get().loginWithEmail(boris.email, password)
         await flushPromises()
         isKilled = device.lastRun().isOver()
@@ -92,7 +92,7 @@ describe('an app that is killed', () => {
   })
 })
 
-test('tokens from before a renewal sign nobody in once the new ones were used', async () => {
+test('old tokens are rejected once the refreshed ones were used', async () => {
   const {device, control, session} = await signedIn()
   const old = new Map(device.secure.values)
   control.intercept({path: '/user-settings', status: 401})
@@ -103,8 +103,8 @@ test('tokens from before a renewal sign nobody in once the new ones were used', 
   expect(await again.get().getRealtimeAccessToken()).toBeNull()
 })
 
-describe('two tabs of one browser', () => {
-  test('take turns in renewing, and neither is signed out', async () => {
+describe('two browser tabs', () => {
+  test('refresh in turn, and neither is signed out', async () => {
     const {device, session: first, control, email} = await signedIn()
     const second = await device.openTab()
     control.forgetRequests()
@@ -121,7 +121,7 @@ describe('two tabs of one browser', () => {
     expect((await device.start()).get()).toMatchObject({isAuthenticated: true, user: {email}})
   })
 
-  test('the one that somebody else has signed in from leaves the new session alone', async () => {
+  test('a tab reloads after another user signed in in the other tab', async () => {
     const {device, session: first, control, signIn, password} = await signedIn()
     const second = await device.openTab()
     const boris = signIn('boris@example.com')
@@ -135,7 +135,7 @@ describe('two tabs of one browser', () => {
     expect((await device.start()).get().user).toMatchObject({email: boris.email})
   })
 
-  test('a sign-out ends the other one although its tokens are still there', async () => {
+  test('a tab reloads during a sign-out in the other tab, even while tokens are still stored', async () => {
     const {device, session: first, control} = await signedIn()
     const second = await device.openTab()
     control.intercept({path: '/auth/logout', delayMs: 1000})
@@ -147,7 +147,7 @@ describe('two tabs of one browser', () => {
     expect(device.restarts).toEqual([second])
   })
 
-  test('a sign-out without a connection ends the other one as soon as it is looked at', async () => {
+  test('after an offline sign-out, the other tab reloads when it becomes visible', async () => {
     const {device, session: first, control} = await signedIn()
     const second = await device.openTab()
     control.intercept({path: '/auth/logout', loses: 'request'})
@@ -158,7 +158,7 @@ describe('two tabs of one browser', () => {
     expect(device.restarts).toEqual([second])
   })
 
-  test('the one without a user follows a sign-in in the other as soon as it is looked at', async () => {
+  test('after a sign-in, the other signed-out tab reloads when it becomes visible', async () => {
     const {device, session: first, email, password} = await signedIn()
     await first.get().logout()
     const second = await device.openTab('/auth')
@@ -176,7 +176,7 @@ test.each([
   SESSION_STORAGE_KEYS.accessToken,
   SESSION_STORAGE_KEYS.deviceSessionToken,
   SESSION_STORAGE_KEYS.fingerprint,
-])('a keystore that can’t give %s for once costs neither session nor lock', async key => {
+])('a temporary failure to read %s loses neither session nor locks', async key => {
   const {device, email} = await withBothLocks()
   device.secure.failing.add(key)
   expect((await device.start()).get().isAuthenticated).toBe(false)
@@ -188,7 +188,7 @@ test.each([
   expect(session.get()).toMatchObject({isAuthenticated: true, user: {email}})
 })
 
-test('whoever signs in while the device’s storage fails stays in after the next start', async () => {
+test('signing in after a start with failing storage is kept at the next start', async () => {
   const {device, email, password} = await signedIn()
   device.plain.failing.add(SESSION_STORAGE_KEYS.pinEnabled)
   const session = await device.start()

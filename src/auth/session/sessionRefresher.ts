@@ -24,40 +24,45 @@ import {
 import {type CallService, REQUEST_TIMEOUT_MS, getUserFacingMessageOrLog} from './service'
 import type {SignIn} from './signIn'
 
-/** A socket that connects with a token about to end would soon be thrown out again. */
+/** The socket refreshes tokens that expire sooner, because the service would soon disconnect it. */
 const REALTIME_MARGIN_MS = 90_000
 
 const isTerminalRefusal = (error: unknown): error is ApiError =>
   error instanceof ApiError && isTerminalSessionRefreshStatus(error.status)
 
-/** A session that is about to end is renewed once more, if the service wouldn't listen otherwise. */
+/** Locked sessions are not refreshed, except during a sign-out, whose requests need a valid token. */
 const canRefreshSession = (state: SessionState) => !isSessionLocked(state) || state.isSigningOut
 
-interface RunningRefresh {
-  /** After a sign-in the refresh of the session before is of no use to this one. */
+interface InFlightRefresh {
+  /** The token being refreshed. After a new sign-in, this refresh no longer applies. */
   deviceSessionToken: string | null
   outcome: Promise<boolean>
 }
 
-/** Keeps the session alive: one refresh at a time, and the user's record. */
+/** Refreshes the session's tokens, one refresh at a time, and the user record. */
 export function createSessionRefresher(
   core: SessionCore,
   {
     callService,
     apiFetch,
     signIn,
-    ending,
-  }: {callService: CallService; apiFetch: ApiFetch; signIn: SignIn; ending: SessionTermination},
+    termination,
+  }: {
+    callService: CallService
+    apiFetch: ApiFetch
+    signIn: SignIn
+    termination: SessionTermination
+  },
 ) {
   const {platform, storage} = core
-  let inFlightRefresh: RunningRefresh | null = null
+  let inFlightRefresh: InFlightRefresh | null = null
 
   function refreshSession(): Promise<boolean> {
     if (!canRefreshSession(core.state())) return Promise.resolve(false)
     const {deviceSessionToken} = core.session()
     if (!deviceSessionToken) return refreshUser()
     if (inFlightRefresh?.deviceSessionToken === deviceSessionToken) return inFlightRefresh.outcome
-    const running: RunningRefresh = {
+    const running: InFlightRefresh = {
       deviceSessionToken,
       outcome: platform.tabs.runExclusive('tandeo-session-refresh', async () => {
         const session = await syncSessionFromStorage()
@@ -67,16 +72,16 @@ export function createSessionRefresher(
       }),
     }
     inFlightRefresh = running
-    const forget = () => {
+    const clearInFlightRefresh = () => {
       if (inFlightRefresh === running) inFlightRefresh = null
     }
-    running.outcome.then(forget, forget)
+    running.outcome.then(clearInFlightRefresh, clearInFlightRefresh)
     return running.outcome
   }
 
   /**
-   * Another tab of the browser may have renewed the tokens, and those in this one's memory are then of
-   * no use any more. Where it has signed out, or somebody else in, this tab starts anew.
+   * Reads the stored session, since another browser tab may have refreshed the tokens, which invalidates
+   * the ones in memory. If that tab has signed out or changed the user, this tab reloads.
    */
   async function syncSessionFromStorage(): Promise<AuthSession | null> {
     const before = core.session()
@@ -86,8 +91,8 @@ export function createSessionRefresher(
       return null
     const token = stored?.deviceSessionToken
     const isSame = token === live.deviceSessionToken
-    // A storage that fails has no token either, but no sign-out. One that has only begun to sign out still
-    // has the token.
+    // If reading fails, there is no token either, but that isn't a sign-out. While a sign-out in another
+    // tab is in progress, the token is still stored.
     const hasEnded = stored?.isSignedOut && !core.state().isSigningOut
     if ((isSame || !token) && !hasEnded) return live
     if (stored && token && !isSame && userIdOf(stored) === userIdOf(live))
@@ -97,8 +102,8 @@ export function createSessionRefresher(
   }
 
   async function runRefresh(before: AuthSession): Promise<boolean> {
-    const limit = core.startAbortTimeout(REQUEST_TIMEOUT_MS)
-    const {signal, dispose} = combineAbortSignals([limit.signal, core.refreshSignal()])
+    const timeout = core.startAbortTimeout(REQUEST_TIMEOUT_MS)
+    const {signal, dispose} = combineAbortSignals([timeout.signal, core.refreshSignal()])
     let response: Response | undefined
     const renew = async () => {
       response = await callService('/auth/session/refresh', {
@@ -112,7 +117,8 @@ export function createSessionRefresher(
       const accessToken = before.accessToken ?? undefined
       return parseApiResponse(await callService('/users/me', {accessToken, signal}))
     }
-    // A 404 in JSON says that the session has ended, perhaps with the account.
+    // A 404 with JSON comes from the service and means that the session has ended, perhaps because the
+    // account was deleted.
     const isDoubtful = (error: unknown) => getHttpStatus(error) === 404 && !hasJsonPayload(error)
     try {
       core.set({lastAuthError: null})
@@ -122,20 +128,20 @@ export function createSessionRefresher(
     } catch (error) {
       if (!isCurrentAuthSession(before, core.session())) return false
       if (isTerminalRefusal(error)) {
-        await endRefusedSession(before, error, response)
+        await endRejectedSession(before, error, response)
         return false
       }
-      // The service may be out of reach for long: what the device holds stays usable.
+      // The service may be unreachable for long, so the stored session stays usable.
       if (before.user && before.accessToken) core.isSessionConfirmed = true
       core.set({
         sessionCheckDone: true,
-        lastAuthError: limit.hasPassed()
+        lastAuthError: timeout.hasPassed()
           ? systemCopy.auth.serverTimeout
           : getUserFacingMessageOrLog(core, error, systemCopy.auth.sessionRestoreFailed),
       })
       return false
     } finally {
-      limit.stop()
+      timeout.stop()
       dispose()
       const live = core.session()
       if (isCurrentAuthSession(before, live) || core.isSessionConfirmed)
@@ -143,7 +149,7 @@ export function createSessionRefresher(
     }
   }
 
-  async function endRefusedSession(before: AuthSession, error: ApiError, response?: Response) {
+  async function endRejectedSession(before: AuthSession, error: ApiError, response?: Response) {
     core.set({sessionCheckDone: true})
     platform.warn('[auth] session invalidated by terminal refresh response', {
       status: error.status,
@@ -151,10 +157,10 @@ export function createSessionRefresher(
       correlationId:
         response?.headers.get('x-correlation-id') ?? response?.headers.get('x-request-id') ?? null,
     })
-    await ending.invalidateAuthSession(before)
+    await termination.invalidateAuthSession(before)
   }
 
-  /** Whether what was asked for under `before` still belongs to the session. */
+  /** Returns whether a response to a request sent with session `before` still applies. */
   function isStillValid(before: AuthSession): boolean {
     const live = core.session()
     return before.deviceSessionToken
@@ -169,18 +175,18 @@ export function createSessionRefresher(
       core.set({sessionCheckDone: true, isUserLoading: false})
       return false
     }
-    // Whoever is on the screen already stays there while a new name or picture is on its way.
+    // Only the first load shows a loading state. An update of the user keeps the current screen.
     core.set({isUserLoading: before.user === null, lastAuthError: null})
-    const limit = core.startAbortTimeout(REQUEST_TIMEOUT_MS)
+    const timeout = core.startAbortTimeout(REQUEST_TIMEOUT_MS)
     try {
-      const user = readUserProfile(await apiFetch('/users/me', {signal: limit.signal}))
+      const user = readUserProfile(await apiFetch('/users/me', {signal: timeout.signal}))
       if (!user) throw new UserFacingError(systemCopy.auth.userLoadFailed)
       const {accessToken} = core.session()
       if (!isStillValid(before) || !accessToken) return false
       await signIn.syncUserSettings(accessToken, user.id, false)
       const live = core.session()
       if (!isStillValid(before) || !live.accessToken) return false
-      // The service has accepted something of the user's meanwhile, which this answer may not know yet.
+      // The user record changed while the request was in flight, so the response may be stale.
       if (before.user && live.user !== before.user) return await refreshUser()
       core.commitAuthSession({...live, user})
       core.isSessionConfirmed = true
@@ -190,13 +196,13 @@ export function createSessionRefresher(
       if (!isStillValid(before)) return false
       core.set({
         sessionCheckDone: true,
-        lastAuthError: limit.hasPassed()
+        lastAuthError: timeout.hasPassed()
           ? systemCopy.auth.serverTimeoutLogin
           : getUserFacingMessageOrLog(core, error, systemCopy.auth.userLoadFailed),
       })
       return false
     } finally {
-      limit.stop()
+      timeout.stop()
       const hasSameToken = core.session().accessToken === before.accessToken
       if (before.deviceSessionToken ? isStillValid(before) : hasSameToken)
         core.set({isUserLoading: false})
@@ -222,7 +228,7 @@ export function createSessionRefresher(
     return isSessionLocked(core.state()) ? null : live.accessToken
   }
 
-  /** Renews the session if needed, then sends a changed device language; see `syncUserSettings`. */
+  /** Refreshes the session if needed, then sends a changed device language. See `syncUserSettings`. */
   async function syncDeviceSettings(): Promise<AppLocale | null> {
     const accessToken = await getRealtimeAccessToken()
     if (!accessToken) return null

@@ -8,12 +8,15 @@ import type {SessionRefresher} from './sessionRefresher'
 import {fireAndForget, getUserFacingMessageOrLog} from './service'
 import {SESSION_STORAGE_KEYS} from './storage'
 
-export function createSessionRestorer(core: SessionCore, {renewal}: {renewal: SessionRefresher}) {
+export function createSessionRestorer(
+  core: SessionCore,
+  {refresher}: {refresher: SessionRefresher},
+) {
   const {platform, storage} = core
   const {keyValueStore} = storage
 
-  /** All at once: the first screen waits for it. */
-  async function readDevice() {
+  /** Reads everything in parallel, because the first screen waits for it. */
+  async function readStoredValues() {
     const [
       accessToken,
       deviceSessionToken,
@@ -72,17 +75,17 @@ export function createSessionRestorer(core: SessionCore, {renewal}: {renewal: Se
     }
   }
 
-  type Device = Awaited<ReturnType<typeof readDevice>>
+  type StoredValues = Awaited<ReturnType<typeof readStoredValues>>
 
   /**
-   * A sign-out or a sign-in that was cut off has left its marker: whatever credentials are still here
-   * are thrown away. The sign-out markers stay until somebody signs in again.
+   * Deletes all stored credentials. A marker shows that the session was ended or that a write was
+   * interrupted. The sign-out markers are removed by the next sign-in.
    */
-  async function wipeUntrusted(device: Device): Promise<Device> {
+  async function removeStoredCredentials(storedValues: StoredValues): Promise<StoredValues> {
     await storage.removeCredentials()
     await keyValueStore.removeItem(SESSION_STORAGE_KEYS.sessionWritePending)
     return {
-      ...device,
+      ...storedValues,
       accessToken: null,
       deviceSessionToken: null,
       biometricEnabled: false,
@@ -95,17 +98,17 @@ export function createSessionRestorer(core: SessionCore, {renewal}: {renewal: Se
     }
   }
 
-  async function readTrusted(): Promise<Device> {
-    const device = await readDevice()
-    if (device.isSignedOut) return wipeUntrusted(device)
-    if (!device.isWritePending) return device
-    const renewed = await storage.getRenewedTokens()
-    if (!renewed) return wipeUntrusted(device)
-    await storage.finishRenewal(renewed)
-    return readDevice()
+  async function readValidatedValues(): Promise<StoredValues> {
+    const storedValues = await readStoredValues()
+    if (storedValues.isSignedOut) return removeStoredCredentials(storedValues)
+    if (!storedValues.isWritePending) return storedValues
+    const refreshedTokens = await storage.getRefreshedTokens()
+    if (!refreshedTokens) return removeStoredCredentials(storedValues)
+    await storage.finishTokenRefresh(refreshedTokens)
+    return readStoredValues()
   }
 
-  async function readOrMakeFingerprint(stored: string | null) {
+  async function readOrCreateFingerprint(stored: string | null) {
     if (stored) return stored
     const fingerprint = storage.createFingerprint()
     await storage.setSecret(SESSION_STORAGE_KEYS.fingerprint, fingerprint)
@@ -130,56 +133,57 @@ export function createSessionRestorer(core: SessionCore, {renewal}: {renewal: Se
     }
   }
 
-  /** Brings back what the device holds. `isWanted` turns false when nobody waits for it any more. */
-  async function hydrate(isWanted: () => boolean): Promise<void> {
+  /** Restores the session from the device. Stops without changes once `isActive` returns false. */
+  async function hydrate(isActive: () => boolean): Promise<void> {
     let fingerprint: string | null = null
     try {
-      const device = await storage.enqueueStorageWrite(readTrusted)
-      fingerprint = await readOrMakeFingerprint(device.fingerprint)
-      if (!isWanted()) return
+      const storedValues = await storage.enqueueStorageWrite(readValidatedValues)
+      fingerprint = await readOrCreateFingerprint(storedValues.fingerprint)
+      if (!isActive()) return
 
-      const {accessToken, deviceSessionToken, localPin, legacyPin} = device
+      const {accessToken, deviceSessionToken, localPin, legacyPin} = storedValues
       const hasStoredToken = Boolean(accessToken || deviceSessionToken)
-      const isBiometricLocked = device.biometricEnabled && hasStoredToken
-      // An older build let the service remember a PIN that this device can't check.
+      const isBiometricLocked = storedValues.biometricEnabled && hasStoredToken
+      // Older app versions stored the PIN on the service, so this device can't verify it.
       const isServerPinPending =
-        device.pinServerEnabled && !localPin && !legacyPin && !device.isSignedOut
+        storedValues.pinServerEnabled && !localPin && !legacyPin && !storedValues.isSignedOut
       const isPinLocked =
         hasStoredToken &&
-        (Boolean(localPin) || isServerPinPending || (device.pinEnabled && Boolean(legacyPin)))
+        (Boolean(localPin) || isServerPinPending || (storedValues.pinEnabled && Boolean(legacyPin)))
       const canCheckPin =
         Boolean(localPin) || isServerPinPending || (Boolean(legacyPin) && hasStoredToken)
-      await removeStaleLocks(device, canCheckPin, hasStoredToken)
-      if (!isWanted()) return
+      await removeStaleLocks(storedValues, canCheckPin, hasStoredToken)
+      if (!isActive()) return
 
-      const user = device.isSignedOut
+      const user = storedValues.isSignedOut
         ? null
-        : readOfflineAccount(device.offlineAccount, {accessToken, deviceSessionToken})
+        : readOfflineAccount(storedValues.offlineAccount, {accessToken, deviceSessionToken})
       core.commitAuthSession({accessToken, deviceSessionToken, user})
       core.set({
-        authOrigin: device.authOrigin
-          ? normalizeApiUrl(device.authOrigin)
+        authOrigin: storedValues.authOrigin
+          ? normalizeApiUrl(storedValues.authOrigin)
           : core.platform.authOrigin,
         fingerprint,
         biometricEnabled: isBiometricLocked,
         biometricUnlockRequired: isBiometricLocked,
-        biometricPromptDismissed: device.biometricPromptDismissed,
-        biometricUserId: device.biometricUserId,
+        biometricPromptDismissed: storedValues.biometricPromptDismissed,
+        biometricUserId: storedValues.biometricUserId,
         biometricUnlockError: 'none',
         pinEnabled: isPinLocked,
         pinUnlockRequired: isPinLocked,
-        pinPromptDismissed: device.pinPromptDismissed,
+        pinPromptDismissed: storedValues.pinPromptDismissed,
         pinUserId:
-          localPin?.userId ?? (device.pinEnabled && !canCheckPin ? null : device.pinUserId),
+          localPin?.userId ??
+          (storedValues.pinEnabled && !canCheckPin ? null : storedValues.pinUserId),
         pinUnlockError: isServerPinPending ? 'reauthRequired' : 'none',
         sessionCheckDone: isBiometricLocked || isPinLocked || !hasStoredToken,
         isUserLoading: !user && !isBiometricLocked && !isPinLocked && hasStoredToken,
       })
     } catch (error) {
-      if (!isWanted()) return
+      if (!isActive()) return
       core.commitAuthSession({accessToken: null, deviceSessionToken: null, user: null})
       core.set({
-        // Signing in needs one, so a device whose storage fails gets one for this run.
+        // Signing in needs a fingerprint. If storage fails, it is created for this run only.
         fingerprint: fingerprint || storage.createFingerprint(),
         lastAuthError: getUserFacingMessageOrLog(
           core,
@@ -193,20 +197,22 @@ export function createSessionRestorer(core: SessionCore, {renewal}: {renewal: Se
     core.set({isHydrating: false})
   }
 
-  /** Confirms with the service what the device brought back, at the start and after an unlock. */
+  /** Checks the restored session with the service, at startup and after an unlock. */
   function checkSession() {
     const state = core.state()
     if (state.isHydrating || isUnlockRequired(state)) return
-    // A fresh sign-in is a confirmation itself; a refresh in its middle would replace its tokens.
+    // A sign-in confirms the session itself. A refresh during it would replace its tokens.
     if (state.signInsRunning > 0 || state.isPinReauthPending) return
     if (!hasToken(state)) core.set({sessionCheckDone: true, isUserLoading: false})
     else if (!state.sessionCheckDone) {
       const isUserMissing = core.isSessionConfirmed && !state.session.user
-      fireAndForget(isUserMissing ? renewal.refreshUser() : renewal.refreshSession())
+      fireAndForget(isUserMissing ? refresher.refreshUser() : refresher.refreshSession())
     }
   }
 
-  /** The link in a mail signs in where it opens, which is in a tab of its own. */
+  /**
+   * Reloads this tab if another one has signed in, for example through the link in the verification email.
+   */
   async function adoptSignInFromOtherTab() {
     const stored = await storage.enqueueStorageWrite(storage.getSession)
     const state = core.state()
@@ -219,7 +225,7 @@ export function createSessionRestorer(core: SessionCore, {renewal}: {renewal: Se
     const state = core.state()
     if (state.path === '/auth' && !hasToken(state)) return fireAndForget(adoptSignInFromOtherTab())
     if (isUnlockRequired(state) || !state.session.user) return
-    fireAndForget(renewal.syncDeviceSettings())
+    fireAndForget(refresher.syncDeviceSettings())
   }
 
   core.watch(

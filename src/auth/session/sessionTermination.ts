@@ -7,10 +7,10 @@ import {advanceAuthSessionVersion, isCurrentAuthSession} from './record'
 import type {CallService} from './service'
 import {SESSION_STORAGE_KEYS} from './storage'
 
-/** Signing out waits this long for each of its two requests at most. */
+/** Timeout for each of the two requests of a sign-out. */
 const SIGN_OUT_STEP_MS = 5_000
 
-/** The ways in which a session ends. */
+/** Ends sessions: sign-out, expiry and account deletion. */
 export function createSessionTermination(
   core: SessionCore,
   {callService, apiFetch}: {callService: CallService; apiFetch: ApiFetch},
@@ -32,7 +32,7 @@ export function createSessionTermination(
       return storage.enqueueStorageWrite(storage.removeCredentials)
     }
 
-    // What is kept of the session must be unlocked before it is used again.
+    // If the device session is kept, the app must be unlocked before it is used again.
     const keepsLock = Boolean(deviceSessionToken) && (biometricEnabled || pinEnabled)
     core.set({
       ...ended,
@@ -56,11 +56,12 @@ export function createSessionTermination(
     })
   }
 
-  /** Ends the session that the service no longer accepts, unless it has been replaced already. */
+  /** Ends a session that the service has rejected, unless it has already been replaced. */
   async function invalidateAuthSession(before: AuthSession): Promise<boolean> {
-    // The service refuses the session before it has answered the sign-out; that is no expiry.
+    // During a sign-out, the service may reject the session before it replies to the sign-out request. That
+    // isn't an expired session.
     if (core.state().isSigningOut || !isCurrentAuthSession(before, core.session())) return false
-    // Whoever has it deleted ends the session, once the device is empty.
+    // The account deletion ends the session itself after clearing the device.
     if (core.state().isDeletingAccount) {
       core.set({isAccountGone: true})
       return false
@@ -68,48 +69,51 @@ export function createSessionTermination(
     const marker = storage
       .writeMarker(SESSION_STORAGE_KEYS.sessionInvalidated)
       .catch(() => undefined)
-    const isInsideSignIn = core.oauthStart?.previousSessionVersion === before.version
+    const isDuringSignIn = core.oauthStart?.previousSessionVersion === before.version
     try {
       await clearAccessToken()
     } finally {
       await marker
     }
-    if (isInsideSignIn) return true
+    if (isDuringSignIn) return true
     core.set({lastAuthError: systemCopy.auth.sessionExpired})
     if (!isPublicRoute(core.state().path ?? '')) core.replaceRoute('/auth')
     return true
   }
 
-  /** The device then gets no more notifications of that account, and isn't named among its own. */
+  /**
+   * Signs out on the service, which stops push notifications and removes this device from the account's
+   * list.
+   */
   async function signOutFromService(): Promise<void> {
-    // First of all: from here on no start trusts this session, whatever fails below.
+    // Written first, so that no later start restores this session, whatever fails below.
     await storage.writeMarker(SESSION_STORAGE_KEYS.loggedOut).catch(() => undefined)
     if (!core.session().accessToken) return
     core.set({isSigningOut: true})
     try {
-      await tellService()
+      await sendSignOutRequests()
     } catch {
-      // A session ends without the service, too.
+      // The session ends locally even if the service can't be reached.
     } finally {
       core.set({isSigningOut: false})
     }
   }
 
-  async function tellService() {
-    const pushLimit = core.startAbortTimeout(SIGN_OUT_STEP_MS)
+  async function sendSignOutRequests() {
+    const pushTimeout = core.startAbortTimeout(SIGN_OUT_STEP_MS)
     const userId = core.session().user?.id ?? ''
     await Promise.race([
       platform.endPushNotifications(apiFetch, userId).catch(() => undefined),
-      new Promise(resolve => pushLimit.signal.addEventListener('abort', resolve, {once: true})),
+      new Promise(resolve => pushTimeout.signal.addEventListener('abort', resolve, {once: true})),
     ])
-    pushLimit.stop()
+    pushTimeout.stop()
 
-    const limit = core.startAbortTimeout(SIGN_OUT_STEP_MS)
+    const timeout = core.startAbortTimeout(SIGN_OUT_STEP_MS)
     try {
       const accessToken = core.session().accessToken ?? undefined
-      await callService('/auth/logout', {method: 'POST', accessToken, signal: limit.signal})
+      await callService('/auth/logout', {method: 'POST', accessToken, signal: timeout.signal})
     } finally {
-      limit.stop()
+      timeout.stop()
     }
   }
 
@@ -127,7 +131,7 @@ export function createSessionTermination(
     if (typeof version !== 'number' || version === live.version) await invalidateAuthSession(live)
   }
 
-  /** Stops everything under way, so that nothing is written to an account that is going away. */
+  /** Aborts all requests in flight, so that nothing is written to the account during its deletion. */
   function beginAccountDeletion(): void {
     core.set({
       session: advanceAuthSessionVersion(core.session()),

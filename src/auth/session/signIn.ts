@@ -10,7 +10,7 @@ import {canApplyTrustedDeviceRefresh, isCurrentAuthSession, readUserProfile} fro
 import {type CallService, REQUEST_TIMEOUT_MS, readSessionReply} from './service'
 import {SESSION_STORAGE_KEYS} from './storage'
 
-/** The form waits for the reply: a silent service must not keep its buttons shut for good. */
+/** Timeout of sign-in requests, during which the form is disabled. */
 export const SIGN_IN_TIMEOUT_MS = 60_000
 
 const BEARER_TRANSPORT = {'x-auth-transport': 'bearer'}
@@ -20,7 +20,7 @@ interface Tokens {
   deviceSessionToken: string | null
 }
 
-/** Fragment values stay encoded in the address; broken encoding is taken as it stands. */
+/** Decodes a value from a URL fragment. Returns invalid encoding unchanged. */
 export function safeDecodeURIComponent(text: string): string {
   try {
     return decodeURIComponent(text)
@@ -29,15 +29,17 @@ export function safeDecodeURIComponent(text: string): string {
   }
 }
 
-/** Every way of signing in ends here: stored first, then live. */
+/** All ways of signing in use this module. It stores the tokens first and then makes the session live. */
 export function createSignIn(
   core: SessionCore,
-  {callService, ending}: {callService: CallService; ending: SessionTermination},
+  {callService, termination}: {callService: CallService; termination: SessionTermination},
 ) {
   const {platform, storage} = core
-  const inTurn = createSerialQueue()
+  const runInSequence = createSerialQueue()
 
-  /** Somebody is signed in, or will be as soon as the session is unlocked or confirmed. */
+  /**
+   * Returns true if a user is signed in, or will be after the app is unlocked or the session is confirmed.
+   */
   function isSignedIn(): boolean {
     const state = core.state()
     if (state.isPinReauthPending) return false
@@ -45,22 +47,22 @@ export function createSignIn(
   }
 
   /**
-   * Sends the device's language and time zone to the account's settings at each sign-in, later only when
-   * the device's own have changed, so that choices made on other devices stay. Returns the language that
-   * the account now has from this device, or null when the request failed.
+   * Sends the device's language and time zone to the account's settings, at each sign-in and later only
+   * when they have changed on the device. This keeps choices made on other devices. Returns the language
+   * sent, or null if the request failed.
    */
   const syncUserSettings = (
     accessToken: string,
     userId: string | undefined,
     isFresh: boolean,
   ): Promise<AppLocale | null> =>
-    inTurn(async () => {
-      const limit = core.startAbortTimeout(REQUEST_TIMEOUT_MS)
+    runInSequence(async () => {
+      const timeout = core.startAbortTimeout(REQUEST_TIMEOUT_MS)
       const {keyValueStore} = storage
       try {
         const device = {lang: platform.getLanguage(), timezone: platform.getTimeZone()}
         if (isFresh) await keyValueStore.removeItem(SESSION_STORAGE_KEYS.sentDeviceSettings)
-        // Without a user in the reply, the session check loads the user and syncs again.
+        // If the reply has no user, the session check loads the user and calls this function again.
         if (!userId) return null
         const stored = await keyValueStore.getItem(SESSION_STORAGE_KEYS.sentDeviceSettings)
         const sent = (stored ? JSON.parse(stored) : {}) as Partial<typeof device>
@@ -70,7 +72,7 @@ export function createSignIn(
           ...(sent.timezone !== device.timezone && {timezone: device.timezone}),
         }
         if (Object.keys(body).length === 0) return device.lang
-        const {signal} = limit
+        const {signal} = timeout
         await parseApiResponse(
           await callService('/user-settings', {method: 'PATCH', body, accessToken, signal}),
         )
@@ -80,11 +82,11 @@ export function createSignIn(
         // Retried when the app returns to the foreground or loads the user.
         return null
       } finally {
-        limit.stop()
+        timeout.stop()
       }
     })
 
-  /** Makes the tokens live without a user yet, which ends the requests of a previous one. */
+  /** Starts a session without a user yet. This aborts the requests of the previous user. */
   async function beginFreshSession(tokens: Tokens): Promise<AuthSession> {
     core.isSessionConfirmed = false
     const pending = core.commitAuthSession({...tokens, user: null})
@@ -96,7 +98,7 @@ export function createSignIn(
       })
     } catch (error) {
       if (isCurrentAuthSession(pending, core.session()))
-        await ending.operations.clearAccessToken().catch(() => undefined)
+        await termination.operations.clearAccessToken().catch(() => undefined)
       throw new Error('The session could not be stored', {cause: error})
     }
     return pending
@@ -107,20 +109,20 @@ export function createSignIn(
     core.isSessionConfirmed = true
     core.set({
       ...lockAfterFreshSignIn(core.state()),
-      // Without a user in the reply the session check loads it.
+      // If the reply has no user, the session check loads it.
       sessionCheckDone: user !== null,
       isUserLoading: user === null,
       lastAuthError: null,
     })
-    // The sign-in that was started here has been used up: its address can't sign in again.
+    // Removed so that the callback URL can't be used for a second sign-in.
     storage.keyValueStore
       .removeItem(SESSION_STORAGE_KEYS.providerSignInStarted)
       .catch(() => undefined)
     return committed
   }
 
-  /** The session check would start a refresh in the middle and replace the tokens being stored. */
-  async function holdSessionCheck<Result>(signIn: () => Promise<Result>): Promise<Result> {
+  /** Pauses the session check, because a refresh would replace the tokens that the sign-in is storing. */
+  async function withoutSessionCheck<Result>(signIn: () => Promise<Result>): Promise<Result> {
     core.set({signInsRunning: core.state().signInsRunning + 1})
     try {
       return await signIn()
@@ -139,7 +141,7 @@ export function createSignIn(
     )
     const live = core.session()
     if (!canApplyTrustedDeviceRefresh(base, live)) return null
-    // The user may have been loaded since the refresh began.
+    // The user may have been loaded while the refresh was in flight.
     const committed = core.commitAuthSession({...tokens, user: user ?? live.user})
     core.isSessionConfirmed = true
     core.set({
@@ -151,9 +153,9 @@ export function createSignIn(
   }
 
   function applySignIn(tokens: Tokens, user: UserProfile | null): Promise<AuthSession | null> {
-    return holdSessionCheck(async () => {
-      // The one behind the forgotten PIN, whose tokens go now.
-      if (core.state().isPinReauthPending) await ending.signOutFromService()
+    return withoutSessionCheck(async () => {
+      // After "Forgot PIN", the locked session is still live. Sign it out before its tokens are replaced.
+      if (core.state().isPinReauthPending) await termination.signOutFromService()
       const pending = await beginFreshSession(tokens)
       const isReplaced = !isCurrentAuthSession(pending, core.session())
       return isReplaced ? null : finishFreshSession(tokens, user)
@@ -184,7 +186,7 @@ export function createSignIn(
     )
   }
 
-  /** Signs in with the tokens that a provider's callback brought. */
+  /** Signs in with the tokens in a provider's callback URL. */
   async function loginWithCallbackToken(
     token: string,
     deviceToken: string | null,
@@ -194,12 +196,12 @@ export function createSignIn(
     const deviceSessionToken = safeDecodeURIComponent(deviceToken ?? '').trim() || null
     const tokens = {accessToken, deviceSessionToken}
     if (isSignedIn()) return false
-    return holdSessionCheck(async () => {
+    return withoutSessionCheck(async () => {
       const pending = await beginFreshSession(tokens)
       const isPending = () => isCurrentAuthSession(pending, core.session())
-      const limit = core.startAbortTimeout(SIGN_IN_TIMEOUT_MS)
+      const timeout = core.startAbortTimeout(SIGN_IN_TIMEOUT_MS)
       try {
-        const response = await callService('/users/me', {accessToken, signal: limit.signal})
+        const response = await callService('/users/me', {accessToken, signal: timeout.signal})
         const user = readUserProfile(await parseApiResponse(response))
         if (!user) throw new UserFacingError(systemCopy.auth.userLoadFailed)
         if (!isPending()) return false
@@ -209,38 +211,38 @@ export function createSignIn(
         return true
       } catch (error) {
         if (error instanceof ApiError && error.status === 401) {
-          await ending.invalidateAuthSession(pending)
+          await termination.invalidateAuthSession(pending)
           return false
         }
         if (isPending()) core.set({sessionCheckDone: true, isUserLoading: false})
         throw error
       } finally {
-        limit.stop()
+        timeout.stop()
       }
     })
   }
 
-  /** Sends a sign-in request and returns how to sign in with its reply. */
+  /** Sends a sign-in request. Returns the reply and a function that signs in with it. */
   async function post(path: string, body: Record<string, unknown>, headers = {}) {
     await core.whenHydrated()
-    const limit = core.startAbortTimeout(SIGN_IN_TIMEOUT_MS)
+    const timeout = core.startAbortTimeout(SIGN_IN_TIMEOUT_MS)
     try {
-      const {signal} = limit
+      const {signal} = timeout
       const response = await callService(path, {method: 'POST', body, headers, signal})
       const reply = await parseApiResponse(response)
       return {reply, signIn: () => completeLogin(reply, response.headers.get('x-access-token'))}
     } catch (error) {
-      // Told like any other failure of the connection.
-      throw limit.hasPassed() ? new TypeError('No answer') : error
+      // A timeout is handled like a lost connection.
+      throw timeout.hasPassed() ? new TypeError('No answer') : error
     } finally {
-      limit.stop()
+      timeout.stop()
     }
   }
 
   async function confirmAddress(token: string): Promise<void> {
     const body = {token, authTransport: 'bearer'}
     const {signIn} = await post('/auth/confirm/email', body, BEARER_TRANSPORT)
-    // The address is confirmed in any case, but no link takes the place of a signed-in session.
+    // The email is verified in any case, but a link never replaces a signed-in session.
     if (!isSignedIn()) await signIn()
   }
   const confirmations = new Map<string, Promise<void>>()
@@ -275,7 +277,10 @@ export function createSignIn(
       await post('/auth/resend-email-verification', {email})
     },
 
-    /** A token works once, and its screen asks again when it is mounted anew for the new user. */
+    /**
+     * Returns the request in flight for the same token. The token is valid only once, but the screen
+     * remounts for the new user and sends it again.
+     */
     confirmEmail(token) {
       const running =
         confirmations.get(token) ?? confirmAddress(token).finally(() => confirmations.delete(token))
@@ -308,7 +313,7 @@ export function createSignIn(
     isSignedIn,
     async exchangeAuthCode(code: string): Promise<void> {
       const {signIn} = await post('/auth/exchange', {code})
-      // Somebody may have signed in by hand while the service was answering.
+      // The user may have signed in with email while the request was in flight.
       if (!isSignedIn()) await signIn()
     },
   }

@@ -8,17 +8,17 @@ export const SESSION_STORAGE_KEYS = {
   accessToken: 'tandeo.mobile.access_token.v2',
   oldAccessToken: 'tandeo.mobile.access_token',
   deviceSessionToken: 'tandeo.mobile.device_session_token',
-  /** Both tokens of a renewal, until each stands in its own place. */
-  renewedTokens: 'tandeo.mobile.auth.renewed_tokens',
+  /** Both tokens of a refresh, until each has been written to its own key. */
+  refreshedTokens: 'tandeo.mobile.auth.renewed_tokens',
   fingerprint: 'tandeo.mobile.fingerprint',
   authOrigin: 'tandeo.mobile.auth_origin',
-  /** Markers: only their presence counts. While one is there, no start trusts what it finds. */
+  /** Markers, whose value doesn't matter. While one exists, stored credentials are not used at startup. */
   loggedOut: 'tandeo.mobile.auth.logged_out',
   sessionInvalidated: 'tandeo.mobile.auth.session_invalidated',
   sessionWritePending: 'tandeo.mobile.auth.session_write_pending',
-  /** When a sign-in with a provider was last started here. */
+  /** Time at which a provider sign-in was last started on this device. */
   providerSignInStarted: 'tandeo.mobile.auth.provider_sign_in_started',
-  /** The device's own language and time zone when the account was last told of them. */
+  /** The device's language and time zone last sent to the account. */
   sentDeviceSettings: 'tandeo.mobile.auth.sent_device_settings',
   biometricEnabled: 'tandeo.mobile.biometric.enabled',
   biometricUserId: 'tandeo.mobile.biometric.user_id',
@@ -26,19 +26,22 @@ export const SESSION_STORAGE_KEYS = {
   pinEnabled: 'tandeo.mobile.pin.enabled',
   pinPromptDismissed: 'tandeo.mobile.pin.prompt_dismissed',
   pinUserId: 'tandeo.mobile.pin.user_id',
-  /** Left by older builds; never written. */
+  /** Written by older app versions only. */
   legacyPin: 'tandeo.mobile.pin.value',
   legacyPinSalt: 'tandeo.mobile.pin.salt',
   pinServerEnabled: 'tandeo.mobile.pin.server_enabled',
 } as const
 
-/** Waits for every one, and only then fails with the first failure: no delete is given up early. */
+/**
+ * Waits for all tasks, then throws the first error, if any. No delete is skipped because another one
+ * failed.
+ */
 async function settleAll(tasks: readonly Promise<unknown>[]): Promise<void> {
   for (const outcome of await Promise.allSettled(tasks))
     if (outcome.status === 'rejected') throw outcome.reason
 }
 
-/** Everything that the session keeps on the device. */
+/** Reads and writes everything that the session stores on the device. */
 export function createSessionStorage(platform: {
   secureStore: SecureStore
   keyValueStore: KeyValueStore
@@ -49,14 +52,14 @@ export function createSessionStorage(platform: {
   const {secureStore, keyValueStore, crypto, clock, tabs} = platform
   const pin = createPinStorage(secureStore, crypto, clock)
   const offlineAccount = createOfflineAccountStorage(keyValueStore)
-  const inTurn = createSerialQueue()
+  const runInSequence = createSerialQueue()
 
-  /** Runs the task after every earlier one, whether those succeeded or failed. */
+  /** Runs the task after all earlier ones, whether they succeeded or failed. Browser tabs share the lock. */
   const enqueueStorageWrite = <Result>(task: () => Promise<Result>): Promise<Result> =>
-    inTurn(() => tabs.runExclusive('tandeo-session-storage', task))
+    runInSequence(() => tabs.runExclusive('tandeo-session-storage', task))
 
-  // The fingerprint is no secret: a device without a working keystore still needs one. An old PIN may
-  // have been left in the plain store by the build that wrote it there.
+  // Falls back to unencrypted storage for the fingerprint, which isn't secret and is needed even if the
+  // keystore fails, and for PINs that older app versions stored there.
   async function getSecret(key: string): Promise<string | null> {
     try {
       return await secureStore.getItem(key)
@@ -64,7 +67,7 @@ export function createSessionStorage(platform: {
       const mayBePlain =
         key === SESSION_STORAGE_KEYS.fingerprint || key === SESSION_STORAGE_KEYS.legacyPin
       const plain = mayBePlain ? await keyValueStore.getItem(key) : null
-      // A new one in place of one that can't be read just now would end the session with the service.
+      // If the keystore fails temporarily, a new fingerprint would invalidate the session on the service.
       if (!plain && key === SESSION_STORAGE_KEYS.fingerprint) throw error
       return plain
     }
@@ -115,7 +118,7 @@ export function createSessionStorage(platform: {
       [
         SESSION_STORAGE_KEYS.accessToken,
         SESSION_STORAGE_KEYS.oldAccessToken,
-        SESSION_STORAGE_KEYS.renewedTokens,
+        SESSION_STORAGE_KEYS.refreshedTokens,
       ].map(key => deleteSecret(key)),
     )
 
@@ -127,7 +130,7 @@ export function createSessionStorage(platform: {
 
   const writeMarker = (key: string) => keyValueStore.setItem(key, String(clock.now()))
 
-  /** Both are back with the next fresh sign-in only. */
+  /** Called by the next sign-in. */
   async function removeSignOutMarkers(): Promise<void> {
     await keyValueStore.removeItem(SESSION_STORAGE_KEYS.loggedOut)
     await keyValueStore.removeItem(SESSION_STORAGE_KEYS.sessionInvalidated)
@@ -153,24 +156,24 @@ export function createSessionStorage(platform: {
     return {...tokens, user, isSignedOut: (await Promise.all(markers)).some(Boolean)}
   }
 
-  /** A device whose storage failed at the start signs in with one that stands nowhere yet. */
+  /** If storage failed at startup, the session uses a fingerprint that isn't stored yet. */
   async function persistFingerprint(fingerprint: string): Promise<void> {
     const stored = await getSecret(SESSION_STORAGE_KEYS.fingerprint).catch(() => null)
     if (stored !== fingerprint) await setSecret(SESSION_STORAGE_KEYS.fingerprint, fingerprint)
   }
 
-  /** Puts each token of a renewal in its place; when that is cut off, the next start does it again. */
-  async function finishRenewal(tokens: Tokens): Promise<void> {
+  /** Writes each refreshed token to its key. If this is interrupted, the next start repeats it. */
+  async function finishTokenRefresh(tokens: Tokens): Promise<void> {
     await offlineAccount.move(await getStoredTokens(), tokens)
     await setTokens(tokens)
     await keyValueStore.removeItem(SESSION_STORAGE_KEYS.sessionWritePending)
-    await secureStore.removeItem(SESSION_STORAGE_KEYS.renewedTokens).catch(() => undefined)
+    await secureStore.removeItem(SESSION_STORAGE_KEYS.refreshedTokens).catch(() => undefined)
   }
 
   /**
-   * The marker stands while the pair is being written: one that is found at a start means a write
-   * that was cut off. A renewal stands whole in a record of its own by then, so the start finishes it;
-   * a sign-in begins anew.
+   * Stores the tokens of a sign-in or refresh. `sessionWritePending` is set during the write, so a start
+   * that finds it knows that the write was interrupted. Refreshed tokens have also been stored together by
+   * then, so that start finishes the write; an interrupted sign-in must be repeated.
    */
   async function persistBearerSessionPair(
     accessToken: string,
@@ -178,16 +181,16 @@ export function createSessionStorage(platform: {
     isFreshLogin: boolean,
   ): Promise<void> {
     const tokens = {accessToken, deviceSessionToken}
-    if (isFreshLogin) await secureStore.removeItem(SESSION_STORAGE_KEYS.renewedTokens)
-    else await secureStore.setItem(SESSION_STORAGE_KEYS.renewedTokens, JSON.stringify(tokens))
+    if (isFreshLogin) await secureStore.removeItem(SESSION_STORAGE_KEYS.refreshedTokens)
+    else await secureStore.setItem(SESSION_STORAGE_KEYS.refreshedTokens, JSON.stringify(tokens))
     await writeMarker(SESSION_STORAGE_KEYS.sessionWritePending)
-    if (!isFreshLogin) return finishRenewal(tokens)
+    if (!isFreshLogin) return finishTokenRefresh(tokens)
     await setTokens(tokens)
     await removeSignOutMarkers()
     await keyValueStore.removeItem(SESSION_STORAGE_KEYS.sessionWritePending)
   }
 
-  /** The lock's settings and a PIN of an older build; the PIN record itself stays. */
+  /** Removes the lock settings and a PIN of older app versions, but not the PIN record. */
   const removeLockSettings = () =>
     settleAll([
       ...[
@@ -215,9 +218,9 @@ export function createSessionStorage(platform: {
     setDeviceSessionTokenSecret,
     deleteDeviceSessionTokenSecret,
     persistBearerSessionPair,
-    finishRenewal,
-    getRenewedTokens: async () =>
-      readTokens(await secureStore.getItem(SESSION_STORAGE_KEYS.renewedTokens)),
+    finishTokenRefresh,
+    getRefreshedTokens: async () =>
+      readTokens(await secureStore.getItem(SESSION_STORAGE_KEYS.refreshedTokens)),
     offlineAccount,
     getSession,
     persistFingerprint,
@@ -226,7 +229,7 @@ export function createSessionStorage(platform: {
     removeSignOutMarkers,
     removeLockSettings,
 
-    /** Both tokens and everything of the lock. */
+    /** Removes both tokens and all lock data. */
     removeCredentials: () =>
       settleAll([
         pin.removeLocalPin(),

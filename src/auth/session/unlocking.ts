@@ -4,7 +4,7 @@ import {userIdOf} from './record'
 import {fireAndForget} from './service'
 import {SESSION_STORAGE_KEYS} from './storage'
 
-/** One proof of either kind lifts both locks; the session check that waited for it runs now. */
+/** Removes both locks after either check and starts the pending session check. */
 export function unlockSession(core: SessionCore) {
   core.set({
     biometricUnlockRequired: false,
@@ -17,18 +17,21 @@ export function unlockSession(core: SessionCore) {
   fireAndForget(openPostAuthRedirect(core))
 }
 
-/** An invitation lies open in every state of the session, and sent its reader here to unlock. */
+/** Opens the saved redirect, for example an invitation whose page required unlocking. */
 async function openPostAuthRedirect(core: SessionCore) {
   const path = await consumePostAuthRedirect(core.storage.keyValueStore)
   if (path !== null) core.replaceRoute(path, 'dismissTo')
 }
 
-/** A lock belongs to the first account that is signed in with it; another one's sign-in drops it. */
+/**
+ * Binds a lock to the first account that signs in with it. If another account signs in, `drop` removes the
+ * lock.
+ */
 export function bindLockToAccount(
   core: SessionCore,
   enabled: 'biometricEnabled' | 'pinEnabled',
   owner: 'biometricUserId' | 'pinUserId',
-  drop: () => void,
+  removeLock: () => void,
 ) {
   function bind() {
     const state = core.state()
@@ -37,7 +40,7 @@ export function bindLockToAccount(
     if (state[owner] === null) {
       core.set({[owner]: userId})
       fireAndForget(core.storage.keyValueStore.setItem(SESSION_STORAGE_KEYS[owner], userId))
-    } else if (state[owner] !== userId) drop()
+    } else if (state[owner] !== userId) removeLock()
   }
   core.watch(
     state => [isAuthenticated(state), userIdOf(state.session), state[enabled], state[owner]],
@@ -45,13 +48,13 @@ export function bindLockToAccount(
   )
 }
 
-/** Hands the running call's outcome to everybody who asks before it has ended. */
+/** Returns the promise in flight to all callers until it settles. */
 export function singleFlight<Parameters extends unknown[], Result>(
   run: (...parameters: Parameters) => Promise<Result>,
 ) {
-  let running: Promise<Result> | null = null
+  let inFlight: Promise<Result> | null = null
   return (...parameters: Parameters): Promise<Result> => {
-    running ??= run(...parameters).finally(() => (running = null))
-    return running
+    inFlight ??= run(...parameters).finally(() => (inFlight = null))
+    return inFlight
   }
 }

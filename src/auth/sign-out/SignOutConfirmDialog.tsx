@@ -4,7 +4,7 @@ import {signOutCopy} from './copy'
 
 interface SignOutConfirmDialogProps {
   visible: boolean
-  /** The sign-out runs: nothing here responds any more. */
+  /** True during the sign-out. All buttons are disabled. */
   isLoading: boolean
   onCancel: () => void
   onConfirm: () => void

@@ -5,9 +5,9 @@ import type {AuthContextValue} from '../types'
 import {useSignOut} from './useSignOut'
 
 test.each([
-  ['stays and says that it works, where nothing else would', undefined, true],
-  ['goes before what shows it closes', async () => {}, false],
-])('the question %s', async (_case, onBeforeSessionExit, isVisible) => {
+  ['stays open with a loading label during the sign-out', undefined, true],
+  ['closes before onBeforeSessionExit runs', async () => {}, false],
+])('the dialog %s', async (_case, onBeforeSessionExit, isVisible) => {
   const session = {logout: () => new Promise(() => {})} as unknown as AuthContextValue
   const {result} = await renderHook(() => useSignOut(onBeforeSessionExit), {
     wrapper: ({children}: {children: ReactNode}) => (

@@ -3,8 +3,8 @@ import {useSingleFlight} from '@/ui/useSingleFlight'
 import {useAuth} from '../AuthProvider'
 
 /**
- * Asks, lets whoever shows the question close, then ends the session. Where nothing closes before, the
- * question stays and says that it works, until the session takes it away.
+ * Asks for confirmation, waits for `onBeforeSessionExit`, for example to close a sheet, and signs out.
+ * Without `onBeforeSessionExit`, the dialog stays open in its loading state until the session has ended.
  */
 export function useSignOut(onBeforeSessionExit?: () => Promise<void>) {
   const {logout} = useAuth()
@@ -18,7 +18,7 @@ export function useSignOut(onBeforeSessionExit?: () => Promise<void>) {
         await onBeforeSessionExit?.()
         await logout()
       } catch {
-        // The session has told what there is to tell.
+        // The session has already set its error message.
       }
     })
 
