@@ -2,7 +2,7 @@ import {createService} from './createService'
 import {serviceModules} from './modules'
 import {serviceError} from './serviceError'
 import {createInProcessNetwork} from './inProcess'
-import {seededBytes} from './testing'
+import {createSeededBytes} from './testing'
 import type {ServiceModule} from './types'
 
 /** A small module for testing what the service does for all modules. */
@@ -42,7 +42,7 @@ async function setUp() {
     {
       databasePath: ':memory:',
       now: () => 0,
-      randomBytes: seededBytes('jars'),
+      randomBytes: createSeededBytes('jars'),
       origin: 'http://service.test',
       hasCheapPasswordHashes: true,
       control: true,

@@ -1,5 +1,5 @@
 import {createPasswords} from './accounts/passwords'
-import {accountLocale, accountTimeZone} from './accounts/profile'
+import {getAccountLocale, getAccountTimeZone} from './accounts/profile'
 import {validateSession} from './accounts/sessions'
 import {createAccessTokens} from './accounts/tokens'
 import {createBodyLimitLookup} from './bodyLimit'
@@ -11,7 +11,7 @@ import {createIdempotency} from './idempotency'
 import {MINUTE} from './records/time'
 import {createRouter} from './router'
 import {runSlowWorkSync, createSlowWorkRunner, SlowWorkPending} from './slowWork'
-import {localeOf, timeZoneOf} from './callerInfo'
+import {parseLocale, parseTimeZone} from './callerInfo'
 import type {
   Connection,
   ServiceModule,
@@ -180,8 +180,8 @@ export function createService(
   const callerWithoutRequest = (userId: string, sessionId: string): Caller => ({
     userId,
     sessionId,
-    timeZone: timeZoneOf(accountTimeZone(db, userId)),
-    locale: localeOf(accountLocale(db, userId)),
+    timeZone: parseTimeZone(getAccountTimeZone(db, userId)),
+    locale: parseLocale(getAccountLocale(db, userId)),
   })
 
   function handleRequest(
@@ -202,8 +202,8 @@ export function createService(
             : sessionOf(bearerToken(request.headers))
       const caller = {
         ...session,
-        timeZone: timeZoneOf(request.headers['x-timezone']),
-        locale: localeOf(request.headers['x-locale']),
+        timeZone: parseTimeZone(request.headers['x-timezone']),
+        locale: parseLocale(request.headers['x-locale']),
         runSlowWork,
       }
       return runInTransaction(caller, context =>

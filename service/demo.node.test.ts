@@ -3,7 +3,7 @@ import {tmpdir} from 'node:os'
 import {join} from 'node:path'
 import {createService} from './createService'
 import {createDemoDatabase, demoAccounts, findDemoLocales} from './demo'
-import {seededBytes} from './testing'
+import {createSeededBytes} from './testing'
 
 type Fields = Record<string, unknown>
 
@@ -19,7 +19,7 @@ test.each([
   const surroundings = {
     databasePath: join(folder, `${startsAt.slice(0, 10)}.db`),
     now: () => Date.parse(startsAt),
-    randomBytes: seededBytes('demo'),
+    randomBytes: createSeededBytes('demo'),
     origin: 'http://service.test',
   }
   const password = 'another password'

@@ -55,9 +55,9 @@ const service = createService({
   onMail: ({to, subject, text}) => console.log(`\nMail to ${to}: ${subject}\n${text}\n`),
 })
 
-const shares = createAccountThrottle()
-handleRequests(server, createHttpApp(service, shares).fetch)
-const sockets = attachSockets(service, server, shares)
+const throttle = createAccountThrottle()
+handleRequests(server, createHttpApp(service, throttle).fetch)
+const sockets = attachSockets(service, server, throttle)
 const speech = createSpeechServer(service, address => !isLoopbackHost(host) || isOwnHost(address))
 handleRequests(speechServer, speech.fetch)
 speech.attach(speechServer)
@@ -72,12 +72,12 @@ if (hasDemo) printDemoAccounts()
 console.log('Mails, such as the one that confirms a registration, appear here. Ctrl-C ends it.')
 
 /** Frequent enough to stream an answer word by word. */
-const ticking = setInterval(() => service.tick(), 200)
+const tickTimer = setInterval(() => service.tick(), 200)
 
 function end() {
-  clearInterval(ticking)
+  clearInterval(tickTimer)
   void sockets.close()
-  for (const each of servers) each.closeAllConnections()
+  for (const httpServer of servers) httpServer.closeAllConnections()
   service.close()
   process.exit(0)
 }

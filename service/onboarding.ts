@@ -2,7 +2,7 @@
 import type {DatabaseSync} from 'node:sqlite'
 import {logActivity} from './activity'
 import {serviceError} from './serviceError'
-import {fingerprintOf} from './callerInfo'
+import {getFingerprint} from './callerInfo'
 import type {ServiceModule, ServiceLocale} from './types'
 import {objectOrEmpty} from './payload'
 
@@ -143,7 +143,7 @@ export const onboarding: ServiceModule = {
         ) {
           throw serviceError(400, 'This step has no such choice')
         }
-        const fingerprint = fingerprintOf(request)
+        const fingerprint = getFingerprint(request)
         db.prepare(
           'INSERT OR REPLACE INTO first_entry_choices (userId, device, step, status) VALUES (?, ?, ?, ?)',
         ).run(userId, deviceOf(step, fingerprint), step, status)

@@ -2,7 +2,7 @@
  * Rate limits for actions without an account. They count per recipient or booking link, since the sender is
  * unknown.
  */
-import {tokenDigest} from './accounts/tokens'
+import {hashToken} from './accounts/tokens'
 import {localizedError} from './records/localizedErrors'
 import {HOUR} from './records/time'
 import type {ServiceModule, ServiceContext} from './types'
@@ -25,7 +25,7 @@ export function enforceRateLimit(
   // Mail to "anna+any@example.com" reaches the mailbox of "anna@example.com".
   const recipient = recipientOrLink.replace(/\+[^@]*@/, '@')
   // Stored as a digest, because the address may belong to somebody without an account.
-  const subject = tokenDigest(`${action} ${recipient}`)
+  const subject = hashToken(`${action} ${recipient}`)
   db.prepare('DELETE FROM recent_uses WHERE at < ?').run(now() - HOUR)
   const {count} = db
     .prepare('SELECT COUNT(*) AS count FROM recent_uses WHERE subject = ?')

@@ -33,7 +33,7 @@ export interface TestDevice {
 
 const PASSWORD = 'correct horse 1'
 
-export function seededBytes(seed: string) {
+export function createSeededBytes(seed: string) {
   let count = 0
   return (length: number) => {
     const chunks: Buffer[] = []
@@ -83,7 +83,7 @@ export function createTestService({seed = 'test', ...options}: TestServiceOption
   const service = createService({
     databasePath: ':memory:',
     now: Date.now,
-    randomBytes: seededBytes(seed),
+    randomBytes: createSeededBytes(seed),
     origin: 'http://service.test',
     hasCheapPasswordHashes: true,
     control: true,

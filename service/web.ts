@@ -14,17 +14,17 @@ interface Services {
 
 /**
  * Adds the URLs of the services to the page. Their host is the one that the page was requested from, so that
- * other devices can getServiceOrigin them.
+ * other devices can reach them.
  */
 export function createWebApp(folder: string, services: Services) {
   const app = new Hono()
   const page = (pageUrl: string) => {
-    const getServiceOrigin = (serviceUrl: string) => {
+    const toReachableOrigin = (serviceUrl: string) => {
       const url = new URL(serviceUrl)
       url.hostname = new URL(pageUrl).hostname
       return JSON.stringify(url.origin)
     }
-    const script = `tandeoApiUrl = ${getServiceOrigin(services.api)}; tandeoSpeechUrl = ${getServiceOrigin(services.speech)}`
+    const script = `tandeoApiUrl = ${toReachableOrigin(services.api)}; tandeoSpeechUrl = ${toReachableOrigin(services.speech)}`
     return readFileSync(join(folder, 'index.html'), 'utf8').replace(
       '<head>',
       () => `<head><script>${script}</script>`,

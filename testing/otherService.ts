@@ -4,7 +4,7 @@
  * habits. Addresses that aren't listed keep their form apart from that.
  */
 import {isObject} from '../service/payload'
-import {instantOf, wallTimeOf, DAY} from '../service/records/time'
+import {wallTimeToInstant, instantToWallTime, DAY} from '../service/records/time'
 import type {Service, ServiceReply, ServiceRequest} from '../service/types'
 
 type Fields = Record<string, unknown>
@@ -163,8 +163,8 @@ const KEPT_WHEN_MISSING = ['summary', 'members', 'collaborators']
 /** Other clients send a day without a time as its midnight in the user's time zone. */
 function atLocalMidnight(moment: unknown, timeZone: string) {
   if (typeof moment !== 'string') return moment
-  const wallTime = wallTimeOf(timeZone, Date.parse(moment))
-  return new Date(instantOf(timeZone, Math.floor(wallTime / DAY) * DAY)).toISOString()
+  const wallTime = instantToWallTime(timeZone, Date.parse(moment))
+  return new Date(wallTimeToInstant(timeZone, Math.floor(wallTime / DAY) * DAY)).toISOString()
 }
 
 function rewriteRecord(record: unknown, timeZone: string): unknown {

@@ -5,11 +5,11 @@
 import {serviceError} from '../serviceError'
 import {escapeHtml, renderHtmlPage} from '../renderHtmlPage'
 import {HOUR} from '../records/time'
-import {fingerprintOf, localeOfBrowser} from '../callerInfo'
+import {getFingerprint, getBrowserLocale} from '../callerInfo'
 import type {RequestContext, ServiceModule, ServiceLocale} from '../types'
 import {objectOrEmpty, stringOrEmpty} from '../payload'
-import {profileOf, saveSettings} from './profile'
-import {randomToken, tokenDigest} from './tokens'
+import {getProfile, saveSettings} from './profile'
+import {randomToken, hashToken} from './tokens'
 
 const BOT = 'telegram-bot'
 const SIGN_IN_METHODS = ['google', 'apple', 'telegram', 'email']
@@ -50,7 +50,7 @@ export function disconnectBot(context: RequestContext) {
 function unlinkProvider(context: RequestContext) {
   const {db, locale, params, request, userId} = context
   const provider = params.provider!
-  const {authProviders} = profileOf(db, userId, fingerprintOf(request))
+  const {authProviders} = getProfile(db, userId, getFingerprint(request))
   const signInMethods = authProviders.filter(entry =>
     SIGN_IN_METHODS.includes(entry.provider as string),
   )
@@ -66,7 +66,7 @@ function unlinkProvider(context: RequestContext) {
 function createBotLink({db, now, randomBytes, userId}: RequestContext) {
   const token = randomToken(randomBytes)
   db.prepare('INSERT INTO bot_starts VALUES (?, ?, ?)').run(
-    tokenDigest(token),
+    hashToken(token),
     userId,
     now() + START_LIFETIME_MS,
   )
@@ -74,7 +74,7 @@ function createBotLink({db, now, randomBytes, userId}: RequestContext) {
 }
 
 function showBotChatPage({request}: RequestContext) {
-  const locale = localeOfBrowser(request)
+  const locale = getBrowserLocale(request)
   const {title, note, start} = copy[locale]
   const token = URL.parse(request.query.get('url') ?? '')?.searchParams.get('start') ?? ''
   return renderHtmlPage(
@@ -93,12 +93,12 @@ function connectBot(context: RequestContext) {
   const {db, now, request} = context
   const start = db
     .prepare('DELETE FROM bot_starts WHERE digest = ? AND expiresAt > ? RETURNING userId')
-    .get(tokenDigest(stringOrEmpty(objectOrEmpty(request.body).start)), now())
+    .get(hashToken(stringOrEmpty(objectOrEmpty(request.body).start)), now())
   if (!start) throw serviceError(400, 'The link has expired')
   const userId = start.userId as string
   db.prepare('INSERT OR IGNORE INTO user_providers VALUES (?, ?, ?)').run(BOT, userId, userId)
   saveSettings(context, userId, {botStatus: 'linked'})
-  const locale = localeOfBrowser(request)
+  const locale = getBrowserLocale(request)
   const {title, done} = copy[locale]
   return renderHtmlPage(locale, title, `<h1>${title}</h1><p>${done}</p>`)
 }

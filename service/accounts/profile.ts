@@ -5,13 +5,13 @@ import {storeMedia} from '../media'
 import {getFirstEntryOnboarding, getTutorial} from '../onboarding'
 import {flag, list, object, parseFields, type FieldParser, text} from '../records/fieldParsers'
 import {localizedError} from '../records/localizedErrors'
-import {clockTime} from '../records/time'
-import {fingerprintOf, originFor} from '../callerInfo'
+import {parseClockTime} from '../records/time'
+import {getFingerprint, getServiceOrigin} from '../callerInfo'
 import type {RequestContext, ServiceModule, UploadedFile} from '../types'
 import {objectOrEmpty, requireBodyFields, stringOrEmpty} from '../payload'
 
 /** Returns the profile for the app. `firstEntryOnboarding` holds the choices made on this device. */
-export function profileOf(db: DatabaseSync, userId: string, fingerprint: string) {
+export function getProfile(db: DatabaseSync, userId: string, fingerprint: string) {
   const user = db.prepare('SELECT * FROM users WHERE id = ?').get(userId)
   if (!user) throw serviceError(401, 'The account is gone')
   const [firstName = '', ...lastNames] = (user.name as string).split(' ')
@@ -37,7 +37,7 @@ export function profileOf(db: DatabaseSync, userId: string, fingerprint: string)
 /**
  * Identifies an account on pages outside of the app. Names aren't used, because anybody can choose any name.
  */
-export function accountLabelOf(db: DatabaseSync, userId: string) {
+export function getAccountLabel(db: DatabaseSync, userId: string) {
   const row = db
     .prepare(
       `SELECT coalesce(email, providerUserId, id) AS label
@@ -71,7 +71,7 @@ const defaultSettings = {
   pwaSettings: {workspace: null, calendar: null, notes: null, tasks: null},
 }
 
-export function settingsOf(db: DatabaseSync, userId: string): Record<string, unknown> {
+export function getSettings(db: DatabaseSync, userId: string): Record<string, unknown> {
   const row = db.prepare('SELECT settings FROM user_settings WHERE userId = ?').get(userId)
   const settings = {...defaultSettings, ...(row ? JSON.parse(row.settings as string) : {})}
   // The app shows the default week if no working days are set, so bookings use it, too.
@@ -80,9 +80,10 @@ export function settingsOf(db: DatabaseSync, userId: string): Record<string, unk
     : {...settings, workingDays: defaultSettings.workingDays}
 }
 
-export const accountTimeZone = (db: DatabaseSync, userId: string) => settingsOf(db, userId).timezone
+export const getAccountTimeZone = (db: DatabaseSync, userId: string) =>
+  getSettings(db, userId).timezone
 
-export const accountLocale = (db: DatabaseSync, userId: string) => settingsOf(db, userId).lang
+export const getAccountLocale = (db: DatabaseSync, userId: string) => getSettings(db, userId).lang
 
 export const MAX_NAME_LENGTH = 200
 
@@ -99,7 +100,7 @@ function changeProfile(context: RequestContext) {
       userId,
     )
   }
-  return profileOf(db, userId, fingerprintOf(context.request))
+  return getProfile(db, userId, getFingerprint(context.request))
 }
 
 const AVATAR_TYPES = ['image/jpeg', 'image/png', 'image/webp']
@@ -111,13 +112,16 @@ function changeAvatar(context: RequestContext) {
   if (!AVATAR_TYPES.includes(type ?? '')) throw serviceError(415, 'The picture has another format')
   if (!bytes || bytes.length > MAX_AVATAR_BYTES) throw serviceError(413, 'The picture is too large')
   const {url} = storeMedia(context, 'image')
-  db.prepare('UPDATE users SET avatarUrl = ? WHERE id = ?').run(originFor(context) + url, userId)
-  return profileOf(db, userId, fingerprintOf(request))
+  db.prepare('UPDATE users SET avatarUrl = ? WHERE id = ?').run(
+    getServiceOrigin(context) + url,
+    userId,
+  )
+  return getProfile(db, userId, getFingerprint(request))
 }
 
 /** Merges `change` into the settings. Nested objects are replaced, not merged. */
 export function saveSettings({db}: Pick<RequestContext, 'db'>, userId: string, change: object) {
-  const settings = {...settingsOf(db, userId), ...change}
+  const settings = {...getSettings(db, userId), ...change}
   db.prepare('INSERT OR REPLACE INTO user_settings VALUES (?, ?)').run(
     userId,
     JSON.stringify(settings),
@@ -125,7 +129,8 @@ export function saveSettings({db}: Pick<RequestContext, 'db'>, userId: string, c
   return settings
 }
 
-const clockTimeParser: FieldParser = value => (clockTime(value) === undefined ? undefined : value)
+const clockTimeParser: FieldParser = value =>
+  parseClockTime(value) === undefined ? undefined : value
 
 /** Most of the space is for push registrations, one per device. */
 const MAX_SETTINGS_LENGTH = 500_000
@@ -147,7 +152,7 @@ const settingsParsers: Readonly<Record<string, FieldParser>> = {
 
 function parseSettingsChange(context: RequestContext) {
   const change = parseFields(context, requireBodyFields(context), settingsParsers)
-  const settings = {...settingsOf(context.db, context.userId), ...change}
+  const settings = {...getSettings(context.db, context.userId), ...change}
   if (JSON.stringify(settings).length > MAX_SETTINGS_LENGTH)
     throw localizedError(context, 413, 'tooLarge')
   return change
@@ -163,11 +168,11 @@ export const profile: ServiceModule = {
     {
       method: 'GET',
       path: '/users/me',
-      handle: context => profileOf(context.db, context.userId, fingerprintOf(context.request)),
+      handle: context => getProfile(context.db, context.userId, getFingerprint(context.request)),
     },
     {method: 'PATCH', path: '/users/me', handle: changeProfile},
     {method: 'POST', path: '/users/me/avatar', handle: changeAvatar},
-    {method: 'GET', path: '/user-settings', handle: ({db, userId}) => settingsOf(db, userId)},
+    {method: 'GET', path: '/user-settings', handle: ({db, userId}) => getSettings(db, userId)},
     {
       method: 'PATCH',
       path: '/user-settings',

@@ -9,12 +9,18 @@ import type {DatabaseSync} from 'node:sqlite'
 import {serviceError} from '../serviceError'
 import {escapeHtml, renderHtmlPage} from '../renderHtmlPage'
 import {MINUTE} from '../records/time'
-import {fingerprintOf, isLoopbackHost, localeOf, localeOfBrowser, webOriginFor} from '../callerInfo'
+import {
+  getFingerprint,
+  isLoopbackHost,
+  parseLocale,
+  getBrowserLocale,
+  getWebOrigin,
+} from '../callerInfo'
 import type {RequestContext, ServiceModule, ServiceLocale, ServiceOptions} from '../types'
 import {objectOrEmpty, stringOrEmpty} from '../payload'
-import {accountLabelOf} from './profile'
+import {getAccountLabel} from './profile'
 import {issueSignInCode} from './sessions'
-import {randomToken, tokenDigest} from './tokens'
+import {randomToken, hashToken} from './tokens'
 
 const START_LIFETIME_MS = 10 * MINUTE
 const TELEGRAM_AUTHORIZATION_URL = 'https://oauth.telegram.test/auth'
@@ -107,7 +113,7 @@ function isAppAddress(address: string, options: ServiceOptions) {
   )
 }
 
-export function withParameter(address: string, name: string, value: string) {
+export function setUrlParameter(address: string, name: string, value: string) {
   const url = new URL(address)
   url.searchParams.set(name, value)
   return url.href
@@ -123,7 +129,7 @@ const toScriptLiteral = (text: string) => JSON.stringify(text).replaceAll('<', '
  */
 export function redirectToApp(context: RequestContext, address: string, locale: ServiceLocale) {
   const {back} = copy[locale]
-  const webOrigin = webOriginFor(context)
+  const webOrigin = getWebOrigin(context)
   const inBrowser = address.replace(/^tandeomobile:\/\//, `${webOrigin}/`)
   const script = `
     const url = ${toScriptLiteral(address)}
@@ -159,7 +165,7 @@ function parseOAuthState(state: string): OAuthState {
     return {
       fingerprint: stringOrEmpty(fingerprint),
       redirectUri: stringOrEmpty(redirectUri),
-      locale: localeOf(locale),
+      locale: parseLocale(locale),
     }
   } catch {
     throw serviceError(400, 'The sign-in can’t be continued')
@@ -170,12 +176,12 @@ function parseOAuthState(state: string): OAuthState {
 export function findOAuthState({db, now}: RequestContext, state: string): OAuthState {
   const row = db
     .prepare('SELECT * FROM provider_starts WHERE digest = ? AND expiresAt > ?')
-    .get(tokenDigest(state), now())
+    .get(hashToken(state), now())
   if (!row) throw serviceError(400, 'The sign-in has expired')
   return {
     fingerprint: row.fingerprint as string,
     redirectUri: row.redirectUri as string,
-    locale: localeOf(row.locale),
+    locale: parseLocale(row.locale),
     linkTo: (row.linkTo as string | null) ?? undefined,
   }
 }
@@ -183,7 +189,7 @@ export function findOAuthState({db, now}: RequestContext, state: string): OAuthS
 /** Returns the stored state and deletes it, so that it works once. */
 export function consumeOAuthState(context: RequestContext, state: string): OAuthState {
   const found = findOAuthState(context, state)
-  context.db.prepare('DELETE FROM provider_starts WHERE digest = ?').run(tokenDigest(state))
+  context.db.prepare('DELETE FROM provider_starts WHERE digest = ?').run(hashToken(state))
   return found
 }
 
@@ -195,8 +201,8 @@ export function persistOAuthState(context: RequestContext, redirectUri: string) 
   const state = randomToken(randomBytes)
   db.prepare('DELETE FROM provider_starts WHERE expiresAt < ?').run(now())
   db.prepare('INSERT INTO provider_starts VALUES (?, ?, ?, ?, ?, ?)').run(
-    tokenDigest(state),
-    fingerprintOf(request),
+    hashToken(state),
+    getFingerprint(request),
     redirectUri,
     locale,
     userId || null,
@@ -248,7 +254,7 @@ function parseAuthorizationUrl(address: string, options: ServiceOptions) {
 function showProviderStubPage({request, options}: RequestContext) {
   const address = request.query.get('url') ?? ''
   const {provider} = parseAuthorizationUrl(address, options)
-  const locale = localeOfBrowser(request)
+  const locale = getBrowserLocale(request)
   const texts = copy[locale]
   const title = texts.title(providers[provider])
   return renderHtmlPage(
@@ -277,7 +283,7 @@ function submitProviderStubPage({db, now, options, randomBytes, request}: Reques
     const code = randomToken(randomBytes)
     db.prepare('DELETE FROM provider_answers WHERE expiresAt < ?').run(now())
     db.prepare('INSERT INTO provider_answers VALUES (?, ?, ?, ?, ?)').run(
-      tokenDigest(code),
+      hashToken(code),
       provider,
       account,
       stringOrEmpty(fields.name).trim() || account.split('@')[0]!,
@@ -311,13 +317,13 @@ function completeProviderSignIn(
     throw serviceError(400, 'The return address is not allowed')
   const texts = copy[locale]
   const back = (name: 'code' | 'error', value: string) =>
-    redirectToApp(context, withParameter(redirectUri, name, value), locale)
+    redirectToApp(context, setUrlParameter(redirectUri, name, value), locale)
 
   const answer = db
     .prepare(
       'DELETE FROM provider_answers WHERE digest = ? AND provider = ? AND expiresAt > ? RETURNING *',
     )
-    .get(tokenDigest(code), provider, now())
+    .get(hashToken(code), provider, now())
   if (!answer) return back('error', linkTo === undefined ? texts.denied : texts.linkDenied)
 
   const account = answer.account as string
@@ -354,10 +360,10 @@ function handleProviderCallback(context: RequestContext, provider: Provider) {
   const {linkTo} = findOAuthState(context, stateOf(context))
   const {choice} = objectOrEmpty(request.body)
   if (linkTo !== undefined && choice === undefined && request.query.has('code')) {
-    const locale = localeOfBrowser(request)
+    const locale = getBrowserLocale(request)
     const {linkTitle, linkQuestion, link: connect, deny} = copy[locale]
     const title = linkTitle(providers[provider])
-    const question = linkQuestion(providers[provider], accountLabelOf(db, linkTo))
+    const question = linkQuestion(providers[provider], getAccountLabel(db, linkTo))
     return renderHtmlPage(
       locale,
       title,

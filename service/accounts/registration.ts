@@ -6,12 +6,12 @@ import {serviceError, toErrorReply} from '../serviceError'
 import {enforceRateLimit} from '../rateLimits'
 import {localizedError} from '../records/localizedErrors'
 import {DAY} from '../records/time'
-import {fingerprintOf} from '../callerInfo'
+import {getFingerprint} from '../callerInfo'
 import type {RequestContext, ServiceModule, ServiceLocale} from '../types'
 import {requireBodyFields, stringOrEmpty} from '../payload'
 import {MAX_NAME_LENGTH} from './profile'
-import {normalizeEmail, isKnownDevice, isoNow, requireValidEmail, startSession} from './sessions'
-import {randomToken, tokenDigest} from './tokens'
+import {normalizeEmail, isKnownDevice, getIsoNow, requireValidEmail, startSession} from './sessions'
+import {randomToken, hashToken} from './tokens'
 
 const CONFIRMATION_LIFETIME_MS = 7 * DAY
 
@@ -49,7 +49,7 @@ const confirmationMails: Record<ServiceLocale, {subject: string; text: string}> 
 function sendConfirmation(context: RequestContext, userId: string, email: string): string {
   const {db, now, options, randomBytes, locale} = context
   const token = randomToken(randomBytes)
-  const digest = tokenDigest(token)
+  const digest = hashToken(token)
   db.prepare('INSERT INTO email_confirmations (digest, userId, createdAt) VALUES (?, ?, ?)').run(
     digest,
     userId,
@@ -116,7 +116,7 @@ function register(context: RequestContext) {
       `INSERT INTO users (id, email, name, passwordHash, createdAt) VALUES (?, ?, ?, ?, ?)
         ON CONFLICT (email) DO UPDATE SET passwordHash = excluded.passwordHash RETURNING id`,
     )
-    .get(newId(), email, name, passwordHash, isoNow(context))!
+    .get(newId(), email, name, passwordHash, getIsoNow(context))!
   // Older databases have confirmations without a registration. They would confirm the password that was
   // registered last, so they are deleted.
   db.prepare(
@@ -126,7 +126,7 @@ function register(context: RequestContext) {
     sendConfirmation(context, id as string, email),
     name,
     passwordHash,
-    fingerprintOf(request),
+    getFingerprint(request),
   )
   return {status: 201, body: {email}}
 }
@@ -140,7 +140,7 @@ function findRegistration({db, request}: RequestContext, userId: string, digest 
         ORDER BY fingerprint <> '' AND fingerprint = :fingerprint DESC, digest = :digest DESC,
           createdAt DESC`,
     )
-    .get({userId, fingerprint: fingerprintOf(request), digest})
+    .get({userId, fingerprint: getFingerprint(request), digest})
 }
 
 function resendConfirmation(context: RequestContext) {
@@ -164,7 +164,7 @@ function resendConfirmation(context: RequestContext) {
 
 function confirmEmail(context: RequestContext) {
   const {db, now} = context
-  const digest = tokenDigest(stringOrEmpty(requireBodyFields(context).token))
+  const digest = hashToken(stringOrEmpty(requireBodyFields(context).token))
   const confirmation = db.prepare('SELECT * FROM email_confirmations WHERE digest = ?').get(digest)
   if (!confirmation) throw serviceError(404, 'The link is not valid')
   if (confirmation.isUsed) throw serviceError(409, 'The e-mail address is already confirmed')
@@ -196,7 +196,7 @@ function confirmEmail(context: RequestContext) {
   }
   const user = db.prepare('SELECT email FROM users WHERE id = ?').get(userId)!
   db.prepare('UPDATE email_confirmations SET isUsed = 1 WHERE userId = ?').run(userId)
-  db.prepare('UPDATE users SET confirmedAt = ? WHERE id = ?').run(isoNow(context), userId)
+  db.prepare('UPDATE users SET confirmedAt = ? WHERE id = ?').run(getIsoNow(context), userId)
   db.prepare('INSERT OR IGNORE INTO user_providers VALUES (?, ?, ?)').run(
     'email',
     user.email as string,
@@ -204,7 +204,7 @@ function confirmEmail(context: RequestContext) {
   )
   // The address may have been mistyped. Whoever receives the mail must not get into an existing account, so
   // only known devices are signed in.
-  if (linked && !isKnownDevice(db, user.email as string, fingerprintOf(context.request)))
+  if (linked && !isKnownDevice(db, user.email as string, getFingerprint(context.request)))
     return toErrorReply(serviceError(409, 'The e-mail address is already confirmed'))
   return startSession(context, userId)
 }

@@ -3,11 +3,11 @@ import {serviceError} from '../serviceError'
 import {enforceRateLimit} from '../rateLimits'
 import {escapeHtml, renderHtmlPage} from '../renderHtmlPage'
 import {HOUR} from '../records/time'
-import {localeOfBrowser} from '../callerInfo'
+import {getBrowserLocale} from '../callerInfo'
 import type {RequestContext, ServiceModule, ServiceLocale} from '../types'
 import {objectOrEmpty, stringOrEmpty} from '../payload'
 import {requireValidPassword} from './registration'
-import {randomToken, tokenDigest} from './tokens'
+import {randomToken, hashToken} from './tokens'
 
 const RESET_LIFETIME_MS = HOUR
 
@@ -84,7 +84,7 @@ function sendResetLink(context: RequestContext) {
   if (!user) return
   const token = randomToken(randomBytes)
   db.prepare('INSERT INTO password_resets VALUES (?, ?, ?)').run(
-    tokenDigest(token),
+    hashToken(token),
     user.id as string,
     now() + RESET_LIFETIME_MS,
   )
@@ -94,7 +94,7 @@ function sendResetLink(context: RequestContext) {
 }
 
 function showPasswordResetPage(context: RequestContext) {
-  const locale = localeOfBrowser(context.request)
+  const locale = getBrowserLocale(context.request)
   const {title, password, save} = copy[locale]
   const token = escapeHtml(context.request.query.get('token') ?? '')
   return renderHtmlPage(
@@ -135,14 +135,14 @@ function changePassword(context: RequestContext) {
   requireValidPassword(context, password)
   const reset = db
     .prepare('DELETE FROM password_resets WHERE digest = ? AND expiresAt > ? RETURNING userId')
-    .get(tokenDigest(fieldOf(context, 'token')), now())
+    .get(hashToken(fieldOf(context, 'token')), now())
   if (!reset) throw serviceError(400, 'The link has expired')
   db.prepare('UPDATE users SET passwordHash = ? WHERE id = ?').run(
     passwords.hash(password),
     reset.userId as string,
   )
   revokeAllAccess(context, reset.userId as string)
-  const locale = localeOfBrowser(context.request)
+  const locale = getBrowserLocale(context.request)
   const {title, done} = copy[locale]
   return renderHtmlPage(locale, title, `<h1>${title}</h1><p>${done}</p>`)
 }

@@ -3,11 +3,11 @@ import type {DatabaseSync} from 'node:sqlite'
 import {serviceError, toErrorReply} from '../serviceError'
 import {localizedError} from '../records/localizedErrors'
 import {MINUTE} from '../records/time'
-import {deviceNameOf, fingerprintOf} from '../callerInfo'
+import {getDeviceName, getFingerprint} from '../callerInfo'
 import type {RequestContext, ServiceModule} from '../types'
 import {requireBodyFields, stringOrEmpty} from '../payload'
-import {profileOf} from './profile'
-import {type AccessClaims, randomToken, tokenDigest} from './tokens'
+import {getProfile} from './profile'
+import {type AccessClaims, randomToken, hashToken} from './tokens'
 
 const CODE_LIFETIME_MS = 5 * MINUTE
 
@@ -35,7 +35,7 @@ const schema = `
   );
 `
 
-export const isoNow = ({now}: Pick<RequestContext, 'now'>) => new Date(now()).toISOString()
+export const getIsoNow = ({now}: Pick<RequestContext, 'now'>) => new Date(now()).toISOString()
 
 export const normalizeEmail = (value: unknown) => stringOrEmpty(value).trim().toLowerCase()
 
@@ -75,7 +75,7 @@ function sessionReply(
     body: {
       accessToken,
       deviceSessionToken,
-      user: profileOf(context.db, session.userId, fingerprintOf(context.request)),
+      user: getProfile(context.db, session.userId, getFingerprint(context.request)),
     },
   }
 }
@@ -91,11 +91,11 @@ export function startSession(context: RequestContext, userId: string) {
   ).run(
     sessionId,
     userId,
-    fingerprintOf(context.request),
-    deviceNameOf(request),
-    tokenDigest(deviceSessionToken),
-    isoNow(context),
-    isoNow(context),
+    getFingerprint(context.request),
+    getDeviceName(request),
+    hashToken(deviceSessionToken),
+    getIsoNow(context),
+    getIsoNow(context),
   )
   return sessionReply(context, {userId, sessionId, generation: 1}, deviceSessionToken)
 }
@@ -103,18 +103,18 @@ export function startSession(context: RequestContext, userId: string) {
 /** Accepts the current device session token, and the previous one until the current one was used. */
 function refreshSession(context: RequestContext) {
   const {db, randomBytes} = context
-  const digest = tokenDigest(stringOrEmpty(requireBodyFields(context).deviceSessionToken))
+  const digest = hashToken(stringOrEmpty(requireBodyFields(context).deviceSessionToken))
   const session = db
     .prepare('SELECT * FROM device_sessions WHERE digest = ? OR previousDigest = ?')
     .get(digest, digest)
-  if (!session || session.fingerprint !== fingerprintOf(context.request)) {
+  if (!session || session.fingerprint !== getFingerprint(context.request)) {
     throw serviceError(401, 'The device session has ended', 'DEVICE_SESSION_ENDED')
   }
   const deviceSessionToken = randomToken(randomBytes)
   const generation = (session.generation as number) + 1
   db.prepare(
     'UPDATE device_sessions SET generation = ?, digest = ?, previousDigest = ?, lastSeenAt = ? WHERE id = ?',
-  ).run(generation, tokenDigest(deviceSessionToken), digest, isoNow(context), session.id as string)
+  ).run(generation, hashToken(deviceSessionToken), digest, getIsoNow(context), session.id as string)
   return sessionReply(
     context,
     {userId: session.userId as string, sessionId: session.id as string, generation},
@@ -144,11 +144,11 @@ function logIn(context: RequestContext) {
   const {db, now, passwords} = context
   const fields = requireBodyFields(context)
   const email = normalizeEmail(fields.email)
-  const fingerprint = fingerprintOf(context.request)
+  const fingerprint = getFingerprint(context.request)
   const isKnown = isKnownDevice(db, email, fingerprint)
   // Failed logins are counted per address, and separately for known devices, so that a stranger's guesses
   // don't block them. Stored as a digest, since the address may belong to nobody here.
-  const address = tokenDigest(isKnown ? email + fingerprint : email)
+  const address = hashToken(isKnown ? email + fingerprint : email)
   db.prepare('DELETE FROM wrong_passwords WHERE at < ?').run(now() - FAILED_LOGIN_WINDOW_MS)
   const failedLogins = db
     .prepare('SELECT COUNT(*) AS count FROM wrong_passwords WHERE address = ?')
@@ -175,15 +175,15 @@ export function issueSignInCode(context: RequestContext, userId: string, fingerp
   const code = randomToken(context.randomBytes)
   context.db
     .prepare('INSERT INTO sign_in_codes VALUES (?, ?, ?, ?)')
-    .run(tokenDigest(code), userId, fingerprint, context.now() + CODE_LIFETIME_MS)
+    .run(hashToken(code), userId, fingerprint, context.now() + CODE_LIFETIME_MS)
   return code
 }
 
 function exchangeCode(context: RequestContext) {
-  const digest = tokenDigest(stringOrEmpty(requireBodyFields(context).code))
+  const digest = hashToken(stringOrEmpty(requireBodyFields(context).code))
   const code = context.db
     .prepare('SELECT * FROM sign_in_codes WHERE digest = ? AND expiresAt > ? AND fingerprint = ?')
-    .get(digest, context.now(), fingerprintOf(context.request))
+    .get(digest, context.now(), getFingerprint(context.request))
   if (!code) throw serviceError(400, 'The sign-in code is not valid')
   context.db.prepare('DELETE FROM sign_in_codes WHERE digest = ?').run(digest)
   return startSession(context, code.userId as string)

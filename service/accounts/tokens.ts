@@ -31,7 +31,7 @@ export const randomToken = (randomBytes: (count: number) => Uint8Array) =>
   base64Url(randomBytes(32))
 
 /** Device session tokens and codes are looked up, not verified, so only their digest is stored. */
-export const tokenDigest = (token: string) => createHash('sha256').update(token).digest('hex')
+export const hashToken = (token: string) => createHash('sha256').update(token).digest('hex')
 
 export function createAccessTokens(
   db: DatabaseSync,

@@ -1,23 +1,29 @@
-import {addDays, clockTime, instantOf, isoOf, localDay} from '../records/time'
+import {
+  addDays,
+  parseClockTime,
+  wallTimeToInstant,
+  toIsoString,
+  instantToLocalDate,
+} from '../records/time'
 
 /** Days from today: "-2 11:00" is the day before yesterday at 11:00, and -2 its midnight. */
 type DemoTime = number | string
 
 /** Returns a clock that can be set to any moment up to `startedAt`, the present. */
 export function createDemoClock(timeZone: string, startedAt: number) {
-  const today = localDay(timeZone, startedAt)
+  const today = instantToLocalDate(timeZone, startedAt)
   let now = startedAt
   const dayAfter = (days: number) => addDays(today, days)
   const momentOf = (at: DemoTime) => {
     const [days = '0', time = '00:00'] = String(at).split(' ')
-    return instantOf(timeZone, Date.parse(dayAfter(Number(days))) + clockTime(time)!)
+    return wallTimeToInstant(timeZone, Date.parse(dayAfter(Number(days))) + parseClockTime(time)!)
   }
   const hasTime = (at: DemoTime | undefined) => typeof at === 'string' && at.includes(' ')
   /** The app stores a date without a time as 10:00 UTC, which is the same date in nearly every time zone. */
   const sharedMomentOf = (at: DemoTime) => {
     const day = dayAfter(Number(at))
     const shared = Date.parse(`${day}T10:00:00.000Z`)
-    return localDay(timeZone, shared) === day ? shared : momentOf(`${at} 12:00`)
+    return instantToLocalDate(timeZone, shared) === day ? shared : momentOf(`${at} 12:00`)
   }
   return {
     timeZone,
@@ -28,7 +34,7 @@ export function createDemoClock(timeZone: string, startedAt: number) {
     dayAfter,
     momentOf,
     instantText: (at: DemoTime | undefined) =>
-      at === undefined ? null : isoOf(hasTime(at) ? momentOf(at) : sharedMomentOf(at)),
+      at === undefined ? null : toIsoString(hasTime(at) ? momentOf(at) : sharedMomentOf(at)),
     hasTime,
   }
 }

@@ -13,11 +13,13 @@ const isText = (value: object): value is LocalizedText =>
   'ru' in value && typeof value.ru === 'string'
 
 export function localize<Value>(value: Value, locale: ServiceLocale): Localized<Value> {
-  const said = (part: unknown): unknown => {
+  const localizePart = (part: unknown): unknown => {
     if (typeof part !== 'object' || part === null) return part
     if (isText(part)) return part[locale]
-    if (Array.isArray(part)) return part.map(said)
-    return Object.fromEntries(Object.entries(part).map(([key, entry]) => [key, said(entry)]))
+    if (Array.isArray(part)) return part.map(localizePart)
+    return Object.fromEntries(
+      Object.entries(part).map(([key, entry]) => [key, localizePart(entry)]),
+    )
   }
-  return said(value) as Localized<Value>
+  return localizePart(value) as Localized<Value>
 }

@@ -1,5 +1,5 @@
 import {importedFields} from '../records/googleCalendar'
-import {DAY, isoOf, MINUTE} from '../records/time'
+import {DAY, toIsoString, MINUTE} from '../records/time'
 import * as assistant from './assistant'
 import type {ServiceLocale} from '../types'
 import type {DemoClock} from './clock'
@@ -63,10 +63,10 @@ export function seedDemoAccount(
   {email, locale, request, clock}: Pick<DemoSeedContext, 'email' | 'locale' | 'request' | 'clock'>,
   signUp: (friend: {name: string; email: string}) => DemoUser,
 ) {
-  answerFirstQuestions(request)
-  const told = localize(story, locale)
-  const people = mapValues(told.friends, signUp)
-  const projectIds = mapValues(told.projects, project =>
+  completeOnboarding(request)
+  const localizedStory = localize(story, locale)
+  const people = mapValues(localizedStory.friends, signUp)
+  const projectIds = mapValues(localizedStory.projects, project =>
     addProject(project, request, clock, people),
   )
   let idCount = 0
@@ -75,10 +75,10 @@ export function seedDemoAccount(
   const variant = ['ru', 'en', 'es'].indexOf(locale)
   const newId = () =>
     `${start}-0000-4000-800${variant}-${(idCount += 1).toString(16).padStart(12, '0')}`
-  const life: DemoSeedContext = {
+  const context: DemoSeedContext = {
     email,
     locale,
-    story: told,
+    story: localizedStory,
     request,
     clock,
     people,
@@ -86,18 +86,18 @@ export function seedDemoAccount(
     taskIds: new Map(),
     newId,
   }
-  addTasks(life)
-  addTaskSeries(life)
-  addEvents(life)
-  addEventSeries(life)
-  addNotes(life)
-  letAgentsWork(life)
-  addNotifications(life)
-  addChats(life)
-  planToday(life)
+  addTasks(context)
+  addTaskSeries(context)
+  addEvents(context)
+  addEventSeries(context)
+  addNotes(context)
+  addAgentRuns(context)
+  addNotifications(context)
+  addChats(context)
+  addDayPlan(context)
 }
 
-function answerFirstQuestions(request: Request) {
+function completeOnboarding(request: Request) {
   request('PATCH', '/users/me', {aiProcessingEnabled: true})
   for (const [step, status] of [
     ['notifications', 'skipped'],
@@ -148,25 +148,25 @@ function addProject(
   return id
 }
 
-const placeOf = ({projectIds}: DemoSeedContext, project?: ProjectKey) =>
+const findProjectId = ({projectIds}: DemoSeedContext, project?: ProjectKey) =>
   project ? projectIds[project] : null
 const userIdsOf = ({people}: DemoSeedContext, keys: readonly FriendKey[] = []) =>
   keys.map(key => people[key].userId)
 const remindersBefore = (minutes?: number) =>
   minutes === undefined ? [] : [{kind: 'before', offsetMinutes: minutes}]
 
-function addTasks(life: DemoSeedContext) {
-  const {request, clock, people, story, taskIds, newId} = life
+function addTasks(context: DemoSeedContext) {
+  const {request, clock, people, story, taskIds, newId} = context
   const {goTo, momentOf, instantText, hasTime} = clock
   for (const [index, task] of story.tasks.entries()) {
     const {title, description, priority, at, deadline, minutes, done, repeats} = task
     const id = newId()
     taskIds.set(title, id)
     const finished = done === undefined ? clock.startedAt : momentOf(done)
-    const madeAt =
+    const createdAt =
       Math.min(momentOf(at ?? 0), finished) - (1 + (index % 6)) * DAY + (index % 7) * 47 * MINUTE
-    goTo(madeAt)
-    const common = {workspaceId: placeOf(life, task.project), updatedAt: null}
+    goTo(createdAt)
+    const common = {workspaceId: findProjectId(context, task.project), updatedAt: null}
     request('PUT', `/tasks/${id}`, {
       ...common,
       title,
@@ -182,55 +182,59 @@ function addTasks(life: DemoSeedContext) {
       ...(task.assignee && {assigneeId: people[task.assignee].userId}),
     })
     for (const [place, subtask] of (task.subtasks ?? []).entries()) {
-      goTo(madeAt + (place + 1) * MINUTE)
+      goTo(createdAt + (place + 1) * MINUTE)
       request('PUT', `/tasks/${newId()}`, {
         ...common,
         title: subtask.replace(/^\+/, ''),
         parentId: id,
-        ...(subtask.startsWith('+') && {completedAt: isoOf(clock.now())}),
+        ...(subtask.startsWith('+') && {completedAt: toIsoString(clock.now())}),
       })
     }
     if (done !== undefined) {
       goTo(momentOf(done))
-      request('PATCH', `/tasks/${id}`, {completedAt: isoOf(clock.now())})
+      request('PATCH', `/tasks/${id}`, {completedAt: toIsoString(clock.now())})
     }
   }
 }
 
 /** The recurrence of a series that starts on this day, counted from today. */
-const repeatFrom = ({clock}: DemoSeedContext, rrule: string, day: string, time: string) => ({
+const createRecurrence = ({clock}: DemoSeedContext, rrule: string, day: string, time: string) => ({
   rrule,
   dtstart: `${clock.dayAfter(Number(day))}T${time}:00`,
   timezone: clock.timeZone,
   exDates: [],
 })
 
-function addTaskSeries(life: DemoSeedContext) {
-  const {request, clock, story} = life
+function addTaskSeries(context: DemoSeedContext) {
+  const {request, clock, story} = context
   for (const {title, project, rrule, starts, minutes, priority} of story.taskSeries) {
     clock.goTo(clock.momentOf(starts) - DAY)
     const [firstDay = '0', time = ''] = starts.split(' ')
     const {id} = request<Created>('POST', '/tasks/series', {
       title,
       priority,
-      workspaceId: placeOf(life, project),
+      workspaceId: findProjectId(context, project),
       scheduledHasTime: true,
       durationMinutes: minutes,
       reminders: [],
-      recurrence: repeatFrom(life, rrule, firstDay, time),
+      recurrence: createRecurrence(context, rrule, firstDay, time),
     })
     for (let day = Number(firstDay); day < 0; day += 1) {
       const moment = clock.momentOf(`${day} ${time}`)
       clock.goTo(moment + 20 * MINUTE)
-      request('PATCH', `/tasks/series/${id}/occurrences/${encodeURIComponent(isoOf(moment))}`, {
-        completedAt: isoOf(clock.now()),
-      })
+      request(
+        'PATCH',
+        `/tasks/series/${id}/occurrences/${encodeURIComponent(toIsoString(moment))}`,
+        {
+          completedAt: toIsoString(clock.now()),
+        },
+      )
     }
   }
 }
 
-function addEvents(life: DemoSeedContext) {
-  const {email, request, clock, story} = life
+function addEvents(context: DemoSeedContext) {
+  const {email, request, clock, story} = context
   request('POST', '/demo/google-calendar', {email})
   let importedCount = 0
   for (const [index, event] of story.events.entries()) {
@@ -244,8 +248,8 @@ function addEvents(life: DemoSeedContext) {
       location,
       url,
       description,
-      workspaceId: placeOf(life, event.project),
-      attendees: userIdsOf(life, event.attendees),
+      workspaceId: findProjectId(context, event.project),
+      attendees: userIdsOf(context, event.attendees),
       date: clock.instantText(hours ? `${day} ${start}` : day),
       start,
       end,
@@ -257,25 +261,25 @@ function addEvents(life: DemoSeedContext) {
   }
 }
 
-function addEventSeries(life: DemoSeedContext) {
-  const {request, clock, story} = life
+function addEventSeries(context: DemoSeedContext) {
+  const {request, clock, story} = context
   for (const {rrule, starts, ends, project, attendees, ...series} of story.eventSeries) {
     const [firstDay = '0', start = ''] = starts.split(' ')
     clock.goTo(clock.momentOf(starts) - DAY)
     request('POST', '/events/series', {
       ...series,
-      workspaceId: placeOf(life, project),
-      attendees: userIdsOf(life, attendees),
+      workspaceId: findProjectId(context, project),
+      attendees: userIdsOf(context, attendees),
       start,
       end: ends,
       reminders: remindersBefore(10),
-      recurrence: repeatFrom(life, rrule, firstDay, start),
+      recurrence: createRecurrence(context, rrule, firstDay, start),
     })
   }
 }
 
-function addNotes(life: DemoSeedContext) {
-  const {request, clock, newId, story} = life
+function addNotes(context: DemoSeedContext) {
+  const {request, clock, newId, story} = context
   for (const {title, at, project, pinned = false, blocks} of story.notes) {
     clock.goTo(clock.momentOf(at))
     request('PUT', `/notes/${newId()}`, {
@@ -284,7 +288,7 @@ function addNotes(life: DemoSeedContext) {
       kind: 'custom',
       type: 'text',
       noteType: 'text',
-      workspaceId: placeOf(life, project),
+      workspaceId: findProjectId(context, project),
       ...documentOf(blocks),
       updatedAt: null,
     })
@@ -292,7 +296,7 @@ function addNotes(life: DemoSeedContext) {
 }
 
 /** An agent finished one task yesterday and asks questions about another one now. */
-function letAgentsWork({request, clock, story, taskIds, projectIds}: DemoSeedContext) {
+function addAgentRuns({request, clock, story, taskIds, projectIds}: DemoSeedContext) {
   const [analyst] = Object.values(story.agents).map(agent => {
     clock.goTo(clock.momentOf('-9 12:00'))
     return request<Created>('POST', '/ai-agents', agent).id
@@ -342,14 +346,19 @@ function addChats({request, clock, story, projectIds}: DemoSeedContext) {
   }
 }
 
-function planToday({request, clock, story, taskIds}: DemoSeedContext) {
+function addDayPlan({request, clock, story, taskIds}: DemoSeedContext) {
   clock.goTo(clock.startedAt)
   const {primary, secondary, ...plan} = story.dayPlan
-  const chosen = (titles: readonly string[]) => titles.map(title => ({id: taskIds.get(title)}))
+  const toTaskReferences = (titles: readonly string[]) =>
+    titles.map(title => ({id: taskIds.get(title)}))
   request('POST', '/ai-plan', {
     ...plan,
     date: clock.today,
     timezone: clock.timeZone,
-    tasks: {primaryTasks: chosen(primary), secondaryTasks: chosen(secondary), unclearTasks: []},
+    tasks: {
+      primaryTasks: toTaskReferences(primary),
+      secondaryTasks: toTaskReferences(secondary),
+      unclearTasks: [],
+    },
   })
 }

@@ -13,14 +13,14 @@ export function getWorkspaceRole(db: DatabaseSync, workspaceId: string, userId: 
   return row?.role as Role | undefined
 }
 
-export const memberIds = (db: DatabaseSync, workspaceId: string) =>
+export const getMemberIds = (db: DatabaseSync, workspaceId: string) =>
   db
     .prepare('SELECT userId FROM workspace_members WHERE workspaceId = ?')
     .all(workspaceId)
     .map(row => row.userId as string)
 
 /** Returns the users with whom a single note is shared, in addition to the members of its workspace. */
-export const guestIds = (db: DatabaseSync, noteId: string) =>
+export const getGuestIds = (db: DatabaseSync, noteId: string) =>
   db
     .prepare('SELECT userId FROM note_guests WHERE noteId = ? ORDER BY joinedAt, userId')
     .all(noteId)
@@ -40,8 +40,8 @@ export function getUserIdsWithAccess(
   db: DatabaseSync,
   {kind, id, ownerId, workspaceId}: RecordAccess,
 ) {
-  const people = workspaceId === null ? [ownerId] : memberIds(db, workspaceId)
-  return kind === 'note' ? [...new Set([...people, ...guestIds(db, id)])] : people
+  const people = workspaceId === null ? [ownerId] : getMemberIds(db, workspaceId)
+  return kind === 'note' ? [...new Set([...people, ...getGuestIds(db, id)])] : people
 }
 
 /**

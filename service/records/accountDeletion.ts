@@ -2,13 +2,13 @@
 import {disconnectBot} from '../accounts/linking'
 import type {RequestContext, ServiceModule} from '../types'
 import {objectOrEmpty} from '../payload'
-import {guestIds} from './access'
+import {getGuestIds} from './access'
 import {pushAccessChanges} from './changes'
 import {removeMember} from './members'
 import {localizedError} from './localizedErrors'
 import {findRecord, listRecords, RECORD_KINDS} from './table'
-import {endRunsWithoutAgent} from './taskRuns'
-import {isoOf} from './time'
+import {failRunsOfDeletedAgents} from './taskRuns'
+import {toIsoString} from './time'
 
 /** Returns the remaining member with the highest role. */
 function findNewOwner({db, userId}: RequestContext, workspaceId: string) {
@@ -65,10 +65,10 @@ function leaveWorkspaces(context: RequestContext) {
 function createDeletionNotifier(context: RequestContext) {
   const {db, userId, now} = context
   const shared = listRecords(db, userId, 'note').flatMap(note =>
-    guestIds(db, note.id).map(guestId => ({note, guestId})),
+    getGuestIds(db, note.id).map(guestId => ({note, guestId})),
   )
   return () => {
-    const deletedAt = isoOf(now())
+    const deletedAt = toIsoString(now())
     for (const {note, guestId} of shared)
       if (guestId !== userId && !findRecord(db, 'note', note.id))
         pushAccessChanges(context, guestId, [{...note, deletedAt}])
@@ -78,7 +78,7 @@ function createDeletionNotifier(context: RequestContext) {
 /** Deletes rows that refer to deleted records or accounts without a foreign key. */
 function deleteOrphanedRows(context: RequestContext) {
   const {db, userId} = context
-  endRunsWithoutAgent(context)
+  failRunsOfDeletedAgents(context)
   db.prepare('DELETE FROM answered_writes WHERE userId = ?').run(userId)
   for (const [table, column, kind] of [
     ['note_documents', 'noteId', 'note'],
@@ -155,7 +155,7 @@ function deleteData(context: RequestContext) {
   disconnectBot(context)
   deleteOrphanedRows(context)
   notifyNoteGuests()
-  const deletedAt = isoOf(context.now())
+  const deletedAt = toIsoString(context.now())
   pushAccessChanges(
     context,
     userId,

@@ -3,7 +3,7 @@ import {objectOrEmpty, stringOrEmpty} from '../payload'
 import {requireEditableWorkspace, getWorkspaceRole} from './access'
 import {parseFields, text} from './fieldParsers'
 import {localizedError} from './localizedErrors'
-import {endRunsWithoutAgent} from './taskRuns'
+import {failRunsOfDeletedAgents} from './taskRuns'
 
 const agentParsers = {name: text(200), instructions: text(50_000), avatar: text(2000)}
 
@@ -99,7 +99,7 @@ export const agents: ServiceModule = {
       handle(context) {
         const {db, userId, params} = context
         db.prepare('DELETE FROM ai_agents WHERE id = ? AND ownerId = ?').run(params.id!, userId)
-        endRunsWithoutAgent(context)
+        failRunsOfDeletedAgents(context)
       },
     },
     {

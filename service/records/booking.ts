@@ -1,17 +1,26 @@
 /** Booking links: guests without an account book a free time of the link's owner. */
 import type {DatabaseSync} from 'node:sqlite'
-import {settingsOf} from '../accounts/profile'
+import {getSettings} from '../accounts/profile'
 import {enforceRateLimit} from '../rateLimits'
 import {renderHtmlPage} from '../renderHtmlPage'
-import {localeOfBrowser, originFor} from '../callerInfo'
+import {getBrowserLocale, getServiceOrigin} from '../callerInfo'
 import type {RequestContext, ServiceModule, ServiceLocale, ServiceContext} from '../types'
 import {objectOrEmpty, stringOrEmpty} from '../payload'
-import {addEvent, listEvents, windowOf} from './events'
+import {addEvent, listEvents, parseRequestedRange} from './events'
 import {contextForUser} from './contextForUser'
 import {localizedError} from './localizedErrors'
 import {listOccurrences} from './series'
 import {type Fields, findRecord} from './table'
-import {addDays, clockTime, DAY, instantOf, isoOf, isPlannable, localDay, MINUTE} from './time'
+import {
+  addDays,
+  parseClockTime,
+  DAY,
+  wallTimeToInstant,
+  toIsoString,
+  isSupportedInstant,
+  instantToLocalDate,
+  MINUTE,
+} from './time'
 
 const WEEKDAYS = ['sun', 'mon', 'tue', 'wed', 'thu', 'fri', 'sat']
 const MAX_STEP_MS = 30 * MINUTE
@@ -61,7 +70,7 @@ function serializeLink({db, options}: ServiceContext, {userId, description, ...l
     ...link,
     ...(description !== null && {description}),
     publicUrl: `${options.webOrigin ?? options.origin}/book/${link.slug}`,
-    timezone: settingsOf(db, userId).timezone,
+    timezone: getSettings(db, userId).timezone,
   }
 }
 
@@ -95,7 +104,7 @@ function workingHours(settings: Fields, day: string): Span[] {
   if (!days.includes(WEEKDAYS[new Date(day).getUTCDay()]!)) return []
   const midnight = Date.parse(day)
   const span = (from: unknown, to: unknown): Span => {
-    const [start, end] = [clockTime(from) ?? 0, clockTime(to) ?? 0]
+    const [start, end] = [parseClockTime(from) ?? 0, parseClockTime(to) ?? 0]
     return {start: midnight + start, end: midnight + end + (end <= start ? DAY : 0)}
   }
   const work = span(settings.workTimeStart, settings.workTimeEnd)
@@ -114,17 +123,17 @@ function findFreeStarts(
   {start, end}: Span,
 ): number[] {
   const {db, now, timeZone, userId} = owner
-  const settings = settingsOf(db, userId)
+  const settings = getSettings(db, userId)
   const length = durationMinutes * MINUTE
   const busy = busyTimes(owner, {start, end: end + length})
   const starts: number[] = []
   // Working hours that end after midnight belong to the previous day.
-  let day = addDays(localDay(timeZone, start), -1)
-  for (; instantOf(timeZone, Date.parse(day)) < end; day = addDays(day, 1)) {
+  let day = addDays(instantToLocalDate(timeZone, start), -1)
+  for (; wallTimeToInstant(timeZone, Date.parse(day)) < end; day = addDays(day, 1)) {
     for (const hours of workingHours(settings, day)) {
       const step = Math.min(length, MAX_STEP_MS)
       for (let wallTime = hours.start; wallTime + length <= hours.end; wallTime += step) {
-        const startTime = instantOf(timeZone, wallTime)
+        const startTime = wallTimeToInstant(timeZone, wallTime)
         const isFree = busy.every(
           other => other.end <= startTime || other.start >= startTime + length,
         )
@@ -144,14 +153,14 @@ function requireActiveLink(context: RequestContext) {
 
 function listFreeTimes(context: RequestContext) {
   const link = requireActiveLink(context)
-  const {from, to} = windowOf(context)
+  const {from, to} = parseRequestedRange(context)
   const start = Math.max(from, context.now())
   const end = Math.min(to, start + MAX_RANGE_MS)
   return {
     slots: findFreeStarts(contextForUser(context, link.userId), link, {start, end}).map(
       startTime => ({
-        startAt: isoOf(startTime),
-        endAt: isoOf(startTime + link.durationMinutes * MINUTE),
+        startAt: toIsoString(startTime),
+        endAt: toIsoString(startTime + link.durationMinutes * MINUTE),
       }),
     ),
   }
@@ -193,8 +202,8 @@ function book(context: RequestContext) {
   if (!link) throw localizedError(context, 404, 'linkGone')
   const {name, email, comment} = parseGuest(context)
   const startTime = Date.parse(stringOrEmpty(objectOrEmpty(request.body).startsAt))
-  if (!isPlannable(startTime)) throw localizedError(context, 400, 'invalid', 'startsAt')
-  const startsAt = isoOf(startTime)
+  if (!isSupportedInstant(startTime)) throw localizedError(context, 400, 'invalid', 'startsAt')
+  const startsAt = toIsoString(startTime)
 
   const existing = findBooking(context, link, startsAt, email)
   if (existing) return confirmationOf(context, existing.id, existing.eventId)
@@ -211,12 +220,12 @@ function book(context: RequestContext) {
     type: link.type,
     date: startsAt,
     start: startsAt,
-    end: isoOf(startTime + link.durationMinutes * MINUTE),
+    end: toIsoString(startTime + link.durationMinutes * MINUTE),
     description: [
       `${name}, ${email}`,
       ...(comment ? [`${copy[owner.locale].comment}: ${comment}`] : []),
     ].join('\n'),
-    url: link.type === 'call' ? `${originFor(context)}/calls/${newId()}` : null,
+    url: link.type === 'call' ? `${getServiceOrigin(context)}/calls/${newId()}` : null,
   })
   const id = newId()
   db.prepare('INSERT INTO bookings VALUES (?, ?, ?, ?, ?)').run(
@@ -325,7 +334,7 @@ export const booking: ServiceModule = {
       path: '/calls/:id',
       isPublic: true,
       handle({request}) {
-        const locale = localeOfBrowser(request)
+        const locale = getBrowserLocale(request)
         const {call, noCall} = copy[locale]
         return renderHtmlPage(locale, call, `<h1>${call}</h1><p>${noCall}</p>`)
       },

@@ -6,7 +6,7 @@ import {stringOrEmpty} from '../payload'
 import {requireReadableRecord, requireAiConsent} from './access'
 import type {Fields} from './table'
 import {listTasks} from './tasks'
-import {personOf} from './recordSerializers'
+import {findPerson} from './recordSerializers'
 
 const MAX_TASKS = 3
 
@@ -52,7 +52,7 @@ function prepareCall(context: RequestContext) {
   const {description, attendees, workspaceId} = findCall(context)
   const texts = copy[context.locale]
   const names = (Array.isArray(attendees) ? attendees : []).flatMap(
-    userId => personOf(context.db, userId as string)?.name ?? [],
+    userId => findPerson(context.db, userId as string)?.name ?? [],
   )
   const tasks = workspaceId
     ? listTasks(context).filter(

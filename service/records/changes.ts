@@ -32,7 +32,7 @@ function logId({db, newId}: Pick<ServiceContext, 'db' | 'newId'>) {
 const cursorAt = (context: Pick<ServiceContext, 'db' | 'newId'>, position: number) =>
   `${logId(context)}.${position}`
 
-export function cursorOf(context: Pick<ServiceContext, 'db' | 'newId'>, userId: string) {
+export function getCurrentCursor(context: Pick<ServiceContext, 'db' | 'newId'>, userId: string) {
   const row = context.db
     .prepare('SELECT max(position) AS position FROM changes WHERE userId = ?')
     .get(userId)
@@ -97,7 +97,7 @@ export function publishChange(
 }
 
 /** Returns the changes after the cursor, or undefined if the cursor is unknown or too old. */
-export function changesSince(context: ServiceContext, cursor: unknown) {
+export function getChangesSince(context: ServiceContext, cursor: unknown) {
   const {db, userId} = context
   const [log, position] = typeof cursor === 'string' ? cursor.split('.') : []
   if (log !== logId(context) || !/^\d{1,15}$/.test(position ?? '')) return undefined
@@ -122,7 +122,7 @@ export function changesSince(context: ServiceContext, cursor: unknown) {
       })
     }
   }
-  return {changes, cursor: cursorOf(context, userId), hasSeries}
+  return {changes, cursor: getCurrentCursor(context, userId), hasSeries}
 }
 
 /**
@@ -141,5 +141,5 @@ export function pushAccessChanges(
     const isGone = record.deletedAt !== null || !hasPermission(reader, 'see', record)
     return [{...toSyncEvent(reader, record, 'updated', isGone ? null : record), cursor}]
   })
-  context.push([userId], 'app:snapshot', {changes, cursor: cursorOf(context, userId)})
+  context.push([userId], 'app:snapshot', {changes, cursor: getCurrentCursor(context, userId)})
 }

@@ -3,8 +3,8 @@ import type {RequestContext, ServiceModule, ServiceContext} from '../types'
 import {objectOrEmpty, stringOrEmpty} from '../payload'
 import {requireReadableRecord, requireAiConsent} from './access'
 import {localizedError} from './localizedErrors'
-import {ANSWER_DELAY_MS, CHARACTERS_PER_SECOND, sampleAnswer} from './sampleAnswers'
-import {isoOf, MINUTE} from './time'
+import {ANSWER_DELAY_MS, CHARACTERS_PER_SECOND, createSampleAnswer} from './sampleAnswers'
+import {toIsoString, MINUTE} from './time'
 
 const PAGE_SIZE = 20
 const MAX_PAGE_SIZE = 100
@@ -83,7 +83,7 @@ export function addChat(
   {title, workspaceId, messages}: NewChat,
 ) {
   const sessionId = newId()
-  const timeOf = (index: number) => isoOf(now() + index * MINUTE)
+  const timeOf = (index: number) => toIsoString(now() + index * MINUTE)
   db.prepare(
     `INSERT INTO chat_sessions (id, userId, title, workspaceId, createdAt, updatedAt)
       VALUES (?, ?, ?, ?, ?, ?)`,
@@ -111,7 +111,7 @@ const messageOf = ({messageId, text, startedAt}: Answer, length = text.length) =
   id: messageId,
   role: 'assistant',
   text: text.slice(0, length),
-  createdAt: isoOf(startedAt),
+  createdAt: toIsoString(startedAt),
   suggestedReplies: [],
 })
 
@@ -158,7 +158,7 @@ function streamDueText({db, now, push}: ServiceContext, answer: Answer, isAll = 
   db.prepare('UPDATE chat_answers SET endedAt = ? WHERE sessionId = ?').run(now(), sessionId)
   db.prepare(
     'INSERT INTO chat_messages (id, sessionId, role, text, createdAt) VALUES (?, ?, ?, ?, ?)',
-  ).run(messageId, sessionId, 'assistant', text, isoOf(answer.startedAt))
+  ).run(messageId, sessionId, 'assistant', text, toIsoString(answer.startedAt))
   push([userId], 'ai:chat:assistant:completed', toCompletedEvent(answer))
 }
 
@@ -175,13 +175,13 @@ function findOrCreateSession(
   const {db, userId, newId, now} = context
   const {changes} = db
     .prepare('UPDATE chat_sessions SET workspaceId = ?, updatedAt = ? WHERE id = ? AND userId = ?')
-    .run(workspaceId, isoOf(now()), sessionId, userId)
+    .run(workspaceId, toIsoString(now()), sessionId, userId)
   if (changes === 1) return sessionId
   const id = newId()
   db.prepare(
     `INSERT INTO chat_sessions (id, userId, title, workspaceId, createdAt, updatedAt)
       VALUES (?, ?, ?, ?, ?, ?)`,
-  ).run(id, userId, title, workspaceId, isoOf(now()), isoOf(now()))
+  ).run(id, userId, title, workspaceId, toIsoString(now()), toIsoString(now()))
   return id
 }
 
@@ -213,7 +213,7 @@ function sendMessage(context: ServiceContext, payload: unknown) {
   if (previous?.endedAt === null) streamDueText(context, previous, true)
   db.prepare('INSERT INTO chat_requests VALUES (?, ?, ?)').run(userId, requestId, sessionId)
 
-  const message = {id: newId(), role: 'user', text, createdAt: isoOf(now())}
+  const message = {id: newId(), role: 'user', text, createdAt: toIsoString(now())}
   db.prepare(
     'INSERT INTO chat_messages (id, sessionId, role, text, createdAt) VALUES (?, ?, ?, ?, ?)',
   ).run(message.id, sessionId, message.role, text, message.createdAt)
@@ -221,7 +221,7 @@ function sendMessage(context: ServiceContext, payload: unknown) {
     `INSERT INTO chat_answers VALUES (?, ?, ?, ?, ?, NULL, 0, 0)
       ON CONFLICT (sessionId) DO UPDATE SET messageId = excluded.messageId, text = excluded.text,
         startedAt = excluded.startedAt, endedAt = NULL, sent = 0`,
-  ).run(sessionId, userId, newId(), sampleAnswer(context, workspaceId), now())
+  ).run(sessionId, userId, newId(), createSampleAnswer(context, workspaceId), now())
   push([userId], 'ai:chat:user:created', {sessionId, message, eventId: message.id})
   return {ok: true, sessionId}
 }

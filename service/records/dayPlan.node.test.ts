@@ -44,11 +44,11 @@ test('a light day keeps the most urgent tasks, and applying the plan moves the o
       },
     ],
   })
-  const dayOf = (id: string) => anna.request('GET', `/tasks/${id}`).scheduledAt
-  expect(dayOf('b')).toBe(today.scheduledAt)
+  const wallTimeToDate = (id: string) => anna.request('GET', `/tasks/${id}`).scheduledAt
+  expect(wallTimeToDate('b')).toBe(today.scheduledAt)
   anna.request('PATCH', '/tasks/c', {scheduledAt: '2026-03-15T08:00:00.000Z'})
   anna.request('POST', '/ai-plan', {date: '2026-03-10', sourceHash: draft.sourceHash})
-  expect(['a', 'b', 'c'].map(dayOf)).toEqual([
+  expect(['a', 'b', 'c'].map(wallTimeToDate)).toEqual([
     today.scheduledAt,
     '2026-03-11T08:00:00.000Z',
     '2026-03-15T08:00:00.000Z',

@@ -5,12 +5,12 @@
 import type {RequestContext, ServiceModule, ServiceLocale, ServiceContext} from '../types'
 import {objectOrEmpty, isObject, stringOrEmpty} from '../payload'
 import {hasPermission, requireAiConsent} from './access'
-import {cursorOf} from './changes'
-import {dayFrom, todayOverview} from './overview'
+import {getCurrentCursor} from './changes'
+import {parseRequestedDate, todayOverview} from './overview'
 import {localizedError} from './localizedErrors'
 import {type Fields, findRecord} from './table'
 import {changeTask, listTasks} from './tasks'
-import {addLocalDays, isLocalDay, isoOf, localDay, MINUTE} from './time'
+import {addLocalDays, isLocalDate, toIsoString, instantToLocalDate, MINUTE} from './time'
 
 const DEFAULT_MINUTES = 30
 const MAX_UNDATED_TASKS = 2
@@ -100,7 +100,7 @@ function proposePlan(context: RequestContext) {
   const {db, locale, now, timeZone, userId} = context
   const body = objectOrEmpty(context.request.body)
   const day = stringOrEmpty(body.date)
-  if (!isLocalDay(day)) throw localizedError(context, 400, 'invalid', 'date')
+  if (!isLocalDate(day)) throw localizedError(context, 400, 'invalid', 'date')
   const mode = Object.hasOwn(modes, stringOrEmpty(body.mode))
     ? (body.mode as keyof typeof copy.ru.headline)
     : 'balanced'
@@ -141,7 +141,7 @@ function proposePlan(context: RequestContext) {
     const record = isForToday && isMine ? findRecord(db, 'task', stringOrEmpty(task.id)) : undefined
     return record && hasPermission(context, 'edit', record) ? [record] : []
   })
-  const sourceHash = cursorOf(context, userId)
+  const sourceHash = getCurrentCursor(context, userId)
   db.prepare('INSERT OR REPLACE INTO proposed_moves VALUES (?, ?, ?)').run(
     userId,
     sourceHash,
@@ -152,7 +152,7 @@ function proposePlan(context: RequestContext) {
   return {
     date: day,
     timezone: timeZone,
-    createdAt: isoOf(now()),
+    createdAt: toIsoString(now()),
     sourceHash,
     movedTasks: moved.map(({id, fields: {title}}) => ({task: {id, title}})),
     plans: [
@@ -193,8 +193,9 @@ function moveTasks(context: RequestContext, {date, sourceHash}: Fields) {
     const task = findRecord(db, 'task', id)
     if (!task || task.deletedAt !== null || !hasPermission(context, 'edit', task)) continue
     const at = Date.parse(stringOrEmpty(task.fields.scheduledAt))
-    if (task.fields.completedAt || Number.isNaN(at) || localDay(timeZone, at) !== date) continue
-    const scheduledAt = isoOf(addLocalDays(timeZone, at, 1))
+    if (task.fields.completedAt || Number.isNaN(at) || instantToLocalDate(timeZone, at) !== date)
+      continue
+    const scheduledAt = toIsoString(addLocalDays(timeZone, at, 1))
     changeTask(context, task, {scheduledAt})
   }
 }
@@ -228,7 +229,7 @@ export const dayPlan: ServiceModule = {
     {
       method: 'GET',
       path: '/ai-plan',
-      handle: context => ({plan: todayPlan(context, dayFrom(context))}),
+      handle: context => ({plan: todayPlan(context, parseRequestedDate(context))}),
     },
     {
       method: 'POST',
@@ -244,7 +245,7 @@ export const dayPlan: ServiceModule = {
       handle(context) {
         const {db, userId, newId} = context
         const plan = objectOrEmpty(context.request.body)
-        if (typeof plan.date !== 'string' || !isLocalDay(plan.date)) {
+        if (typeof plan.date !== 'string' || !isLocalDate(plan.date)) {
           throw localizedError(context, 400, 'invalid', 'date')
         }
         moveTasks(context, plan)

@@ -1,13 +1,13 @@
 /** Sends notifications for due reminders. */
-import {settingsOf} from '../accounts/profile'
+import {getSettings} from '../accounts/profile'
 import {notify} from '../notifications'
 import type {ServiceModule, ServiceContext} from '../types'
 import {hasPermission} from './access'
 import {contextForUser} from './contextForUser'
 import {planReminders, reminderPlanSchema} from './reminderPlan'
 import {type Fields, findOccurrence, findRecord, type StoredRecord} from './table'
-import {startInstant, clockTime, MINUTE} from './time'
-import {occurrenceTimes} from './recordSerializers'
+import {getStartInstant, parseClockTime, MINUTE} from './time'
+import {getOccurrenceTimes} from './recordSerializers'
 
 /** If the service was stopped for longer, the reminder is skipped as outdated. */
 const MAX_DELAY_MS = 5 * MINUTE
@@ -30,8 +30,8 @@ function describeDueRecord(
       ? !(scheduledAt ? fields.scheduledHasTime : fields.deadlineHasTime)
       : fields.allDay === true
   const begins =
-    scheduledAt ?? deadline ?? (isWholeDay || clockTime(start) !== undefined ? date : start)
-  const time = typeof begins === 'string' ? startInstant(timeZone, begins) : NaN
+    scheduledAt ?? deadline ?? (isWholeDay || parseClockTime(start) !== undefined ? date : start)
+  const time = typeof begins === 'string' ? getStartInstant(timeZone, begins) : NaN
   if (Number.isNaN(time)) return texts[locale][type]
   const when = new Intl.DateTimeFormat(locale, {
     day: 'numeric',
@@ -62,9 +62,9 @@ function notifyRecipients(
       ? {}
       : type === 'task'
         ? {scheduledAt: occurrence}
-        : occurrenceTimes(record, occurrence)
+        : getOccurrenceTimes(record, occurrence)
   for (const userId of getReminderRecipients(context, record)) {
-    const settings = settingsOf(context.db, userId)
+    const settings = getSettings(context.db, userId)
     const isEnabled =
       settings.notificationsEnabled &&
       settings[type === 'task' ? 'deadlineNotificationsEnabled' : 'calendarNotificationsEnabled']

@@ -3,28 +3,44 @@
  * returns instants. All-day events have dates only.
  */
 import type {Fields} from './table'
-import {addDays, clockTime, DAY, toLocalDay, HOUR, instantOf, isoOf, wallTimeOf} from './time'
+import {
+  addDays,
+  parseClockTime,
+  DAY,
+  getLocalDate,
+  HOUR,
+  wallTimeToInstant,
+  toIsoString,
+  instantToWallTime,
+} from './time'
 
 const DEFAULT_START = 9 * HOUR
 const DEFAULT_LENGTH = HOUR
 
 const isTime = (value: unknown): value is string =>
-  typeof value === 'string' && clockTime(value) === undefined && !Number.isNaN(Date.parse(value))
+  typeof value === 'string' &&
+  parseClockTime(value) === undefined &&
+  !Number.isNaN(Date.parse(value))
 
 /** Returns milliseconds since midnight, from a clock time or an instant. */
 const timeOfDay = (value: unknown, timeZone: string) =>
-  isTime(value) ? wallTimeOf(timeZone, Date.parse(value)) % DAY : clockTime(value)
+  isTime(value) ? instantToWallTime(timeZone, Date.parse(value)) % DAY : parseClockTime(value)
 
 const daysBetween = (from: string, to: string) => (Date.parse(to) - Date.parse(from)) / DAY
 
 /** Returns an event's time fields after these changes. `stored` is empty for a new event. */
-export function eventTimes(changes: Fields, stored: Fields, timeZone: string, now: number): Fields {
-  const date = (changes.date ?? stored.date ?? isoOf(now)) as string
-  const day = toLocalDay(timeZone, date)
+export function getEventTimes(
+  changes: Fields,
+  stored: Fields,
+  timeZone: string,
+  now: number,
+): Fields {
+  const date = (changes.date ?? stored.date ?? toIsoString(now)) as string
+  const day = getLocalDate(timeZone, date)
   const isAllDay =
     changes.start === '--:--' || (changes.allDay ?? (changes.start === undefined && stored.allDay))
   if (isAllDay) {
-    const storedDay = stored.date ? toLocalDay(timeZone, stored.date as string) : day
+    const storedDay = stored.date ? getLocalDate(timeZone, stored.date as string) : day
     const storedEnd = (stored.allDayEndDate as string | null) ?? addDays(storedDay, 1)
     const end =
       (changes.allDayEndDate as string | undefined) ??
@@ -48,11 +64,11 @@ export function eventTimes(changes: Fields, stored: Fields, timeZone: string, no
   // An end before the start is on the next day.
   const length = end === undefined ? storedLength : end < start ? end - start + DAY : end - start
   const midnight = Date.parse(day)
-  const startsAt = isoOf(instantOf(timeZone, midnight + start))
+  const startsAt = toIsoString(wallTimeToInstant(timeZone, midnight + start))
   return {
     date: startsAt,
     start: startsAt,
-    end: isoOf(instantOf(timeZone, midnight + start + length)),
+    end: toIsoString(wallTimeToInstant(timeZone, midnight + start + length)),
     allDay: false,
     allDayEndDate: null,
   }

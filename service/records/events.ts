@@ -6,7 +6,7 @@ import {
   resolveWorkspaceId,
   getWorkspaceRole,
 } from './access'
-import {eventTimes} from './eventTimes'
+import {getEventTimes} from './eventTimes'
 import {
   dayOrInstant,
   flag,
@@ -22,25 +22,25 @@ import {
   simpleRecurrence,
   text,
 } from './fieldParsers'
-import {nextSimpleDay, type SimpleRecurrence} from './recurrence'
-import {reminders, withReminders} from './reminders'
+import {findNextDate, type SimpleRecurrence} from './recurrence'
+import {reminders, normalizeReminders} from './reminders'
 import {type Fields, listRecords, type StoredRecord} from './table'
 import {
   addLocalDays,
-  startInstant,
-  clockTime,
+  getStartInstant,
+  parseClockTime,
   DAY,
-  toLocalDay,
-  isoOf,
-  isPlannable,
-  localDay,
+  getLocalDate,
+  toIsoString,
+  isSupportedInstant,
+  instantToLocalDate,
 } from './time'
 import {createRecordSerializers} from './recordSerializers'
-import {createRecord, handleDeleteRequest, updateRecord} from './write'
+import {createRecord, deleteRequestedRecord, updateRecord} from './write'
 
 /** Accepts "9:05", "--:--" or an instant. */
 const timeField: FieldParser = (value, context) =>
-  value === '--:--' || clockTime(value) !== undefined ? value : instant(value, context)
+  value === '--:--' || parseClockTime(value) !== undefined ? value : instant(value, context)
 
 export const eventFieldParsers: Readonly<Record<string, FieldParser>> = {
   title: text(2000),
@@ -81,7 +81,11 @@ const newEventFields: Fields = {
 }
 
 /** Returns the attendees who are members of the event's workspace. Others can't be invited. */
-export const attendeesIn = ({db}: ServiceContext, attendees: unknown, workspaceId: string | null) =>
+export const filterAttendees = (
+  {db}: ServiceContext,
+  attendees: unknown,
+  workspaceId: string | null,
+) =>
   workspaceId === null || !Array.isArray(attendees)
     ? []
     : attendees.filter(userId => getWorkspaceRole(db, workspaceId, userId as string) !== undefined)
@@ -104,12 +108,12 @@ function parseEvent(
   const newWorkspaceId = resolveWorkspaceId(context, workspaceId, stored)
   const base = stored?.fields ?? newEventFields
   const isMoved = !stored || TIME_FIELDS.some(name => given[name] !== undefined)
-  const fields = withReminders(context, {
+  const fields = normalizeReminders(context, {
     ...base,
     ...given,
-    ...(isMoved && eventTimes(given, stored?.fields ?? {}, context.timeZone, context.now())),
+    ...(isMoved && getEventTimes(given, stored?.fields ?? {}, context.timeZone, context.now())),
   })
-  fields.attendees = attendeesIn(context, fields.attendees, newWorkspaceId)
+  fields.attendees = filterAttendees(context, fields.attendees, newWorkspaceId)
   if (given.reminders !== undefined) delete fields.hasRemindersApart
   return {fields, workspaceId: newWorkspaceId}
 }
@@ -124,18 +128,18 @@ export const changeEvent = (context: ServiceContext, stored: StoredRecord, body:
 function moveRepeatingEvent(context: ServiceContext, event: StoredRecord) {
   const recurrence = event.fields.simpleRecurrence as SimpleRecurrence | null | undefined
   if (!recurrence) return event
-  const today = localDay(recurrence.timezone, context.now())
-  const day = toLocalDay(recurrence.timezone, event.fields.date as string)
-  const nextDay = day < today ? nextSimpleDay(recurrence, day, today) : undefined
+  const today = instantToLocalDate(recurrence.timezone, context.now())
+  const day = getLocalDate(recurrence.timezone, event.fields.date as string)
+  const nextDay = day < today ? findNextDate(recurrence, day, today) : undefined
   if (!nextDay) return event
-  const times = eventTimes({date: nextDay}, event.fields, recurrence.timezone, context.now())
+  const times = getEventTimes({date: nextDay}, event.fields, recurrence.timezone, context.now())
   const daysLater = (Date.parse(nextDay) - Date.parse(day)) / DAY
   const moveToNextDay = (remindAt: unknown) =>
-    isoOf(addLocalDays(recurrence.timezone, Date.parse(remindAt as string), daysLater))
+    toIsoString(addLocalDays(recurrence.timezone, Date.parse(remindAt as string), daysLater))
   const {reminders: given, ...fields} = event.fields
   // Without a userId, since no user made this change: it must not appear in the activity log.
   return updateRecord({...context, userId: ''}, event, {
-    fields: withReminders(
+    fields: normalizeReminders(
       {...context, timeZone: recurrence.timezone},
       {
         ...fields,
@@ -160,18 +164,18 @@ export function listEvents(context: ServiceContext, from = -Infinity, to = Infin
     .map(event => moveRepeatingEvent(context, event))
     .filter(({fields}) => {
       const {date, end, allDay, allDayEndDate} = fields as Record<string, string>
-      const starts = startInstant(context.timeZone, date!)
-      const ends = startInstant(context.timeZone, (allDay ? allDayEndDate : end)!)
+      const starts = getStartInstant(context.timeZone, date!)
+      const ends = getStartInstant(context.timeZone, (allDay ? allDayEndDate : end)!)
       return starts <= to && ends >= from
     })
     .map(createRecordSerializers(context).event)
 }
 
 /** Returns the requested time range. Missing or invalid bounds are infinite. */
-export function windowOf({request}: RequestContext) {
+export function parseRequestedRange({request}: RequestContext) {
   const bound = (name: string, open: number) => {
     const time = Date.parse(request.query.get(name) ?? '')
-    return isPlannable(time) ? time : open
+    return isSupportedInstant(time) ? time : open
   }
   return {from: bound('from', -Infinity), to: bound('to', Infinity)}
 }
@@ -182,7 +186,7 @@ export const events: ServiceModule = {
       method: 'GET',
       path: '/events',
       handle(context) {
-        const {from, to} = windowOf(context)
+        const {from, to} = parseRequestedRange(context)
         return listEvents(context, from, to)
       },
     },
@@ -215,7 +219,7 @@ export const events: ServiceModule = {
     {
       method: 'DELETE',
       path: '/events/:id',
-      handle: context => handleDeleteRequest(context, 'event'),
+      handle: context => deleteRequestedRecord(context, 'event'),
     },
   ],
 }

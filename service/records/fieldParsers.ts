@@ -1,10 +1,10 @@
 /** Parses the fields of a write. Known fields are validated and normalized, others are stored as they are. */
 import type {ServiceContext} from '../types'
 import {objectOrEmpty, isObject} from '../payload'
-import {isValidRule, type RecurringRule, seriesStart} from './recurrence'
+import {isValidRule, type RecurringRule, normalizeSeriesStart} from './recurrence'
 import {localizedError} from './localizedErrors'
 import type {Fields} from './table'
-import {instantOf, isLocalDay, isoOf, isPlannable, isTimeZone} from './time'
+import {wallTimeToInstant, isLocalDate, toIsoString, isSupportedInstant, isTimeZone} from './time'
 
 export const RECORD_SIZE_LIMIT = 8 * 1024 * 1024
 
@@ -33,16 +33,16 @@ export const instant: FieldParser = (value, {timeZone}) => {
   if (typeof value !== 'string' || value.length > 40) return undefined
   const isWallTime = /^\d{4}-\d\d-\d\dT[\d:.]+$/.test(value)
   const time = Date.parse(isWallTime ? `${value}Z` : value)
-  if (!isPlannable(time)) return undefined
-  return isoOf(isWallTime ? instantOf(timeZone, time) : time)
+  if (!isSupportedInstant(time)) return undefined
+  return toIsoString(isWallTime ? wallTimeToInstant(timeZone, time) : time)
 }
 
 /** A date stays a date, because it starts at another instant in each time zone. */
 export const dayOrInstant: FieldParser = (value, context) =>
-  typeof value === 'string' && isLocalDay(value) ? value : instant(value, context)
+  typeof value === 'string' && isLocalDate(value) ? value : instant(value, context)
 
 export const localDate: FieldParser = value =>
-  typeof value === 'string' && isLocalDay(value.slice(0, 10)) ? value.slice(0, 10) : undefined
+  typeof value === 'string' && isLocalDate(value.slice(0, 10)) ? value.slice(0, 10) : undefined
 
 export const id = text(200)
 
@@ -118,9 +118,9 @@ export function parseRecurrenceRule(context: ServiceContext, value: unknown): Re
     typeof timezone === 'string' &&
     isTimeZone(timezone)
   ) {
-    const start = seriesStart(dtstart, timezone)
+    const start = normalizeSeriesStart(dtstart, timezone)
     const excluded = list(10_000, day =>
-      typeof day === 'string' && isLocalDay(day) ? day : instant(day, context),
+      typeof day === 'string' && isLocalDate(day) ? day : instant(day, context),
     )(exDates ?? [], context) as string[] | undefined
     const rule = start && excluded && {rrule, dtstart: start, timezone, exDates: excluded}
     if (rule && isValidRule(rule)) return rule

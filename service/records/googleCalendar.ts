@@ -7,17 +7,17 @@ import {
   consumeOAuthState,
   findOAuthState,
   redirectToApp,
-  withParameter,
+  setUrlParameter,
 } from '../accounts/providers'
-import {accountLabelOf} from '../accounts/profile'
+import {getAccountLabel} from '../accounts/profile'
 import {serviceError} from '../serviceError'
 import {escapeHtml, renderHtmlPage} from '../renderHtmlPage'
-import {localeOfBrowser, originFor} from '../callerInfo'
+import {getBrowserLocale, getServiceOrigin} from '../callerInfo'
 import type {RequestContext, ServiceModule, ServiceLocale, ServiceContext} from '../types'
 import {objectOrEmpty, stringOrEmpty} from '../payload'
 import {addEvent} from './events'
 import {listDeleted, listRecords} from './table'
-import {addDays, isoOf, localDay} from './time'
+import {addDays, toIsoString, instantToLocalDate} from './time'
 
 const copy = {
   ru: {
@@ -81,8 +81,8 @@ function statusOf(context: RequestContext) {
     connected: true,
     needsReconnect: false,
     googleEmail,
-    connectedAt: isoOf(connectedAt as number),
-    ...(lastSyncedAt !== null && {lastSyncedAt: isoOf(lastSyncedAt as number)}),
+    connectedAt: toIsoString(connectedAt as number),
+    ...(lastSyncedAt !== null && {lastSyncedAt: toIsoString(lastSyncedAt as number)}),
   }
 }
 
@@ -96,7 +96,7 @@ function importGoogleEvents(context: RequestContext) {
       ({fields}) => fields.externalId,
     ),
   )
-  const tomorrow = addDays(localDay(timeZone, now()), 1)
+  const tomorrow = addDays(instantToLocalDate(timeZone, now()), 1)
   for (const [index, title] of copy[locale].samples.entries()) {
     if (importedIds.has(externalIdOf(index))) continue
     const [start, end] = HOURS[index]!
@@ -125,10 +125,10 @@ export function connectCalendar({db, now}: ServiceContext, userId: string, googl
  */
 function showAccessPage(context: RequestContext) {
   const {db, request} = context
-  const locale = localeOfBrowser(request)
+  const locale = getBrowserLocale(request)
   const {title, note, question, email, allow, deny} = copy[locale]
   const state = request.query.get('state') ?? ''
-  const account = accountLabelOf(db, findOAuthState(context, state).linkTo ?? '')
+  const account = getAccountLabel(db, findOAuthState(context, state).linkTo ?? '')
   return renderHtmlPage(
     locale,
     title,
@@ -153,7 +153,7 @@ function submitAccessPage(context: RequestContext) {
   if (isAllowed) connectCalendar(context, linkTo, googleEmail)
   return redirectToApp(
     context,
-    isAllowed ? redirectUri : withParameter(redirectUri, 'error', copy[locale].denied),
+    isAllowed ? redirectUri : setUrlParameter(redirectUri, 'error', copy[locale].denied),
     locale,
   )
 }
@@ -171,7 +171,7 @@ export const googleCalendar: ServiceModule = {
       method: 'GET',
       path: '/google-calendar/auth-url',
       handle: context => ({
-        url: `${originFor(context)}/google-calendar/access?state=${persistOAuthState(context, context.request.query.get('redirectUri') ?? '')}`,
+        url: `${getServiceOrigin(context)}/google-calendar/access?state=${persistOAuthState(context, context.request.query.get('redirectUri') ?? '')}`,
       }),
     },
     {method: 'GET', path: '/google-calendar/access', isPublic: true, handle: showAccessPage},

@@ -1,12 +1,12 @@
 /** Members of workspaces. */
 import type {ServiceModule, ServiceContext} from '../types'
-import {memberIds, type Role} from './access'
+import {getMemberIds, type Role} from './access'
 import {pushAccessChanges} from './changes'
 import {createSharing, type SharedResource} from './sharing'
-import {findRecord, recordsInWorkspace} from './table'
+import {findRecord, listWorkspaceRecords} from './table'
 import {cancelUnauthorizedHelpRuns} from './taskHelp'
 import {cancelUnauthorizedTaskRuns} from './taskRuns'
-import {isoOf} from './time'
+import {toIsoString} from './time'
 import {updateRecord} from './write'
 
 const inviteMails: SharedResource['mails'] = {
@@ -27,9 +27,10 @@ const inviteMails: SharedResource['mails'] = {
 /** Sends the workspace and its notes to all members, since these records contain the list of members. */
 function touchWorkspace(context: ServiceContext, workspaceId: string) {
   updateRecord(context, findRecord(context.db, 'workspace', workspaceId)!, {})
-  const notes = recordsInWorkspace(context.db, workspaceId).filter(({kind}) => kind === 'note')
+  const notes = listWorkspaceRecords(context.db, workspaceId).filter(({kind}) => kind === 'note')
   if (notes.length === 0) return
-  for (const userId of memberIds(context.db, workspaceId)) pushAccessChanges(context, userId, notes)
+  for (const userId of getMemberIds(context.db, workspaceId))
+    pushAccessChanges(context, userId, notes)
 }
 
 function addMember(context: ServiceContext, workspaceId: string, userId: string, role: Role) {
@@ -37,9 +38,9 @@ function addMember(context: ServiceContext, workspaceId: string, userId: string,
     .prepare(
       'INSERT OR IGNORE INTO workspace_members (workspaceId, userId, role, joinedAt) VALUES (?, ?, ?, ?)',
     )
-    .run(workspaceId, userId, role, isoOf(context.now()))
+    .run(workspaceId, userId, role, toIsoString(context.now()))
   touchWorkspace(context, workspaceId)
-  pushAccessChanges(context, userId, recordsInWorkspace(context.db, workspaceId))
+  pushAccessChanges(context, userId, listWorkspaceRecords(context.db, workspaceId))
 }
 
 export function removeMember(context: ServiceContext, workspaceId: string, userId: string) {
@@ -48,7 +49,7 @@ export function removeMember(context: ServiceContext, workspaceId: string, userI
     .run(workspaceId, userId)
   cancelUnauthorizedRuns(context, userId)
   touchWorkspace(context, workspaceId)
-  pushAccessChanges(context, userId, recordsInWorkspace(context.db, workspaceId))
+  pushAccessChanges(context, userId, listWorkspaceRecords(context.db, workspaceId))
 }
 
 function cancelUnauthorizedRuns(context: ServiceContext, userId: string) {
@@ -101,7 +102,7 @@ export const members: ServiceModule = {
     base: '/workspace-sharing',
     people: 'members',
     notFound: 'projectNotFound',
-    list: ({db}, {id}) => memberIds(db, id),
+    list: ({db}, {id}) => getMemberIds(db, id),
     add: (context, {id}, userId, role) => addMember(context, id, userId, role),
     remove: (context, {id}, userId) => removeMember(context, id, userId),
     changeRole: (context, {id}, userId, role) => changeRole(context, id, userId, role),

@@ -7,7 +7,7 @@ import {objectOrEmpty, stringOrEmpty} from '../payload'
 import {requireAiConsent, getWorkspaceRole} from './access'
 import type {Fields} from './table'
 import {listTasks} from './tasks'
-import {toLocalDay, localDay} from './time'
+import {getLocalDate, instantToLocalDate} from './time'
 import {listWorkspaces} from './workspaces'
 
 const MAX_STEPS = 3
@@ -101,7 +101,7 @@ function stepsFor(
   workspace: Fields,
   tasks: readonly Fields[],
 ) {
-  const today = localDay(timeZone, now())
+  const today = instantToLocalDate(timeZone, now())
   const projectTasks = tasks.filter(
     ({workspaceId, parentId}) => workspaceId === workspace.id && !parentId,
   )
@@ -111,7 +111,7 @@ function stepsFor(
   const subjects: Partial<Record<Kind, Fields>> = {
     late: open.find(({scheduledAt, deadline}) => {
       const date = stringOrEmpty(scheduledAt ?? deadline)
-      return date !== '' && toLocalDay(timeZone, date) < today
+      return date !== '' && getLocalDate(timeZone, date) < today
     }),
     phase: findPhase('current'),
     large: open.find(({durationMinutes}) => Number(durationMinutes) >= 60),

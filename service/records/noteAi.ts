@@ -3,10 +3,10 @@ import type {NoteContent} from '../../src/data/types'
 import type {RequestContext, ServiceModule} from '../types'
 import {objectOrEmpty, stringOrEmpty} from '../payload'
 import {requireReadableRecord, requireAiConsent, requirePermission} from './access'
-import {answerFrom, findSources, findTasks, isDocument, organize} from './noteAiSample'
+import {answerFromNote, findSources, findTasks, isDocument, organizeContent} from './noteAiSample'
 import {flushDocumentToRecord} from './noteCollaboration'
 import {localizedError} from './localizedErrors'
-import {addDays, isoOf, localDay, startOfDay} from './time'
+import {addDays, toIsoString, instantToLocalDate, getStartOfDay} from './time'
 
 function openNote(context: RequestContext, noteId: string) {
   requireAiConsent(context)
@@ -23,13 +23,15 @@ const openRequestedNote = (context: RequestContext) =>
 function organizeNote(context: RequestContext) {
   const {note, title, document} = openRequestedNote(context)
   requirePermission(context, 'edit', note)
-  return {noteId: note.id, title, summary: null, content: organize(document, context.locale)}
+  return {noteId: note.id, title, summary: null, content: organizeContent(document, context.locale)}
 }
 
 function extractTasks(context: RequestContext) {
   const {now, timeZone, locale, params} = context
   const {document} = openNote(context, params.id!)
-  const tomorrow = isoOf(startOfDay(timeZone, addDays(localDay(timeZone, now()), 1)))
+  const tomorrow = toIsoString(
+    getStartOfDay(timeZone, addDays(instantToLocalDate(timeZone, now()), 1)),
+  )
   return {taskDrafts: findTasks(document, locale, tomorrow)}
 }
 
@@ -58,7 +60,7 @@ function ask(context: RequestContext) {
   const question = stringOrEmpty(objectOrEmpty(context.request.body).message).trim()
   if (!question) throw localizedError(context, 400, 'invalid', 'message')
   const saveMessage = (role: 'user' | 'assistant', content: string) => {
-    const message = {id: newId(), role, content, createdAt: isoOf(now())}
+    const message = {id: newId(), role, content, createdAt: toIsoString(now())}
     db.prepare(
       `INSERT INTO note_chat_messages (id, noteId, userId, role, text, createdAt)
         VALUES (?, ?, ?, ?, ?, ?)`,
@@ -67,7 +69,7 @@ function ask(context: RequestContext) {
   }
   return {
     userMessage: saveMessage('user', question),
-    aiMessage: saveMessage('assistant', answerFrom(document, question, locale)),
+    aiMessage: saveMessage('assistant', answerFromNote(document, question, locale)),
     sessionId: `note:${note.id}`,
   }
 }

@@ -6,7 +6,7 @@ import type {NoteContent, NoteNode} from '../../src/data/types'
 import {linesOf} from '../../src/note-editor/page/documentText'
 import type {ServiceLocale} from '../types'
 import {isObject} from '../payload'
-import {wordsOf} from './search'
+import {parseSearchWords} from './search'
 
 const MAX_QUOTED_LINES = 3
 
@@ -80,7 +80,7 @@ const heading = (text: string): NoteNode => ({
 const lineOf = (block: NoteNode) => linesOf(block).join(' ').trim()
 
 /** Groups the lines under headings. A note that already has headings is left as it is. */
-export function organize({content}: NoteContent, locale: ServiceLocale): NoteContent {
+export function organizeContent({content}: NoteContent, locale: ServiceLocale): NoteContent {
   const texts = copy[locale]
   if (content.some(({type}) => type === 'heading')) return {type: 'doc', content}
   const isPlain = ({type}: NoteNode) => type === 'paragraph'
@@ -162,13 +162,16 @@ export function findSources(title: string, {content}: NoteContent, locale: Servi
 }
 
 /** Quotes the lines that share the most words with the question. */
-export function answerFrom({content}: NoteContent, question: string, locale: ServiceLocale) {
+export function answerFromNote({content}: NoteContent, question: string, locale: ServiceLocale) {
   const texts = copy[locale]
   const lines = content.flatMap(linesOf).filter(line => line.trim() !== '')
   if (lines.length === 0) return `${texts.empty}\n\n${texts.answer}`
-  const questionWords = new Set(wordsOf(question).filter(word => word.length > 2))
+  const questionWords = new Set(parseSearchWords(question).filter(word => word.length > 2))
   const ranked = lines
-    .map(line => ({line, rank: wordsOf(line).filter(word => questionWords.has(word)).length}))
+    .map(line => ({
+      line,
+      rank: parseSearchWords(line).filter(word => questionWords.has(word)).length,
+    }))
     .filter(({rank}) => rank > 0)
     .toSorted((one, other) => other.rank - one.rank)
     .map(({line}) => line)

@@ -5,7 +5,7 @@ import {pushAccessChanges} from './changes'
 import {localizedError} from './localizedErrors'
 import {createSharing} from './sharing'
 import type {StoredRecord} from './table'
-import {isoOf} from './time'
+import {toIsoString} from './time'
 import {updateRecord} from './write'
 
 /** Tells an open editor page to check its access again. */
@@ -17,7 +17,7 @@ function addGuest(context: ServiceContext, note: StoredRecord, userId: string, r
     .prepare(
       'INSERT OR IGNORE INTO note_guests (noteId, userId, role, joinedAt) VALUES (?, ?, ?, ?)',
     )
-    .run(note.id, userId, role, isoOf(context.now()))
+    .run(note.id, userId, role, toIsoString(context.now()))
   // The record changes because it lists its collaborators.
   pushAccessChanges(context, userId, [updateRecord(context, note, {})])
   notifyAccessChange(context, note, userId)

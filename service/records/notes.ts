@@ -22,7 +22,7 @@ import {mergeRecordIntoOpenDocument, flushDocumentToRecord} from './noteCollabor
 import {localizedError} from './localizedErrors'
 import {type Fields, findRecord, listRecords, type StoredRecord} from './table'
 import {createRecordSerializers} from './recordSerializers'
-import {createRecord, handleDeleteRequest, findOrRestoreForUpsert, updateRecord} from './write'
+import {createRecord, deleteRequestedRecord, findOrRestoreForUpsert, updateRecord} from './write'
 
 /** Validates only the document's root. Its nodes are defined by the editor. */
 const document: FieldParser = (value, context) =>
@@ -162,6 +162,10 @@ export const notes: ServiceModule = {
       path: '/notes/:id',
       handle: context => createRecordSerializers(context).note(putNote(context)),
     },
-    {method: 'DELETE', path: '/notes/:id', handle: context => handleDeleteRequest(context, 'note')},
+    {
+      method: 'DELETE',
+      path: '/notes/:id',
+      handle: context => deleteRequestedRecord(context, 'note'),
+    },
   ],
 }

@@ -4,7 +4,7 @@ import {listEvents} from './events'
 import {listOccurrences} from './series'
 import type {Fields} from './table'
 import {listTasks} from './tasks'
-import {addDays, DAY, toLocalDay, isLocalDay, localDay, startOfDay} from './time'
+import {addDays, DAY, getLocalDate, isLocalDate, instantToLocalDate, getStartOfDay} from './time'
 
 const DAYS_BACK = 180
 const DAYS_COVERED = 366
@@ -17,10 +17,10 @@ function mergeOccurrences(records: readonly Fields[], occurrences: readonly Fiel
 
 export function todayOverview(context: ServiceContext, today: string) {
   const {timeZone} = context
-  const from = startOfDay(timeZone, addDays(today, -DAYS_BACK))
+  const from = getStartOfDay(timeZone, addDays(today, -DAYS_BACK))
   const window = {from, to: from + DAYS_COVERED * DAY - 1}
   const dayOfRecord = (value: unknown) =>
-    typeof value === 'string' ? toLocalDay(timeZone, value) : ''
+    typeof value === 'string' ? getLocalDate(timeZone, value) : ''
 
   const events = mergeOccurrences(
     listEvents(context, window.from, window.to),
@@ -52,9 +52,9 @@ export function todayOverview(context: ServiceContext, today: string) {
 }
 
 /** Returns the requested date, or today. */
-export function dayFrom({request, timeZone, now}: RequestContext) {
+export function parseRequestedDate({request, timeZone, now}: RequestContext) {
   const day = request.query.get('date')?.slice(0, 10) ?? ''
-  return isLocalDay(day) ? day : localDay(timeZone, now())
+  return isLocalDate(day) ? day : instantToLocalDate(timeZone, now())
 }
 
 export const overview: ServiceModule = {
@@ -62,7 +62,7 @@ export const overview: ServiceModule = {
     {
       method: 'GET',
       path: '/workspaces/overview/today',
-      handle: context => todayOverview(context, dayFrom(context)),
+      handle: context => todayOverview(context, parseRequestedDate(context)),
     },
   ],
 }

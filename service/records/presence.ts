@@ -4,7 +4,7 @@ import {validateCursor} from '../../src/note-editor/page/validateCursor'
 import type {ServiceContext} from '../types'
 import {decodeBase64, encodeBase64, objectOrEmpty, isObject, stringOrEmpty} from '../payload'
 import {localizedError} from './localizedErrors'
-import {personOf} from './recordSerializers'
+import {findPerson} from './recordSerializers'
 import {MINUTE} from './time'
 
 const MAX_UPDATE_LENGTH = 50_000
@@ -70,7 +70,7 @@ function readClientId(update: Uint8Array) {
 
 /** Sets the sender's real name, and removes what other pages can't draw. */
 export function sanitizePresence(context: ServiceContext, noteId: string, update: string) {
-  const person = personOf(context.db, context.userId)
+  const person = findPerson(context.db, context.userId)
   const sanitizeState = (state: unknown) =>
     isObject(state)
       ? {

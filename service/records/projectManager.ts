@@ -1,11 +1,11 @@
-/** Project assessments. The local service has no AI, so simple rules createAssessment the phases and tasks. */
+/** Project assessments. The local service has no AI, so simple rules judge the phases and tasks. */
 import type {RequestContext, ServiceModule, ServiceLocale, ServiceContext} from '../types'
 import {stringOrEmpty} from '../payload'
 import {requireReadableRecord, requireAiConsent} from './access'
-import {cursorOf} from './changes'
+import {getCurrentCursor} from './changes'
 import type {Fields} from './table'
 import {listTasks} from './tasks'
-import {DAY, isoOf, localDay} from './time'
+import {DAY, toIsoString, instantToLocalDate} from './time'
 import {createRecordSerializers} from './recordSerializers'
 import {listWorkspaces} from './workspaces'
 
@@ -102,7 +102,7 @@ const dateOf = ({scheduledAt, deadline}: Fields) => stringOrEmpty(scheduledAt ??
 function assess(context: ServiceContext, workspace: Fields): Fields | null {
   const {locale, now, timeZone} = context
   const texts = copy[locale]
-  const today = localDay(timeZone, now())
+  const today = instantToLocalDate(timeZone, now())
   const tasks = listTasks(context).filter(
     ({workspaceId, parentId}) => workspaceId === workspace.id && !parentId,
   )
@@ -113,10 +113,10 @@ function assess(context: ServiceContext, workspace: Fields): Fields | null {
     .filter(({status}) => status !== 'completed')
     .toSorted((left, right) => (dateOf(left) || NO_DATE).localeCompare(dateOf(right) || NO_DATE))
   const isOverdue = (task: Fields) =>
-    dateOf(task) !== '' && localDay(timeZone, Date.parse(dateOf(task))) < today
+    dateOf(task) !== '' && instantToLocalDate(timeZone, Date.parse(dateOf(task))) < today
   const overdue = open.filter(isOverdue)
   const done = tasks.filter(
-    ({completedAt}) => stringOrEmpty(completedAt) > isoOf(now() - PERIOD_MS),
+    ({completedAt}) => stringOrEmpty(completedAt) > toIsoString(now() - PERIOD_MS),
   )
 
   const position = phases.findIndex(({status}) => status === 'current')
@@ -208,7 +208,7 @@ function storedSummary(context: ServiceContext) {
   const row = db.prepare('SELECT * FROM pm_summaries WHERE userId = ?').get(userId)
   if (!row) return null
   const {id, text, createdAt, cursor} = row
-  return {id, text, createdAt, isStale: cursor !== cursorOf(context, userId)}
+  return {id, text, createdAt, isStale: cursor !== getCurrentCursor(context, userId)}
 }
 
 function summarize(context: RequestContext) {
@@ -232,8 +232,8 @@ function summarize(context: RequestContext) {
     userId,
     newId(),
     copy[locale].summary(assessed.length, names),
-    isoOf(now()),
-    cursorOf(context, userId),
+    toIsoString(now()),
+    getCurrentCursor(context, userId),
   )
   return {summary: storedSummary(context), emptyState: null}
 }

@@ -10,7 +10,7 @@ import {addNote} from './notes'
 import {localizedError} from './localizedErrors'
 import type {Fields} from './table'
 import {addTask} from './tasks'
-import {addDays, localDay} from './time'
+import {addDays, instantToLocalDate} from './time'
 import {createRecordSerializers} from './recordSerializers'
 import {addWorkspace} from './workspaces'
 
@@ -122,7 +122,7 @@ function proposalFor(context: ServiceContext, text: string, answers: Fields[]) {
   const answerTo = (id: string) =>
     stringOrEmpty(answers.find(({questionId}) => questionId === id)?.answer).trim()
   const days = HORIZON_DAYS[texts.horizons.indexOf(answerTo('horizon'))] ?? HORIZON_DAYS[1]!
-  const today = localDay(context.timeZone, context.now())
+  const today = instantToLocalDate(context.timeZone, context.now())
   const first = answerTo('first')
   return {
     name: shortenToName(text),

@@ -3,21 +3,21 @@
  */
 import type {DatabaseSync} from 'node:sqlite'
 import type {ServiceContext} from '../types'
-import {getUserIdsWithAccess, guestIds, memberIds, getRecordRole} from './access'
+import {getUserIdsWithAccess, getGuestIds, getMemberIds, getRecordRole} from './access'
 import {withMergeBase} from './phases'
 import type {RecurringRule} from './recurrence'
 import {type Fields, findRecord, type StoredRecord} from './table'
 import {
   addDays,
-  clockTime,
+  parseClockTime,
   DAY,
   HOUR,
-  instantOf,
-  isoOf,
-  localDay,
+  wallTimeToInstant,
+  toIsoString,
+  instantToLocalDate,
   MINUTE,
-  startOfDay,
-  wallTimeOf,
+  getStartOfDay,
+  instantToWallTime,
 } from './time'
 
 interface Person {
@@ -35,9 +35,9 @@ function memoize<Value>(read: (key: string) => Value) {
   }
 }
 
-export const ruleOf = (series: StoredRecord) => series.fields.recurrence as RecurringRule
+export const getRecurrenceRule = (series: StoredRecord) => series.fields.recurrence as RecurringRule
 
-export function personOf(db: DatabaseSync, userId: string): Person | null {
+export function findPerson(db: DatabaseSync, userId: string): Person | null {
   const row = db.prepare('SELECT id, name, email, avatarUrl FROM users WHERE id = ?').get(userId)
   return row ? ({...row} as unknown as Person) : null
 }
@@ -52,7 +52,7 @@ const remindersAround = (series: StoredRecord, instant: string) =>
   ((series.fields.reminders ?? []) as StoredReminder[]).map((reminder, index) => ({
     ...reminder,
     id: `virtual:${series.id}:${instant}:${index}`,
-    remindAt: isoOf(
+    remindAt: toIsoString(
       Date.parse(instant) +
         (reminder.kind === 'after' ? 1 : -1) * (reminder.offsetMinutes ?? 0) * MINUTE,
     ),
@@ -60,11 +60,11 @@ const remindersAround = (series: StoredRecord, instant: string) =>
   }))
 
 /** Returns an occurrence's time fields. */
-export function occurrenceTimes(series: StoredRecord, instant: string): Fields {
-  const rule = ruleOf(series)
-  const start = clockTime(series.fields.start)
+export function getOccurrenceTimes(series: StoredRecord, instant: string): Fields {
+  const rule = getRecurrenceRule(series)
+  const start = parseClockTime(series.fields.start)
   if (start === undefined || rule.dtstart.length === 10) {
-    const day = localDay(rule.timezone, Date.parse(instant))
+    const day = instantToLocalDate(rule.timezone, Date.parse(instant))
     return {
       date: day,
       start: '--:--',
@@ -73,14 +73,14 @@ export function occurrenceTimes(series: StoredRecord, instant: string): Fields {
       allDayEndDate: addDays(day, 1),
     }
   }
-  const end = clockTime(series.fields.end) ?? start + HOUR
+  const end = parseClockTime(series.fields.end) ?? start + HOUR
   const length = end < start ? end - start + DAY : end - start
   // In wall time, since a night with a clock change is longer or shorter.
-  const endsAt = wallTimeOf(rule.timezone, Date.parse(instant)) + length
+  const endsAt = instantToWallTime(rule.timezone, Date.parse(instant)) + length
   return {
     date: instant,
     start: instant,
-    end: isoOf(instantOf(rule.timezone, endsAt)),
+    end: toIsoString(wallTimeToInstant(rule.timezone, endsAt)),
     allDay: false,
   }
 }
@@ -110,10 +110,10 @@ export function serializeRun(row: Fields): Fields {
 
 export function createRecordSerializers(context: Pick<ServiceContext, 'db' | 'now' | 'timeZone'>) {
   const {db, now, timeZone} = context
-  const tomorrow = addDays(localDay(timeZone, now()), 1)
-  const tomorrowBegins = isoOf(startOfDay(timeZone, tomorrow))
+  const tomorrow = addDays(instantToLocalDate(timeZone, now()), 1)
+  const tomorrowBegins = toIsoString(getStartOfDay(timeZone, tomorrow))
 
-  const person = memoize(userId => personOf(db, userId))
+  const person = memoize(userId => findPerson(db, userId))
   const seriesById = memoize(
     id => findRecord(db, 'taskSeries', id) ?? findRecord(db, 'eventSeries', id),
   )
@@ -123,7 +123,7 @@ export function createRecordSerializers(context: Pick<ServiceContext, 'db' | 'no
   })
   /** A workspace with several members is shared, whatever its stored visibility. */
   const visibilityOf = ({id, fields}: Pick<StoredRecord, 'id' | 'fields'>) =>
-    memberIds(db, id).length > 1 ? 'Shared' : fields.visibility
+    getMemberIds(db, id).length > 1 ? 'Shared' : fields.visibility
   const workspaceSummary = memoize(id => {
     const record = findRecord(db, 'workspace', id)
     if (!record) return null
@@ -153,7 +153,7 @@ export function createRecordSerializers(context: Pick<ServiceContext, 'db' | 'no
   function seriesFields({seriesId, occurrenceAt}: StoredRecord): Fields {
     if (seriesId === null) return {}
     const series = seriesById(seriesId)
-    const rule = series ? ruleOf(series) : null
+    const rule = series ? getRecurrenceRule(series) : null
     return {
       seriesId,
       occurrenceAt,
@@ -170,7 +170,7 @@ export function createRecordSerializers(context: Pick<ServiceContext, 'db' | 'no
     // The date of a recurring task without a time is in the time zone of its rule.
     const isComing =
       rule && !scheduledHasTime
-        ? localDay((rule as RecurringRule).timezone, Date.parse(scheduledAt)) >= tomorrow
+        ? instantToLocalDate((rule as RecurringRule).timezone, Date.parse(scheduledAt)) >= tomorrow
         : scheduledAt >= tomorrowBegins
     return isComing ? 'upcoming' : 'today'
   }
@@ -191,7 +191,7 @@ export function createRecordSerializers(context: Pick<ServiceContext, 'db' | 'no
     const isWrittenTogether =
       note.workspaceId !== null &&
       db.prepare('SELECT 1 FROM note_documents WHERE noteId = ?').get(note.id) !== undefined
-    if (!isWrittenTogether && guestIds(db, note.id).length === 0)
+    if (!isWrittenTogether && getGuestIds(db, note.id).length === 0)
       return {collaborators: [], isCollaboration: false}
     const people = new Set([note.ownerId, ...getUserIdsWithAccess(db, note)])
     return {
@@ -276,7 +276,7 @@ export function createRecordSerializers(context: Pick<ServiceContext, 'db' | 'no
       return {
         ...fields,
         ...common(series),
-        ...occurrenceTimes(series, instant),
+        ...getOccurrenceTimes(series, instant),
         id: `virtual:${series.id}:${instant}`,
         isVirtual: true,
         seriesId: series.id,

@@ -1,6 +1,14 @@
 /** Expands recurrence rules. The rrule package calculates in wall time, so time zones are handled here. */
 import * as rrulePackage from 'rrule'
-import {DAY, dayOf, instantOf, isLocalDay, isoOf, localDay, wallTimeOf} from './time'
+import {
+  DAY,
+  wallTimeToDate,
+  wallTimeToInstant,
+  isLocalDate,
+  toIsoString,
+  instantToLocalDate,
+  instantToWallTime,
+} from './time'
 
 // Node imports the CommonJS package under "default"; bundlers resolve its named exports.
 const {RRule} =
@@ -83,13 +91,13 @@ export function isValidRule(rule: Pick<RecurringRule, 'rrule' | 'dtstart'>) {
 }
 
 /** Normalizes a start date to the format of `dtstart`, or returns undefined if it is invalid. */
-export function seriesStart(text: string, timeZone: string) {
+export function normalizeSeriesStart(text: string, timeZone: string) {
   const given = text.trim()
-  if (isLocalDay(given)) return given
+  if (isLocalDate(given)) return given
   const isWallTime = /^\d{4}-\d{2}-\d{2}T\d{2}:\d{2}(:\d{2}(\.\d+)?)?$/.test(given)
   const time = Date.parse(isWallTime ? `${given}Z` : given)
   if (Number.isNaN(time)) return undefined
-  return isoOf(isWallTime ? time : wallTimeOf(timeZone, time)).slice(0, 19)
+  return toIsoString(isWallTime ? time : instantToWallTime(timeZone, time)).slice(0, 19)
 }
 
 const lastOccurrenceCache = new Map<string, Date | undefined>()
@@ -140,9 +148,9 @@ function expand(rule: RecurringRule, from: number, to: number) {
       ? advanceRuleStart(parsed, from - DAY).between(new Date(from - DAY), new Date(to + DAY), true)
       : []
     instants = wallTimes
-      .map(wallTime => instantOf(rule.timezone, wallTime.getTime()))
+      .map(wallTime => wallTimeToInstant(rule.timezone, wallTime.getTime()))
       .filter(instant => instant >= from && instant <= to)
-      .map(isoOf)
+      .map(toIsoString)
     if (expansions.size >= MAX_CACHED_EXPANSIONS) expansions.clear()
     expansions.set(key, instants)
   }
@@ -157,9 +165,13 @@ export function occurrencesBetween(rule: RecurringRule, from: number, to: number
   const instants = expand(rule, from, to)
   if (rule.exDates.length === 0) return instants
   const excludedDays = new Set(
-    rule.exDates.map(text => (isLocalDay(text) ? text : localDay(rule.timezone, Date.parse(text)))),
+    rule.exDates.map(text =>
+      isLocalDate(text) ? text : instantToLocalDate(rule.timezone, Date.parse(text)),
+    ),
   )
-  return instants.filter(instant => !excludedDays.has(localDay(rule.timezone, Date.parse(instant))))
+  return instants.filter(
+    instant => !excludedDays.has(instantToLocalDate(rule.timezone, Date.parse(instant))),
+  )
 }
 
 export const isOccurrence = (rule: RecurringRule, instant: string) => {
@@ -170,12 +182,12 @@ export const isOccurrence = (rule: RecurringRule, instant: string) => {
 /**
  * Returns the next date after `day` that isn't before `earliest`, or undefined if the recurrence has ended.
  */
-export function nextSimpleDay(recurrence: SimpleRecurrence, day: string, earliest: string) {
+export function findNextDate(recurrence: SimpleRecurrence, day: string, earliest: string) {
   const frequency = recurrence.frequency.toUpperCase()
   const rule = parseRule({rrule: `FREQ=${frequency}`, dtstart: day})
-  const dayAfter = dayOf(Date.parse(day) + DAY)
+  const dayAfter = wallTimeToDate(Date.parse(day) + DAY)
   const next = rule?.after(new Date(dayAfter > earliest ? dayAfter : earliest), true)
   if (!next) return undefined
-  const nextDay = dayOf(next.getTime())
+  const nextDay = wallTimeToDate(next.getTime())
   return recurrence.until && nextDay > recurrence.until ? undefined : nextDay
 }

@@ -3,12 +3,12 @@ import type {ServiceContext} from '../types'
 import {occurrencesBetween} from './recurrence'
 import {type Fields, isSeries, type StoredRecord} from './table'
 import {DAY, MINUTE} from './time'
-import {ruleOf} from './recordSerializers'
+import {getRecurrenceRule} from './recordSerializers'
 
 export const reminderPlanSchema = `
   CREATE TABLE IF NOT EXISTS planned_reminders (
     dueAt INTEGER NOT NULL, kind TEXT NOT NULL, recordId TEXT NOT NULL,
-    /* The moment that a series reminds of. */
+    /* The occurrence, if the record is a series. */
     occurrence TEXT,
     PRIMARY KEY (kind, recordId, dueAt)
   ) WITHOUT ROWID;
@@ -27,7 +27,7 @@ function findNextReminders(series: StoredRecord, after: number): PlannedReminder
   return remindersOf(series).flatMap(({kind, offsetMinutes}) => {
     const shift = (kind === 'after' ? 1 : -1) * Number(offsetMinutes ?? 0) * MINUTE
     const from = after - shift + 1
-    const [next] = occurrencesBetween(ruleOf(series), from, from + 366 * DAY)
+    const [next] = occurrencesBetween(getRecurrenceRule(series), from, from + 366 * DAY)
     return next ? [{dueAt: Date.parse(next) + shift, occurrence: next}] : []
   })
 }

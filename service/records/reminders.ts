@@ -5,7 +5,7 @@ import {requireEditableRecord, requireReadableRecord} from './access'
 import {instant, list, oneOf, type FieldParser} from './fieldParsers'
 import {localizedError} from './localizedErrors'
 import type {Fields, StoredRecord} from './table'
-import {startInstant, clockTime, isoOf, isPlannable, MINUTE} from './time'
+import {getStartInstant, parseClockTime, toIsoString, isSupportedInstant, MINUTE} from './time'
 import {updateRecord} from './write'
 
 interface StoredReminder extends Fields {
@@ -44,10 +44,10 @@ type ReminderContext = Pick<ServiceContext, 'newId' | 'timeZone'>
 /** Returns the start time that the record's reminders refer to. */
 function findStartTime({timeZone}: ReminderContext, {scheduledAt, deadline, start, date}: Fields) {
   const startTime = scheduledAt ?? deadline ?? (start === '--:--' ? date : start)
-  if (typeof startTime !== 'string' || clockTime(startTime) !== undefined) return undefined
-  const instant = startInstant(timeZone, startTime)
+  if (typeof startTime !== 'string' || parseClockTime(startTime) !== undefined) return undefined
+  const instant = getStartInstant(timeZone, startTime)
   // Records may contain fields of other kinds, which aren't validated.
-  return isPlannable(instant) ? instant : undefined
+  return isSupportedInstant(instant) ? instant : undefined
 }
 
 function normalizeReminder(
@@ -66,7 +66,7 @@ function normalizeReminder(
   const isRelative = countsFromStart && typeof given.offsetMinutes === 'number' && !isAllDay
   const remindAt =
     startTime !== undefined && (isRelative || given.remindAt === undefined)
-      ? isoOf(startTime + shift)
+      ? toIsoString(startTime + shift)
       : given.remindAt
   return {
     ...given,
@@ -77,7 +77,7 @@ function normalizeReminder(
 }
 
 /** Sets the ID and time of each reminder. */
-export function withReminders(context: ReminderContext, fields: Fields): Fields {
+export function normalizeReminders(context: ReminderContext, fields: Fields): Fields {
   if (!Array.isArray(fields.reminders)) return fields
   return {
     ...fields,

@@ -4,7 +4,7 @@ import {stringOrEmpty} from '../payload'
 import {todayOverview} from './overview'
 import type {Fields} from './table'
 import {listTasks} from './tasks'
-import {clockTime, isoOf, localDay, wallTimeOf} from './time'
+import {parseClockTime, toIsoString, instantToLocalDate, instantToWallTime} from './time'
 import {listWorkspaces} from './workspaces'
 
 const MAX_LISTED = 4
@@ -48,15 +48,17 @@ const copy = {
   },
 } satisfies Record<ServiceLocale, unknown>
 
-export function sampleAnswer(context: ServiceContext, workspaceId: string | null): string {
+export function createSampleAnswer(context: ServiceContext, workspaceId: string | null): string {
   const {locale, now, timeZone} = context
   const texts = copy[locale]
 
   const timeIn = (value: unknown) => {
     const text = stringOrEmpty(value)
-    if (clockTime(text) !== undefined) return text
+    if (parseClockTime(text) !== undefined) return text
     const instant = Date.parse(text)
-    return Number.isNaN(instant) ? '' : isoOf(wallTimeOf(timeZone, instant)).slice(11, 16)
+    return Number.isNaN(instant)
+      ? ''
+      : toIsoString(instantToWallTime(timeZone, instant)).slice(11, 16)
   }
   const timeOf = ({allDay, start, scheduledAt, scheduledHasTime}: Fields) =>
     scheduledHasTime ? timeIn(scheduledAt) : allDay ? '' : timeIn(start)
@@ -81,7 +83,7 @@ export function sampleAnswer(context: ServiceContext, workspaceId: string | null
 
   const isInScope = (record: Fields) =>
     !record.parentId && (workspaceId === null || record.workspaceId === workspaceId)
-  const {tasks, events} = todayOverview(context, localDay(timeZone, now()))
+  const {tasks, events} = todayOverview(context, instantToLocalDate(timeZone, now()))
   const overdue = tasks.overdue.filter(isInScope)
   const overdueIds = new Set(overdue.map(({id}) => id))
   const dueToday = sortByTime(

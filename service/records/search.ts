@@ -18,7 +18,7 @@ const stemOf = (word: string) => (word.length > 5 ? word.slice(0, -2) : word)
 const normalized = (text: unknown) =>
   typeof text === 'string' ? text.toLowerCase().replaceAll('ё', 'е') : ''
 
-export function wordsOf(query: unknown) {
+export function parseSearchWords(query: unknown) {
   return (normalized(query).match(/[\p{L}\p{N}]+/gu) ?? []).slice(0, 20).map(stemOf)
 }
 
@@ -27,7 +27,7 @@ const bodyTextOf = ({text, summary, description, goal, location}: Fields) =>
 
 function search(context: RequestContext, kind: RecordKind) {
   const {query, workspaceId, limit} = objectOrEmpty(context.request.body)
-  const queryWords = wordsOf(query)
+  const queryWords = parseSearchWords(query)
   const specificWords = queryWords.filter(word => word.length > 2 && !STOP_WORDS.has(word))
   const words = specificWords.length > 0 ? specificWords : queryWords
   if (words.length === 0) return {items: []}

@@ -6,7 +6,13 @@ import {isDeepStrictEqual} from 'node:util'
 import type {RequestContext, ServiceModule, ServiceContext} from '../types'
 import {objectOrEmpty} from '../payload'
 import {requireEditableRecord, hasPermission, resolveWorkspaceId, requirePermission} from './access'
-import {attendeesIn, changeEvent, eventFieldParsers, reservedEventFields, windowOf} from './events'
+import {
+  filterAttendees,
+  changeEvent,
+  eventFieldParsers,
+  reservedEventFields,
+  parseRequestedRange,
+} from './events'
 import {type FieldParser, parseFields, parseRecurrenceRule, requireTitle} from './fieldParsers'
 import {isOccurrence, occurrencesBetween, type RecurringRule} from './recurrence'
 import {localizedError} from './localizedErrors'
@@ -14,7 +20,7 @@ import {
   type Fields,
   findOccurrence,
   listRecords,
-  occurrencesOf,
+  findOccurrenceRecords,
   type RecordKind,
   type SeriesKind,
   type StoredRecord,
@@ -26,11 +32,11 @@ import {
   getAllowedAssigneeId,
   taskFieldParsers,
 } from './tasks'
-import {DAY, isoOf, wallTimeOf} from './time'
+import {DAY, toIsoString, instantToWallTime} from './time'
 import {
   createRecordSerializers,
-  occurrenceTimes,
-  ruleOf,
+  getOccurrenceTimes,
+  getRecurrenceRule,
   type RecordSerializers,
 } from './recordSerializers'
 import {restoreWithPermission, createRecord, deleteRecord, updateRecord} from './write'
@@ -62,7 +68,7 @@ interface SeriesTraits {
 /** Converts an instant to "HH:MM" in the rule's zone. Returns clock times and "--:--" unchanged. */
 const clockText = (value: unknown, {timezone}: RecurringRule) =>
   typeof value === 'string' && value.length > 5
-    ? isoOf(wallTimeOf(timezone, Date.parse(value))).slice(11, 16)
+    ? toIsoString(instantToWallTime(timezone, Date.parse(value))).slice(11, 16)
     : value
 
 const traits: Record<'task' | 'event', SeriesTraits> = {
@@ -107,14 +113,14 @@ const traits: Record<'task' | 'event', SeriesTraits> = {
       end: '10:00',
     },
     resolveFields: (context, fields, workspaceId) => ({
-      attendees: attendeesIn(context, fields.attendees, workspaceId),
+      attendees: filterAttendees(context, fields.attendees, workspaceId),
       start: clockText(fields.start, fields.recurrence as RecurringRule),
       end: clockText(fields.end, fields.recurrence as RecurringRule),
     }),
     serializeOccurrence: (serializers, series, instant) =>
       serializers.eventOccurrence(series, instant),
     recordFields: (series, instant) => ({
-      ...occurrenceTimes(series, instant),
+      ...getOccurrenceTimes(series, instant),
       simpleRecurrence: null,
     }),
     change: changeEvent,
@@ -183,20 +189,20 @@ export function listOccurrences(
   const end = Math.min(Number.isFinite(to) ? to : start + 366 * DAY, start + MAX_RANGE_MS)
   const occurrences: {at: string; view: Fields}[] = []
   for (const series of listRecords(context.db, context.userId, kind.seriesKind)) {
-    const stored = occurrencesOf(context.db, series.id)
+    const stored = findOccurrenceRecords(context.db, series.id)
     const storedInstants = new Set(stored.map(({occurrenceAt}) => occurrenceAt))
     for (const record of stored) {
       const at = record.occurrenceAt!
       if (
         record.deletedAt === null &&
         hasPermission(context, 'see', record) &&
-        at >= isoOf(start) &&
-        at <= isoOf(end)
+        at >= toIsoString(start) &&
+        at <= toIsoString(end)
       ) {
         occurrences.push({at, view: serializers[recordKind](record)})
       }
     }
-    for (const at of occurrencesBetween(ruleOf(series), start, end)) {
+    for (const at of occurrencesBetween(getRecurrenceRule(series), start, end)) {
       if (!storedInstants.has(at))
         occurrences.push({at, view: kind.serializeOccurrence(serializers, series, at)})
     }
@@ -211,10 +217,10 @@ export function listOccurrences(
  * in addition to the new ones.
  */
 function deleteOrphanedOccurrences(context: ServiceContext, series: StoredRecord) {
-  const now = isoOf(context.now())
-  for (const record of occurrencesOf(context.db, series.id)) {
+  const now = toIsoString(context.now())
+  for (const record of findOccurrenceRecords(context.db, series.id)) {
     const at = record.occurrenceAt!
-    if (at > now && !record.fields.completedAt && !isOccurrence(ruleOf(series), at)) {
+    if (at > now && !record.fields.completedAt && !isOccurrence(getRecurrenceRule(series), at)) {
       deleteRecord({...context, userId: ''}, record)
     }
   }
@@ -229,12 +235,12 @@ function deleteExcludedOccurrences(
   before: RecurringRule,
   series: StoredRecord,
 ) {
-  for (const record of occurrencesOf(context.db, series.id)) {
+  for (const record of findOccurrenceRecords(context.db, series.id)) {
     const at = record.occurrenceAt!
     if (
       hasPermission(context, 'restore', record) &&
       isOccurrence(before, at) &&
-      !isOccurrence(ruleOf(series), at)
+      !isOccurrence(getRecurrenceRule(series), at)
     ) {
       deleteRecord({...context, userId: ''}, record)
     }
@@ -251,7 +257,7 @@ function moveOccurrences(
   {workspaceId}: StoredRecord,
 ) {
   if (before.workspaceId === workspaceId) return
-  for (const record of occurrencesOf(context.db, before.id)) {
+  for (const record of findOccurrenceRecords(context.db, before.id)) {
     if (record.workspaceId !== before.workspaceId) continue
     moveSubtasks(context, updateRecord(context, record, {workspaceId}), before.workspaceId)
   }
@@ -283,7 +289,7 @@ function updateOccurrences(
   before: StoredRecord,
   after: StoredRecord,
 ) {
-  for (const record of occurrencesOf(context.db, before.id)) {
+  for (const record of findOccurrenceRecords(context.db, before.id)) {
     if (record.deletedAt !== null) continue
     const previous = getInheritedFields(context, kind, before, record.occurrenceAt!)
     const inherited = Object.entries(
@@ -307,7 +313,7 @@ function changeSeries(context: RequestContext, kind: SeriesTraits) {
     parseSeries(context, kind, objectOrEmpty(context.request.body), series),
   )
   moveOccurrences(context, series, changed)
-  const [before, after] = [ruleOf(series), ruleOf(changed)]
+  const [before, after] = [getRecurrenceRule(series), getRecurrenceRule(changed)]
   if (
     before.rrule !== after.rrule ||
     before.dtstart !== after.dtstart ||
@@ -324,7 +330,7 @@ function findOrCreateOccurrence(context: RequestContext, kind: SeriesTraits) {
   const series = requireEditableRecord(context, kind.seriesKind, context.params.seriesId!)
   const time = Date.parse(context.params.instant!)
   if (Number.isNaN(time)) throw localizedError(context, 400, 'occurrenceNotFound')
-  const occurrenceAt = isoOf(time)
+  const occurrenceAt = toIsoString(time)
   const stored = findOccurrence(context.db, series.id, occurrenceAt)
   if (stored) {
     // It may have been moved to a workspace that this user can't see.
@@ -334,7 +340,7 @@ function findOrCreateOccurrence(context: RequestContext, kind: SeriesTraits) {
     requirePermission(context, 'edit', stored)
     return stored
   }
-  if (!isOccurrence(ruleOf(series), occurrenceAt))
+  if (!isOccurrence(getRecurrenceRule(series), occurrenceAt))
     throw localizedError(context, 404, 'occurrenceNotFound')
   return createRecord(context, {
     kind: kind.recordKind,
@@ -350,7 +356,7 @@ function findOrCreateOccurrence(context: RequestContext, kind: SeriesTraits) {
 function deleteSeries(context: RequestContext, kind: SeriesTraits) {
   const series = requireEditableRecord(context, kind.seriesKind, context.params.seriesId!)
   deleteRecord(context, series)
-  for (const record of occurrencesOf(context.db, series.id))
+  for (const record of findOccurrenceRecords(context.db, series.id))
     if (hasPermission(context, 'restore', record)) deleteRecord(context, record, series.id)
 }
 
@@ -361,7 +367,7 @@ const routesOf = (recordKind: 'task' | 'event'): ServiceModule['routes'] => {
     {
       method: 'GET',
       path: `${path}/occurrences`,
-      handle: context => listOccurrences(context, recordKind, windowOf(context)),
+      handle: context => listOccurrences(context, recordKind, parseRequestedRange(context)),
     },
     {
       method: 'POST',

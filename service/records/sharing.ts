@@ -1,16 +1,16 @@
 /** Sharing of workspaces and notes: members, roles, and invitations by link or mail. */
-import {accountLocale} from '../accounts/profile'
+import {getAccountLocale} from '../accounts/profile'
 import {normalizeEmail, requireValidEmail} from '../accounts/sessions'
-import {randomToken, tokenDigest} from '../accounts/tokens'
+import {randomToken, hashToken} from '../accounts/tokens'
 import {enforceRateLimit} from '../rateLimits'
-import {localeOf} from '../callerInfo'
+import {parseLocale} from '../callerInfo'
 import type {RequestContext, ServiceModule, ServiceLocale, ServiceContext} from '../types'
 import {objectOrEmpty, stringOrEmpty} from '../payload'
 import {hasPermission, requirePermission, type Role, getRecordRole} from './access'
 import {localizedError} from './localizedErrors'
 import {findRecord, type StoredRecord} from './table'
-import {DAY, isoOf} from './time'
-import {personOf} from './recordSerializers'
+import {DAY, toIsoString} from './time'
+import {findPerson} from './recordSerializers'
 
 const INVITE_LIFETIME_MS = 14 * DAY
 
@@ -38,7 +38,9 @@ const serializeInvite = (row: Record<string, unknown>, now: number) => ({
   email: row.email,
   role: row.role,
   status:
-    row.status === 'pending' && (row.expiresAt as string) < isoOf(now) ? 'expired' : row.status,
+    row.status === 'pending' && (row.expiresAt as string) < toIsoString(now)
+      ? 'expired'
+      : row.status,
   expiresAt: row.expiresAt,
 })
 
@@ -64,7 +66,7 @@ export function createSharing(resource: SharedResource): ServiceModule {
     const canEdit = hasPermission(context, 'edit', record)
     return {
       [resource.people]: resource.list(context, record).map(userId => {
-        const user = personOf(db, userId)
+        const user = findPerson(db, userId)
         return {
           id: userId,
           userId,
@@ -106,7 +108,7 @@ export function createSharing(resource: SharedResource): ServiceModule {
       email: email || null,
       role: parseRole(body.role),
       status: 'pending',
-      expiresAt: isoOf(now() + INVITE_LIFETIME_MS),
+      expiresAt: toIsoString(now() + INVITE_LIFETIME_MS),
     }
     db.prepare(
       `INSERT INTO workspace_invites
@@ -116,7 +118,7 @@ export function createSharing(resource: SharedResource): ServiceModule {
       row.id,
       resource.kind,
       record.id,
-      tokenDigest(token),
+      hashToken(token),
       row.email,
       row.role,
       row.status,
@@ -126,7 +128,9 @@ export function createSharing(resource: SharedResource): ServiceModule {
     if (email) {
       enforceRateLimit(context, 'mail', email)
       const invited = db.prepare('SELECT id FROM users WHERE email = ?').get(email)
-      const locale = invited ? localeOf(accountLocale(db, invited.id as string)) : context.locale
+      const locale = invited
+        ? parseLocale(getAccountLocale(db, invited.id as string))
+        : context.locale
       const {subject, text} = resource.mails[locale](getResourceName(record))
       context.mail({to: email, subject, text: `${text}\n${inviteUrl}`, link: inviteUrl})
     }
@@ -137,7 +141,7 @@ export function createSharing(resource: SharedResource): ServiceModule {
     const {db, params, now} = context
     const row = db
       .prepare('SELECT * FROM workspace_invites WHERE digest = ? AND kind = ?')
-      .get(tokenDigest(params.token!), resource.kind)
+      .get(hashToken(params.token!), resource.kind)
     const record = row && findRecord(db, resource.kind, row.workspaceId as string)
     if (!row || !record || record.deletedAt !== null) {
       throw localizedError(context, 404, 'inviteNotFound')
@@ -156,7 +160,7 @@ export function createSharing(resource: SharedResource): ServiceModule {
    * Returns whether the user was removed after the invitation was created. The link still works for others.
    */
   function wasRemovedSince({db, userId}: RequestContext, resourceId: string, expiresAt: unknown) {
-    const issuedAt = isoOf(Date.parse(stringOrEmpty(expiresAt)) - INVITE_LIFETIME_MS)
+    const issuedAt = toIsoString(Date.parse(stringOrEmpty(expiresAt)) - INVITE_LIFETIME_MS)
     const later =
       'SELECT 1 FROM removed_people WHERE workspaceId = ? AND userId = ? AND removedAt > ?'
     return db.prepare(later).get(resourceId, userId, issuedAt) !== undefined
@@ -218,7 +222,7 @@ export function createSharing(resource: SharedResource): ServiceModule {
           resource.remove(context, record, memberId)
           context.db
             .prepare('INSERT OR REPLACE INTO removed_people VALUES (?, ?, ?)')
-            .run(record.id, memberId, isoOf(context.now()))
+            .run(record.id, memberId, toIsoString(context.now()))
         },
       },
       {

@@ -5,20 +5,20 @@
 import type {ServiceModule, ServiceContext} from '../types'
 import {objectOrEmpty} from '../payload'
 import {requireReadableRecord} from './access'
-import {changesSince, cursorOf} from './changes'
+import {getChangesSince, getCurrentCursor} from './changes'
 import {todayPlan} from './dayPlan'
 import {listEvents} from './events'
 import {listNotes} from './notes'
 import {todayOverview} from './overview'
-import {recordsInWorkspace} from './table'
+import {listWorkspaceRecords} from './table'
 import {advanceRuns} from './taskRuns'
 import {listTasks} from './tasks'
-import {localDay} from './time'
+import {instantToLocalDate} from './time'
 import {createRecordSerializers} from './recordSerializers'
 import {listWorkspaces} from './workspaces'
 
 function appSnapshot(context: ServiceContext) {
-  const today = localDay(context.timeZone, context.now())
+  const today = instantToLocalDate(context.timeZone, context.now())
   return {
     tasks: listTasks(context),
     notes: listNotes(context),
@@ -26,7 +26,7 @@ function appSnapshot(context: ServiceContext) {
     workspaces: listWorkspaces(context),
     todayOverview: todayOverview(context, today),
     todayPlan: todayPlan(context, today),
-    cursor: cursorOf(context, context.userId),
+    cursor: getCurrentCursor(context, context.userId),
   }
 }
 
@@ -35,7 +35,7 @@ export const sync: ServiceModule = {
   socket: {
     'app:join'({connection, ...context}, payload) {
       advanceRuns(context)
-      const missed = changesSince(context, objectOrEmpty(payload).cursor)
+      const missed = getChangesSince(context, objectOrEmpty(payload).cursor)
       connection.send(
         'app:snapshot',
         // Devices don't store the day plan, so each start needs it.
@@ -43,13 +43,13 @@ export const sync: ServiceModule = {
           ? {
               changes: missed.changes,
               cursor: missed.cursor,
-              todayPlan: todayPlan(context, localDay(context.timeZone, context.now())),
+              todayPlan: todayPlan(context, instantToLocalDate(context.timeZone, context.now())),
             }
           : appSnapshot(context),
       )
     },
     'sync:getChanges'({connection, ...context}, payload) {
-      const missed = changesSince(context, objectOrEmpty(payload).cursor)
+      const missed = getChangesSince(context, objectOrEmpty(payload).cursor)
       if (!missed) return connection.send('app:snapshot', appSnapshot(context))
       const {changes, cursor, hasSeries} = missed
       // Devices reload occurrences only after a snapshot.
@@ -62,7 +62,7 @@ export const sync: ServiceModule = {
         String(objectOrEmpty(payload).workspaceId),
       )
       const serializers = createRecordSerializers(context)
-      const content = recordsInWorkspace(context.db, workspace.id)
+      const content = listWorkspaceRecords(context.db, workspace.id)
       const listOf = (kind: 'task' | 'event' | 'note') =>
         content.filter(record => record.kind === kind).map(serializers[kind])
       connection.send('workspace:snapshot', {
@@ -70,7 +70,7 @@ export const sync: ServiceModule = {
         tasks: listOf('task'),
         events: listOf('event'),
         notes: listOf('note'),
-        cursor: cursorOf(context, context.userId),
+        cursor: getCurrentCursor(context, context.userId),
       })
     },
   },

@@ -80,10 +80,10 @@ export function findOccurrence(db: DatabaseSync, seriesId: string, occurrenceAt:
 }
 
 /** Also returns deleted records, so that deleted occurrences aren't generated again. */
-export const occurrencesOf = (db: DatabaseSync, seriesId: string) =>
+export const findOccurrenceRecords = (db: DatabaseSync, seriesId: string) =>
   db.prepare('SELECT * FROM records WHERE seriesId = ?').all(seriesId).map(fromRow)
 
-export const childrenOf = (db: DatabaseSync, taskId: string) =>
+export const findSubtasks = (db: DatabaseSync, taskId: string) =>
   db.prepare(`SELECT * FROM records WHERE parentId = ? AND kind = 'task'`).all(taskId).map(fromRow)
 
 export const isSeries = (kind: StoredRecord['kind']) =>
@@ -105,7 +105,7 @@ export function getStorageUsed(db: DatabaseSync, record: StoredRecord) {
   return Number(row!.size)
 }
 
-export const recordsInWorkspace = (db: DatabaseSync, workspaceId: string) =>
+export const listWorkspaceRecords = (db: DatabaseSync, workspaceId: string) =>
   db
     .prepare('SELECT * FROM records WHERE workspaceId = ? AND deletedAt IS NULL')
     .all(workspaceId)

@@ -4,7 +4,7 @@
  */
 import {serviceError} from '../serviceError'
 import {notify} from '../notifications'
-import {localeOf} from '../callerInfo'
+import {parseLocale} from '../callerInfo'
 import type {RequestContext, ServiceModule, ServiceLocale, ServiceContext} from '../types'
 import {objectOrEmpty, isObject, stringOrEmpty} from '../payload'
 import {
@@ -17,8 +17,8 @@ import {
 import {contextForUser} from './contextForUser'
 import {localizedError} from './localizedErrors'
 import {type Fields, findRecord, type StoredRecord} from './table'
-import {helpTexts, type Question, samplePlan} from './taskHelpSample'
-import {DAY, isoOf, SECOND} from './time'
+import {helpTexts, type Question, createSamplePlan} from './taskHelpSample'
+import {DAY, toIsoString, SECOND} from './time'
 import {updateRecord} from './write'
 
 const stages: Record<string, {durationMs: number; next: string}> = {
@@ -104,7 +104,7 @@ function notifyOwner(context: ServiceContext, {userId, ...run}: HelpRun, task: S
 function saveRun(context: ServiceContext, run: HelpRun, task: StoredRecord): HelpRun {
   const {db, now, push} = context
   const revision = run.revision + 1
-  const saved = {...run, revision, details: {...run.details, updatedAt: isoOf(now())}}
+  const saved = {...run, revision, details: {...run.details, updatedAt: toIsoString(now())}}
   const {id, taskId, userId, locale, status, dueAt, details} = saved
   db.prepare(
     `INSERT OR REPLACE INTO task_help_runs
@@ -132,7 +132,9 @@ function nextState(context: ServiceContext, run: HelpRun, task: StoredRecord): H
       answers,
       clarification: needsAnswers ? {id: context.newId(), message, questions} : null,
       preview:
-        status === 'ready' ? samplePlan(locale, String(task.fields.title), answers ?? []) : null,
+        status === 'ready'
+          ? createSamplePlan(locale, String(task.fields.title), answers ?? [])
+          : null,
     },
   }
 }
@@ -252,7 +254,7 @@ export const taskHelp: ServiceModule = {
           id: context.newId(),
           taskId: task.id,
           userId: context.userId,
-          locale: localeOf(objectOrEmpty(context.request.body).locale),
+          locale: parseLocale(objectOrEmpty(context.request.body).locale),
           status: 'understanding',
           revision: 0,
           dueAt: context.now() + stages.understanding!.durationMs,

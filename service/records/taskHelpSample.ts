@@ -227,7 +227,7 @@ export const helpTexts: Record<ServiceLocale, HelpTexts> = {
 }
 
 /** Returns the result of a finished run. */
-export function samplePlan(
+export function createSamplePlan(
   locale: ServiceLocale,
   title: string,
   answers: readonly string[],

@@ -97,7 +97,7 @@ interface SampleWork {
 }
 
 /** Returns the fields of the note that contains an agent's result. */
-export function sampleResult(locale: ServiceLocale, {title, agentName, answers}: SampleWork) {
+export function createSampleResult(locale: ServiceLocale, {title, agentName, answers}: SampleWork) {
   const copy = texts[locale]
   const done = copy.done(agentName, title)
   const given = [

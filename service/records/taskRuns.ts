@@ -17,7 +17,7 @@ import {objectOrEmpty, isObject, stringOrEmpty} from '../payload'
 import {contextForUser} from './contextForUser'
 import {localizedError} from './localizedErrors'
 import {type Fields, findRecord, type StoredRecord} from './table'
-import {createQuestions, runNotificationTitles, sampleResult} from './taskRunSample'
+import {createQuestions, runNotificationTitles, createSampleResult} from './taskRunSample'
 import {DAY, SECOND} from './time'
 import {createRecordSerializers, serializeRun} from './recordSerializers'
 import {createRecord, updateRecord} from './write'
@@ -91,7 +91,7 @@ function writeResult(context: ServiceContext, run: Run, task: StoredRecord) {
     id: context.newId(),
     workspaceId: task.workspaceId,
     fields: {
-      ...sampleResult(context.locale, {title: String(task.fields.title), agentName, answers}),
+      ...createSampleResult(context.locale, {title: String(task.fields.title), agentName, answers}),
       agent: agent ? {...agent} : null,
     },
   })
@@ -181,7 +181,7 @@ function stopRun(context: ServiceContext, run: Run, task: StoredRecord) {
  * Makes the runs of deleted agents due, so that they fail now. A run that waits for an answer would otherwise
  * last a day.
  */
-export function endRunsWithoutAgent({db, now}: ServiceContext) {
+export function failRunsOfDeletedAgents({db, now}: ServiceContext) {
   db.prepare(
     `UPDATE task_runs SET dueAt = ?
       WHERE dueAt IS NOT NULL AND agentId NOT IN (SELECT id FROM ai_agents)`,

@@ -19,14 +19,14 @@ import {
   text,
   wholeNumber,
 } from './fieldParsers'
-import {nextSimpleDay, type SimpleRecurrence} from './recurrence'
+import {findNextDate, type SimpleRecurrence} from './recurrence'
 import {localizedError} from './localizedErrors'
-import {reminders, withReminders} from './reminders'
-import {childrenOf, type Fields, findRecord, listRecords, type StoredRecord} from './table'
+import {reminders, normalizeReminders} from './reminders'
+import {findSubtasks, type Fields, findRecord, listRecords, type StoredRecord} from './table'
 import {advanceRuns, assignToAgent, cancelCurrentRun} from './taskRuns'
-import {instantOf, isoOf, localDay, wallTimeOf} from './time'
+import {wallTimeToInstant, toIsoString, instantToLocalDate, instantToWallTime} from './time'
 import {createRecordSerializers} from './recordSerializers'
-import {createRecord, handleDeleteRequest, findOrRestoreForUpsert, updateRecord} from './write'
+import {createRecord, deleteRequestedRecord, findOrRestoreForUpsert, updateRecord} from './write'
 
 export const taskFieldParsers: Readonly<Record<string, FieldParser>> = {
   title: text(2000),
@@ -139,7 +139,10 @@ function parseTask(
   )
   requireTitle(context, given, !stored)
   const newWorkspaceId = resolveWorkspaceId(context, workspaceId, stored)
-  const fields = withReminders(context, {...(stored ? stored.fields : newTaskFields), ...given})
+  const fields = normalizeReminders(context, {
+    ...(stored ? stored.fields : newTaskFields),
+    ...given,
+  })
   fields.assigneeId = getAllowedAssigneeId(context, fields.assigneeId, newWorkspaceId)
   if (given.reminders !== undefined) delete fields.hasRemindersApart
   return {
@@ -155,7 +158,7 @@ function parseTask(
 /** Moves subtasks with their task to another workspace, so that the same members see them. */
 export function moveSubtasks(context: ServiceContext, task: StoredRecord, from: string | null) {
   if (task.workspaceId === from) return
-  for (const child of childrenOf(context.db, task.id)) {
+  for (const child of findSubtasks(context.db, task.id)) {
     if (child.workspaceId !== from) continue
     moveSubtasks(context, updateRecord(context, child, {workspaceId: task.workspaceId}), from)
   }
@@ -168,13 +171,13 @@ function createNextTask(context: ServiceContext, task: StoredRecord, timeZone: s
   const date = task.fields[dateField]
   if (typeof date !== 'string') return task
   const zone = recurrence.timezone || timeZone
-  const day = localDay(zone, Date.parse(date))
-  const nextDay = nextSimpleDay(recurrence, day, localDay(zone, context.now()))
+  const day = instantToLocalDate(zone, Date.parse(date))
+  const nextDay = findNextDate(recurrence, day, instantToLocalDate(zone, context.now()))
   if (!nextDay) return task
   const shift = Date.parse(nextDay) - Date.parse(day)
   const shiftDate = (value: unknown) =>
     typeof value === 'string'
-      ? isoOf(instantOf(zone, wallTimeOf(zone, Date.parse(value)) + shift))
+      ? toIsoString(wallTimeToInstant(zone, instantToWallTime(zone, Date.parse(value)) + shift))
       : value
   const {
     agentRunId: _,
@@ -273,6 +276,10 @@ export const tasks: ServiceModule = {
       handle: context => createRecordSerializers(context).task(putTask(context)),
     },
     {method: 'PATCH', path: '/tasks/:id', handle: patchTask},
-    {method: 'DELETE', path: '/tasks/:id', handle: context => handleDeleteRequest(context, 'task')},
+    {
+      method: 'DELETE',
+      path: '/tasks/:id',
+      handle: context => deleteRequestedRecord(context, 'task'),
+    },
   ],
 }

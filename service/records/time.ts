@@ -68,14 +68,14 @@ function offsetAt(timeZone: string, instant: number) {
   return offset
 }
 
-export const wallTimeOf = (timeZone: string, instant: number) =>
+export const instantToWallTime = (timeZone: string, instant: number) =>
   instant + offsetAt(timeZone, instant)
 
 /**
  * Returns the instant of a wall time. A time skipped by a clock change moves forward; of a repeated one, the
  * first is returned.
  */
-export function instantOf(timeZone: string, wallTime: number) {
+export function wallTimeToInstant(timeZone: string, wallTime: number) {
   const before = offsetAt(timeZone, wallTime - DAY)
   const after = offsetAt(timeZone, wallTime + DAY)
   const isValidOffset = (offset: number) => offsetAt(timeZone, wallTime - offset) === offset
@@ -85,41 +85,43 @@ export function instantOf(timeZone: string, wallTime: number) {
 
 /** Adds days and keeps the clock time, even across a clock change. */
 export const addLocalDays = (timeZone: string, instant: number, days: number) =>
-  instantOf(timeZone, wallTimeOf(timeZone, instant) + days * DAY)
+  wallTimeToInstant(timeZone, instantToWallTime(timeZone, instant) + days * DAY)
 
-export const isoOf = (instant: number) => new Date(instant).toISOString()
+export const toIsoString = (instant: number) => new Date(instant).toISOString()
 
 /** Returns the date of a wall time as "YYYY-MM-DD". */
-export const dayOf = (wallTime: number) => isoOf(wallTime).slice(0, 10)
+export const wallTimeToDate = (wallTime: number) => toIsoString(wallTime).slice(0, 10)
 
-export const localDay = (timeZone: string, instant: number) => dayOf(wallTimeOf(timeZone, instant))
+export const instantToLocalDate = (timeZone: string, instant: number) =>
+  wallTimeToDate(instantToWallTime(timeZone, instant))
 
-export const startOfDay = (timeZone: string, day: string) => instantOf(timeZone, Date.parse(day))
+export const getStartOfDay = (timeZone: string, day: string) =>
+  wallTimeToInstant(timeZone, Date.parse(day))
 
 /** Adds days to a date. */
-export const addDays = (day: string, count: number) => dayOf(Date.parse(day) + count * DAY)
+export const addDays = (day: string, count: number) => wallTimeToDate(Date.parse(day) + count * DAY)
 
 /** Years outside of this range would take too long to count through. */
 const [EARLIEST, LATEST] = ['1900-01-01', '2200-01-01'].map(Date.parse) as [number, number]
 
 /** Returns false for NaN, too. */
-export const isPlannable = (instant: number) => instant >= EARLIEST && instant < LATEST
+export const isSupportedInstant = (instant: number) => instant >= EARLIEST && instant < LATEST
 
-export const isLocalDay = (value: string) =>
+export const isLocalDate = (value: string) =>
   /^\d{4}-\d{2}-\d{2}$/.test(value) &&
-  isPlannable(Date.parse(value)) &&
-  dayOf(Date.parse(value)) === value
+  isSupportedInstant(Date.parse(value)) &&
+  wallTimeToDate(Date.parse(value)) === value
 
 /** Returns the date of an instant in the zone. A date is returned unchanged. */
-export const toLocalDay = (timeZone: string, date: string) =>
-  isLocalDay(date) ? date : localDay(timeZone, Date.parse(date))
+export const getLocalDate = (timeZone: string, date: string) =>
+  isLocalDate(date) ? date : instantToLocalDate(timeZone, Date.parse(date))
 
 /** Returns the time of an instant, or the start of a date in the zone. */
-export const startInstant = (timeZone: string, date: string) =>
-  isLocalDay(date) ? startOfDay(timeZone, date) : Date.parse(date)
+export const getStartInstant = (timeZone: string, date: string) =>
+  isLocalDate(date) ? getStartOfDay(timeZone, date) : Date.parse(date)
 
 /** Returns milliseconds since midnight for "9:05" or "09:05", and undefined for "--:--" and other texts. */
-export function clockTime(text: unknown) {
+export function parseClockTime(text: unknown) {
   const match = typeof text === 'string' ? /^(\d{1,2}):(\d{2})$/.exec(text) : null
   if (!match) return undefined
   const [hours, minutes] = [Number(match[1]), Number(match[2])]

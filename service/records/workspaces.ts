@@ -8,10 +8,10 @@ import {
 } from './access'
 import {flag, id, list, number, oneOf, parseFields, type FieldParser, text} from './fieldParsers'
 import {localizedError} from './localizedErrors'
-import {type Fields, findRecord, listRecords, recordsInWorkspace} from './table'
+import {type Fields, findRecord, listRecords, listWorkspaceRecords} from './table'
 import {removeMember} from './members'
 import {mergePhases} from './phases'
-import {isoOf} from './time'
+import {toIsoString} from './time'
 import {createRecordSerializers} from './recordSerializers'
 import {createRecord, deleteRecord, updateRecord} from './write'
 
@@ -122,7 +122,7 @@ export function addWorkspace(context: ServiceContext, body: Fields) {
       `INSERT INTO workspace_members (workspaceId, userId, role, joinedAt)
         VALUES (?, ?, 'owner', ?)`,
     )
-    .run(id, context.userId, isoOf(context.now()))
+    .run(id, context.userId, toIsoString(context.now()))
   return createRecord(context, {
     kind: 'workspace',
     id,
@@ -143,7 +143,7 @@ function deleteWorkspace(context: RequestContext) {
     removeMember(context, id, userId)
     return
   }
-  const content = recordsInWorkspace(db, id).filter(record => record.id !== id)
+  const content = listWorkspaceRecords(db, id).filter(record => record.id !== id)
   deleteRecord(context, workspace)
   for (const record of content) {
     const current = findRecord(db, record.kind, record.id)!

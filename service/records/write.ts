@@ -7,7 +7,7 @@ import {RECORD_SIZE_LIMIT} from './fieldParsers'
 import {localizedError} from './localizedErrors'
 import {planReminders} from './reminderPlan'
 import {
-  childrenOf,
+  findSubtasks,
   findCascadeDeleted,
   findRecord,
   isIdOfOtherKind,
@@ -16,7 +16,7 @@ import {
   getStorageUsed,
   type StoredRecord,
 } from './table'
-import {isoOf} from './time'
+import {toIsoString} from './time'
 
 const MAX_ID_LENGTH = 200
 
@@ -25,7 +25,7 @@ const MAX_ID_LENGTH = 200
  * because the app uses it to distinguish versions.
  */
 const nextUpdatedAt = ({now}: Pick<ServiceContext, 'now'>, previous?: string) =>
-  isoOf(previous ? Math.max(now(), Date.parse(previous) + 1) : now())
+  toIsoString(previous ? Math.max(now(), Date.parse(previous) + 1) : now())
 
 interface StorageLimits {
   record: number
@@ -110,7 +110,7 @@ export function deleteRecord(
   if (record.deletedAt !== null) return
   updateRecord(context, record, {deletedAt: nextUpdatedAt(context), deletedWith}, 'deleted')
   if (record.kind !== 'task') return
-  for (const child of childrenOf(context.db, record.id)) {
+  for (const child of findSubtasks(context.db, record.id)) {
     deleteRecord(context, child, deletedWith ?? record.id)
   }
 }
@@ -193,7 +193,7 @@ export function findOrRestoreForUpsert(context: ServiceContext, kind: 'task' | '
 }
 
 /** Deletes a record. Succeeds if it is already deleted, because the app retries until it gets a success. */
-export function handleDeleteRequest(context: RequestContext, kind: 'task' | 'note' | 'event') {
+export function deleteRequestedRecord(context: RequestContext, kind: 'task' | 'note' | 'event') {
   const stored = findRecord(context.db, kind, context.params.id!)
   if (!stored || stored.deletedAt !== null || !hasPermission(context, 'see', stored)) return
   requirePermission(context, 'restore', stored)

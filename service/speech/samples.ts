@@ -30,7 +30,7 @@ const copy = {
   },
 }
 
-export const sampleTranscript = (locale: ServiceLocale) => copy[locale].transcript
+export const getSampleTranscript = (locale: ServiceLocale) => copy[locale].transcript
 
 interface SampleOptions {
   locale: ServiceLocale
@@ -43,7 +43,7 @@ interface SampleOptions {
 }
 
 /** Returns calls for the offered tools. With several kinds of drafts, each answer creates the next kind. */
-export function sampleCalls({locale, tools, today, round}: SampleOptions): ModelCall[] {
+export function createSampleCalls({locale, tools, today, round}: SampleOptions): ModelCall[] {
   const {transcript, task, event, note} = copy[locale]
   const tomorrow = addDays(today, 1)
   const taskFields = {

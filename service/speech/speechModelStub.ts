@@ -1,8 +1,8 @@
 /** A stub of the speech model's realtime API. Its answers come from a script. */
-import {isLocalDay, isoOf} from '../records/time'
-import {localeOf} from '../callerInfo'
+import {isLocalDate, toIsoString} from '../records/time'
+import {parseLocale} from '../callerInfo'
 import {isObject, stringOrEmpty} from '../payload'
-import {type ModelCall, sampleCalls, sampleTranscript} from './samples'
+import {type ModelCall, createSampleCalls, getSampleTranscript} from './samples'
 
 export interface SpeechScript {
   /** The transcripts, one for each phrase. */
@@ -73,8 +73,8 @@ export function createSpeechModelStub({send, schedule, newId, script}: StubDepen
     const round = answerCount++
     if (script) return script.answers?.[round] ?? []
     const date = /\d{4}-\d\d-\d\d(?=T)/.exec(instructions)?.[0] ?? ''
-    const day = isLocalDay(date) ? date : isoOf(Date.now()).slice(0, 10)
-    return sampleCalls({locale: localeOf(language), tools, today: day, round})
+    const day = isLocalDate(date) ? date : toIsoString(Date.now()).slice(0, 10)
+    return createSampleCalls({locale: parseLocale(language), tools, today: day, round})
   }
 
   function answer() {
@@ -130,7 +130,7 @@ export function createSpeechModelStub({send, schedule, newId, script}: StubDepen
     hasInput = true
     const transcript = script
       ? script.transcripts?.[phraseCount++]
-      : sampleTranscript(localeOf(settings?.language))
+      : getSampleTranscript(parseLocale(settings?.language))
     schedule(RESPONSE_DELAY_MS / 2, () =>
       send({type: 'conversation.item.input_audio_transcription.completed', transcript}),
     )

@@ -1,5 +1,5 @@
 /** Tokens for the speech service, and usage reports of its sessions. */
-import {randomToken, tokenDigest} from '../accounts/tokens'
+import {randomToken, hashToken} from '../accounts/tokens'
 import {serviceError} from '../serviceError'
 import {requireAiConsent} from '../records/access'
 import {MINUTE} from '../records/time'
@@ -28,7 +28,7 @@ function issueToken(context: RequestContext) {
   const requestId = newId()
   db.prepare(
     'INSERT INTO speech_tokens (requestId, digest, userId, expiresAt) VALUES (?, ?, ?, ?)',
-  ).run(requestId, tokenDigest(value), userId, now() + TOKEN_LIFETIME_MS)
+  ).run(requestId, hashToken(value), userId, now() + TOKEN_LIFETIME_MS)
   return {value, requestId}
 }
 
@@ -36,7 +36,7 @@ function issueToken(context: RequestContext) {
 function redeemToken({db, now, request}: RequestContext) {
   const {changes} = db
     .prepare('UPDATE speech_tokens SET digest = NULL WHERE digest = ? AND expiresAt > ?')
-    .run(tokenDigest(stringOrEmpty(objectOrEmpty(request.body).token)), now())
+    .run(hashToken(stringOrEmpty(objectOrEmpty(request.body).token)), now())
   if (changes === 0) throw serviceError(401, 'The token is not valid')
 }
 
