@@ -8,12 +8,14 @@ const PICTURES = {
   pair: require('../../assets/images/agent-actions/agents-pair.png'),
   many: require('../../assets/images/agent-actions/agents-many.png'),
 }
-// Left alone a browser fetches one when it is first drawn: without a connection perhaps.
+// Browsers load an image when it is first rendered, which fails offline, so prefetch them all.
 if (Platform.OS === 'web')
   for (const {uri} of Object.values(PICTURES) as {uri: string}[])
     Image.prefetch(uri).catch(() => {})
 
-/** The account's agents as the picture of their button, which has a name of its own. */
+/**
+ * Renders the icon of the agents button. Hidden from screen readers: the button has its own label.
+ */
 export function AgentsTopActionContent({agents}: {agents: readonly AiAgent[]}) {
   const colors = useColors()
   return (

@@ -8,7 +8,7 @@ const show = (status: SyncStatus, message = '', props: SyncStatusBadgeProps = {}
 
 beforeEach(() => jest.clearAllMocks())
 
-test('only what needs attention shows', async () => {
+test('only failures and conflicts are shown, unless transient states are requested', async () => {
   for (const status of ['synced', 'syncing', 'local'] as const) {
     await show(status)
     expect(screen.toJSON()).toBeNull()
@@ -22,7 +22,7 @@ test('only what needs attention shows', async () => {
   expect(screen.queryByRole('button')).toBeNull()
 })
 
-test('a conflict is a button where it can be settled', async () => {
+test('a conflict is a button if it has an onPress handler', async () => {
   await show('conflict', '', {compact: true})
   await fireEvent.press(screen.getByRole('button', {name: 'Changes need review'}))
   expect(onPress).toHaveBeenCalledTimes(1)

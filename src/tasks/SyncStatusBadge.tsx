@@ -6,11 +6,11 @@ import {colors} from '@/ui/theme/palettes'
 
 export interface SyncStatusBadgeProps {
   sync?: SyncState | null
-  /** Only the coloured dot. */
+  /** Shows only the coloured dot, without the label. */
   compact?: boolean
-  /** Also shows the states that pass by themselves. */
+  /** Also shows the transient states “local” and “syncing”. */
   showTransient?: boolean
-  /** Opens the two versions of a record in conflict. */
+  /** Opens the sheet that resolves a conflict. Used only for the status “conflict”. */
   onPress?: () => void
   style?: StyleProp<ViewStyle>
 }
@@ -22,7 +22,7 @@ interface StatusLook {
   text: string
 }
 
-/** The same in the dark: a warning keeps its colours. */
+/** Status colours are the same in light and dark mode. */
 const LOOKS: Readonly<Record<SyncStatus, StatusLook>> = {
   local: {
     labelKey: 'sync.statusLocal',
@@ -59,7 +59,7 @@ const LOOKS: Readonly<Record<SyncStatus, StatusLook>> = {
 export const getSyncStatusLabel = (sync: SyncState | null | undefined): string | undefined =>
   sync ? sync.message || i18n.t(LOOKS[sync.status].labelKey) : undefined
 
-/** Says that a change isn't on the service yet, once that needs the user's attention. */
+/** Shows a record's sync status; by default only failures and conflicts. */
 export function SyncStatusBadge({
   sync,
   compact = false,

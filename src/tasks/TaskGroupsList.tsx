@@ -21,7 +21,7 @@ import {tasksScreenCopy} from './copy'
 import {isTaskCompleted, type TaskGroup} from './listLogic'
 import {buildListRows, isCompletedGroupCollapsed, type ListRow} from './listRows'
 
-/** What every row is given besides its task. */
+/** Props that every `TaskListCard` gets besides its task. */
 type RowHandlers = Pick<
   TaskListCardProps,
   | 'workspaces'
@@ -40,13 +40,13 @@ interface TaskGroupsListProps extends RowHandlers, TabScreenListFrame {
   groups: readonly TaskGroup[]
   currentTab: TaskTab
   collapsedGroupIds: ReadonlySet<TaskGroupId>
-  /** These show all of their tasks. */
+  /** Groups that show all tasks instead of the first few. */
   expandedGroupIds: ReadonlySet<TaskGroupId>
   onToggleGroup: (groupId: TaskGroupId) => void
   onExpandGroup: (groupId: TaskGroupId) => void
 }
 
-/** The whole screen as one list of rows, of which only those in view are drawn. */
+/** Renders the whole tasks tab, header included, as one virtualized list. */
 export function TaskGroupsList({
   groups,
   currentTab,
@@ -60,7 +60,7 @@ export function TaskGroupsList({
   ...handlers
 }: TaskGroupsListProps) {
   const isCompletedOpen = !isCompletedGroupCollapsed(currentTab, collapsedGroupIds)
-  const fold = useFold(isCompletedOpen, currentTab)
+  const fold = useCompletedGroupAnimation(isCompletedOpen, currentTab)
   const rows = useMemo(
     () =>
       buildListRows(groups, {expandedGroupIds, isCompletedOpen, areCompletedShown: fold.isShown}),
@@ -76,7 +76,7 @@ export function TaskGroupsList({
       case 'task': {
         const card = <TaskListCard task={row.task} {...handlers} />
         return isTaskCompleted(row.task) ? (
-          <Folding progress={fold.progress}>{card}</Folding>
+          <FadingRow progress={fold.progress}>{card}</FadingRow>
         ) : (
           <View style={styles.card}>{card}</View>
         )
@@ -88,7 +88,7 @@ export function TaskGroupsList({
       <TabScreenList
         rows={rows}
         renderRow={renderRow}
-        typeOf={typeOf}
+        typeOf={getRowType}
         header={header}
         placeholder={placeholder}
         pullRefresh={pullRefresh}
@@ -97,34 +97,34 @@ export function TaskGroupsList({
   )
 }
 
-/** A row is handed on only to a task that is drawn in the same way. */
-const typeOf = (row: ListRow) =>
+/** The list recycles a row's view only for rows of the same type. */
+const getRowType = (row: ListRow) =>
   row.kind === 'task' && isTaskCompleted(row.task) ? 'completed' : row.kind
 
 /**
- * The completed tasks fade while they unfold and before they leave. Nothing stands below them, so the
- * rows in view are all that has to move.
+ * Animates the completed group; its rows stay mounted until they have faded out. It is the last
+ * group, so no other rows have to move.
  */
-function useFold(isOpen: boolean, tab: TaskTab) {
+function useCompletedGroupAnimation(isOpen: boolean, tab: TaskTab) {
   const progress = useSharedValue(Number(isOpen))
-  const drawnTab = useRef(tab)
+  const lastTab = useRef(tab)
   const [shown, setShown] = useState({isOpen, tab})
-  // Another tab is another list: only a press on the heading folds.
+  // Switching tabs shows the new list at once; only a press on the group heading animates.
   if (shown.tab !== tab || (isOpen && !shown.isOpen)) setShown({isOpen, tab})
 
   useLayoutEffect(() => {
-    const isSameTab = drawnTab.current === tab
-    drawnTab.current = tab
+    const isSameTab = lastTab.current === tab
+    lastTab.current = tab
     progress.set(isSameTab ? withTiming(Number(isOpen), COLLAPSE_TIMING) : Number(isOpen))
     if (isOpen) return
-    const leave = () => setShown(last => (last.isOpen ? {isOpen, tab} : last))
-    const timer = setTimeout(leave, COLLAPSE_TIMING.duration)
+    const unmountRows = () => setShown(last => (last.isOpen ? {isOpen, tab} : last))
+    const timer = setTimeout(unmountRows, COLLAPSE_TIMING.duration)
     return () => clearTimeout(timer)
   }, [isOpen, tab, progress])
   return {isShown: shown.isOpen, progress}
 }
 
-function Folding({progress, children}: {progress: SharedValue<number>; children: ReactNode}) {
+function FadingRow({progress, children}: {progress: SharedValue<number>; children: ReactNode}) {
   const look = useAnimatedStyle(() => ({
     opacity: progress.get(),
     transform: [{translateY: -12 * (1 - progress.get())}],

@@ -13,12 +13,12 @@ interface TaskRunSheetProps {
   task: Task
   run: TaskRun
   agent: AiAgent | null
-  /** The note to open as the result, in place of the one that the run names. */
+  /** When set, opened as the result instead of the run's own note. */
   noteId?: string | null
   onClose: () => void
 }
 
-/** An agent's run on a task, with all that the user can do about it. */
+/** Shows an agent's run on a task, with actions to answer, cancel, retry or open the result. */
 export function TaskRunSheet({task, run, agent, noteId, onClose}: TaskRunSheetProps) {
   const router = useRouter()
   const submitTaskRunInput = useDataSelector(data => data.submitTaskRunInput)

@@ -20,7 +20,7 @@ import {getTaskSubtasks} from './cardLabels'
 
 interface TaskSubtasksSheetProps {
   visible: boolean
-  /** The parent. */
+  /** The parent task. */
   task: Task
   /** Called when the user closed the sheet. */
   onClose: () => void
@@ -33,7 +33,7 @@ const MIN_HEIGHT = 220
 const FOOTER_HEIGHT = 58
 const MIN_BOTTOM_MARGIN = 12
 
-/** As tall as its content, which is estimated until it has been measured. */
+/** Returns the sheet's height: that of its content, estimated until it has been measured. */
 export function getSubtasksSheetHeight(
   windowHeight: number,
   subtaskCount: number,
@@ -43,7 +43,7 @@ export function getSubtasksSheetHeight(
   return Math.min(Math.round(windowHeight * 0.8), Math.max(MIN_HEIGHT, Math.ceil(wanted)))
 }
 
-/** What belongs to a task, and the way to add to it. The rows are the host's. */
+/** Lists a task's subtasks, with a button to add one. The parent component renders the rows. */
 export function TaskSubtasksSheet({
   visible,
   task,
@@ -61,7 +61,7 @@ export function TaskSubtasksSheet({
   const snapPoint = getSubtasksSheetHeight(windowHeight, subtasks.length, contentHeight)
 
   const add = useLatestCallback(onAdd)
-  // The sheet builds another footer when this function changes.
+  // The sheet remounts its footer when this function changes, so it must be stable.
   const footer = useCallback(
     (props: BottomSheetFooterProps) => <Footer {...props} onAdd={add} />,
     [add],

@@ -23,7 +23,8 @@ interface RowProps {
 
 let mockRow: RowProps
 
-// The real row follows a finger on a measured screen. This one decides on release as it does.
+// Stub for ReanimatedSwipeable, which needs real gestures and layout. It opens at the same
+// thresholds.
 jest.mock('react-native-gesture-handler/ReanimatedSwipeable', () => ({
   __esModule: true,
   SwipeDirection: {LEFT: 'left', RIGHT: 'right'},
@@ -45,7 +46,7 @@ jest.mock('react-native-gesture-handler/ReanimatedSwipeable', () => ({
 
 const mockLog: string[] = []
 
-/** The finger's travel in points; to the left it is negative. */
+/** Simulates a swipe. `travel` is in points, negative to the left. */
 const swipe = (travel: number) =>
   act(() => {
     if (!mockRow.enabled) return
@@ -80,7 +81,7 @@ const draw = async (props: Partial<TaskSwipeableRowProps> = {}) => {
 
 beforeAll(() => i18n.setLanguage('en'))
 
-test('a swipe to the right completes once, until the row has closed', async () => {
+test('a swipe to the right completes the task only once until the row has closed', async () => {
   await draw()
   await swipe(149)
   expect(mockLog).toEqual([])
@@ -92,7 +93,7 @@ test('a swipe to the right completes once, until the row has closed', async () =
   expect(mockLog.filter(step => step === 'toggle')).toHaveLength(2)
 })
 
-test('a swipe to the left offers the actions; each closes the row first', async () => {
+test('a swipe to the left shows the actions, and each action closes the row first', async () => {
   await draw()
   await swipe(-89)
   expect(mockLog).toEqual([])
@@ -119,7 +120,7 @@ test.each([
   ],
   ['a row that can only be deleted', {deleteOnly: true}, ['Delete']],
   ['a disabled row', {disabled: true}, []],
-])('%s offers what fits it', async (_situation, props, names: string[]) => {
+])('%s has the matching actions', async (_situation, props, names: string[]) => {
   await draw(props)
   await swipe(-10)
   const offered = screen.queryAllByRole('button').map(button => button.props.accessibilityLabel)

@@ -29,12 +29,12 @@ import {tasksScreenCopy} from './copy'
 
 export interface TaskSwipeableRowProps {
   title: string
-  /** The card's face. */
+  /** The content of the card. */
   children: ReactNode
   completed: boolean
-  /** Offers only to delete. */
+  /** Makes “delete” the only action. */
   deleteOnly?: boolean
-  /** Doesn't swipe at all. */
+  /** Turns swiping off. */
   disabled?: boolean
   showAiSwipeAction?: boolean
   showSubtasksSwipeAction?: boolean
@@ -42,13 +42,18 @@ export interface TaskSwipeableRowProps {
   onDeleteTask: () => void
   onHelpTask: () => void
   onOpenSubtasks: () => void
-  /** The row stays open beside the popover. Null when the button could not be measured. */
+  /**
+   * Opens the priority popover; the row stays open. `anchor` is null if the button couldn't be
+   * measured.
+   */
   onOpenPriority: (anchor: AnchorRect | null) => void
-  /** True while the actions slide open. */
+  /**
+   * Called with true when the actions start to slide open and with false when they have stopped.
+   */
   onSwipeActiveChange?: (active: boolean) => void
 }
 
-/** A swipe to the right completes the task; one to the left uncovers what else can be done with it. */
+/** A task row: a swipe to the right completes the task, a swipe to the left reveals its actions. */
 export function TaskSwipeableRow({
   title,
   children,
@@ -66,7 +71,7 @@ export function TaskSwipeableRow({
 }: TaskSwipeableRowProps) {
   const actions = useRowActions(onSwipeActiveChange)
   const {row, isUncovered, closeAnd, swipe, focus} = actions
-  // Set until the row has closed, so that one swipe completes once.
+  // True until the row has closed, so that one swipe completes the task only once.
   const hasCompleted = useRef(false)
   const canComplete = !disabled && !deleteOnly && !completed
   const complete = () => {
@@ -82,7 +87,7 @@ export function TaskSwipeableRow({
       enabled={!disabled}
       leftThreshold={MOBILE_SWIPE_COMPLETE_THRESHOLD}
       rightThreshold={MOBILE_SWIPE_ACTIONS_THRESHOLD}
-      // The direction is the finger's: a swipe to the right uncovers the left pane.
+      // `direction` is that of the swipe: a swipe to the right opens the left pane.
       onSwipeableWillOpen={direction => {
         if (direction === SwipeDirection.RIGHT) complete()
         else swipe.onSwipeableWillOpen()
@@ -149,7 +154,7 @@ function CompleteAction({progress, onPress}: CompleteActionProps) {
         accessibilityLabel={tasksScreenCopy.completeTask}
         fill={completion.card}
         border={completion.cardBorder}
-        // The card's own check does the same for the keyboard.
+        // Not focusable: keyboard users complete the task with the card's checkbox.
         tabIndex={-1}
         onPress={onPress}
       >

@@ -21,7 +21,7 @@ interface TasksFilterSheetProps {
   onClose: () => void
 }
 
-/** Chooses what the list is narrowed to. Nothing counts before it is applied. */
+/** Edits draft filters. The list changes only when they are applied. */
 export function TasksFilterSheet({
   visible,
   filters,

@@ -25,9 +25,10 @@ export function TasksScreen() {
   const model = useTasksScreen({
     params,
     clear(names: readonly string[]) {
-      // Names that stay without a value would make the router take the next address for this one.
-      const left = Object.entries(params).filter(([name]) => !names.includes(name))
-      navigation.replaceParams(Object.fromEntries(left))
+      // Remove the keys, too: with undefined params, the router treats the next URL as the current
+      // one.
+      const remaining = Object.entries(params).filter(([name]) => !names.includes(name))
+      navigation.replaceParams(Object.fromEntries(remaining))
     },
   })
   return (
@@ -39,8 +40,8 @@ export function TasksScreen() {
 }
 
 /**
- * Hands on only what each part shows, so that opening a sheet leaves the list alone: drawing and
- * measuring it again would take longer than the sheet.
+ * Passes each child only the values that it renders, so that opening a sheet doesn't rerender the
+ * list, which is slow.
  */
 function TaskList({model}: {model: TasksScreenModel}) {
   const {state, list, edits, selectTab} = model

@@ -23,7 +23,7 @@ const TasksSmartSearchSheet = lazyComponent(
   'TasksSmartSearchSheet',
 )
 
-/** Everything that opens over the tasks tab. */
+/** The sheets that the tasks tab can open. */
 export function TasksSheets({model}: {model: TasksScreenModel}) {
   const router = useRouter()
   const {t} = useTranslation()
@@ -93,7 +93,7 @@ interface RunSheetProps {
   onClose: () => void
 }
 
-/** Follows the run while it goes on. */
+/** Reads the run from the store, so that the open sheet shows its progress. */
 function RunSheet({task, run: opened, onClose}: RunSheetProps) {
   const run = useDataSelector(data => data.taskRunsById[opened.id]) ?? opened
   const agent = useDataSelector(data => data.aiAgents.find(({id}) => id === run.agentId))

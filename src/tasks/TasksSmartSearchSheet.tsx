@@ -5,9 +5,9 @@ import {taskSearch} from '@/search/results'
 import {type SearchSheetProps, SmartSearchSheet} from '@/search/SmartSearchSheet'
 
 interface TasksSmartSearchSheetProps extends SearchSheetProps {
-  /** The tasks on the device, which the hits are looked up in, subtasks too. */
+  /** Stored tasks. Search results are looked up among them and their subtasks. */
   tasks: readonly Task[]
-  /** `task` is the whole record, read from the service where the device lacks it. */
+  /** `task` is the complete record, fetched from the service if it isn't stored on the device. */
   onOpenTask: (taskId: string, task: Task) => void
 }
 

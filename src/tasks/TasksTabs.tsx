@@ -5,7 +5,7 @@ import {ListTabs} from '@/ui/listTools/ListTabs'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {TASK_TABS, type TaskTab} from './constants'
 
-/** How they share the room that their labels leave. */
+/** How much of the width left by the labels each tab gets. */
 const SHARES: Readonly<Record<TaskTab, number>> = {
   all: 0.72,
   today: 1,

@@ -1,8 +1,8 @@
 import {getAnchoredPopoverStyle} from './anchoredPopover'
 
-type Place = Parameters<typeof getAnchoredPopoverStyle>[0]
+type PopoverLayout = Parameters<typeof getAnchoredPopoverStyle>[0]
 
-const room: Place = {
+const layout: PopoverLayout = {
   anchor: {x: 40, y: 100, width: 80, height: 20},
   size: null,
   fallbackWidth: 280,
@@ -13,25 +13,21 @@ const room: Place = {
   bottomInset: 16,
 }
 
-test.each<[string, Partial<Place>, {left: number; top: number}]>([
-  ['opens below its control', {}, {left: 40, top: 128}],
+test.each<[string, Partial<PopoverLayout>, {left: number; top: number}]>([
+  ['opens below its anchor', {}, {left: 40, top: 128}],
   [
-    'opens above where there is more room',
+    'opens above if there is more space',
     {anchor: {x: 40, y: 500, width: 80, height: 20}},
     {left: 40, top: 292},
   ],
   [
-    'opens below where there is as much room',
-    // 174 points on both sides.
+    'opens below if there is as much space',
+    // Both sides have 174 points.
     {anchor: {x: 40, y: 210, width: 80, height: 20}, windowHeight: 432},
     {left: 40, top: 204},
   ],
-  [
-    'goes by its own size once that is known',
-    {size: {width: 340, height: 520}},
-    {left: 12, top: 92},
-  ],
-  ['one taller than the window begins at its top', {fallbackHeight: 900}, {left: 40, top: 36}],
+  ['uses its measured size', {size: {width: 340, height: 520}}, {left: 12, top: 92}],
+  ['taller than the window starts at the top', {fallbackHeight: 900}, {left: 40, top: 36}],
   [
     'stays inside the right edge',
     {anchor: {x: 300, y: 100, width: 40, height: 20}},
@@ -42,7 +38,11 @@ test.each<[string, Partial<Place>, {left: number; top: number}]>([
     {anchor: {x: -5, y: 100, width: 40, height: 20}},
     {left: 12, top: 128},
   ],
-  ['without a control', {anchor: null, topInset: undefined}, {left: 12, top: 20}],
+  [
+    'without an anchor starts in the top left corner',
+    {anchor: null, topInset: undefined},
+    {left: 12, top: 20},
+  ],
 ])('a popover %s', (_situation, place, style) => {
-  expect(getAnchoredPopoverStyle({...room, ...place})).toEqual(style)
+  expect(getAnchoredPopoverStyle({...layout, ...place})).toEqual(style)
 })

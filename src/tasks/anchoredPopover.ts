@@ -1,10 +1,10 @@
 import type {AnchorRect} from '@/ui/measureAnchor'
 import {POPOVER_ANCHOR_GAP as GAP, POPOVER_SCREEN_MARGIN as MARGIN} from './constants'
 
-interface PopoverPlace {
-  /** Null for a control that could not be measured. */
+interface PopoverLayout {
+  /** The control that opened the popover; null if it couldn't be measured. */
   anchor: AnchorRect | null
-  /** Null until the popover was laid out; the fallback counts meanwhile. */
+  /** Null until the popover is laid out; the fallback size is used until then. */
   size: {width: number; height: number} | null
   fallbackWidth: number
   fallbackHeight: number
@@ -15,8 +15,8 @@ interface PopoverPlace {
 }
 
 /**
- * Where a popover's corner goes, in points of the window: below its control, or above it where there
- * is more room, and never over the window's edges.
+ * Returns a popover's top left corner in window coordinates: below its anchor, or above if there is
+ * more space, and always inside the window.
  */
 export function getAnchoredPopoverStyle({
   anchor,
@@ -27,7 +27,7 @@ export function getAnchoredPopoverStyle({
   windowHeight,
   topInset = 0,
   bottomInset,
-}: PopoverPlace): {left: number; top: number} {
+}: PopoverLayout): {left: number; top: number} {
   const width = size?.width ?? fallbackWidth
   const height = size?.height ?? fallbackHeight
   const highest = Math.max(MARGIN, topInset + MARGIN)

@@ -19,9 +19,9 @@ const rule = (rrule: string) => ({rrule, dtstart: '2026-03-11T10:00:00', timezon
 const simple = (frequency: 'weekly' | 'yearly') => ({frequency, timezone: 'UTC'})
 
 test.each<[string, Partial<Task>, string | undefined]>([
-  ['nothing repeats', {}, undefined],
+  ['no recurrence', {}, undefined],
   ['a simple repeat', {simpleRecurrence: simple('yearly')}, 'Once a year'],
-  ['a weekly one of old', {simpleRecurrence: simple('weekly')}, 'Once a week'],
+  ['a simple weekly repeat', {simpleRecurrence: simple('weekly')}, 'Once a week'],
   [
     'a simple repeat beside a rule',
     {simpleRecurrence: simple('yearly'), recurring: rule('FREQ=DAILY')},
@@ -29,7 +29,7 @@ test.each<[string, Partial<Task>, string | undefined]>([
   ],
   ['days of the week', {recurring: rule('FREQ=WEEKLY;BYDAY=MO, WE,FR')}, 'Mo, We, Fr'],
   [
-    'days of another zone, whose evening is the next day here',
+    'weekdays converted from another time zone',
     {
       recurring: {...rule('FREQ=WEEKLY;BYDAY=SU,WE'), timezone: 'America/New_York'},
       occurrenceAt: '2025-03-13T01:00:00.000Z',
@@ -38,11 +38,11 @@ test.each<[string, Partial<Task>, string | undefined]>([
   ],
   ['a week without days', {recurring: rule('FREQ=WEEKLY')}, 'Once a week'],
   ['only an ordinal day', {recurring: rule('FREQ=WEEKLY;BYDAY=2TU')}, 'Once a week'],
-  ['small letters', {recurring: rule('freq=daily')}, 'Every day'],
+  ['a rule in lower case', {recurring: rule('freq=daily')}, 'Every day'],
   ['a rule with another line', {recurring: rule('RRULE:FREQ=MONTHLY\nX')}, 'Once a month'],
   ['another frequency', {recurring: rule('FREQ=HOURLY')}, 'Repeat'],
   [
-    'the first series that is whole',
+    'the first valid rule',
     {recurring: rule(' '), series: [rule(''), rule('FREQ=DAILY')]},
     'Every day',
   ],
@@ -58,7 +58,7 @@ test.each<[string, number, string | undefined]>([
   ['an hour', HOUR, '1h'],
   ['within the day', 24 * HOUR - SECOND, '23h'],
   ['a day', 24 * HOUR, '1d'],
-])('late by the clock: %s', (_situation, late, label) => {
+])('overdue label with a time of day: %s', (_situation, late, label) => {
   const scheduledAt = new Date(now - late).toISOString()
   expect(getTaskOverdueCardLabel({scheduledAt, scheduledHasTime: true}, now)).toBe(label)
 })
@@ -66,7 +66,7 @@ test.each<[string, number, string | undefined]>([
 test.each<[string, Partial<Task>, string | undefined]>([
   ['due today', {scheduledAt: new Date(2026, 2, 30).toISOString()}, undefined],
   ['due yesterday evening', {deadline: new Date(2026, 2, 29, 23).toISOString()}, '1d'],
-  // The clocks went forward on the 29th.
+  // Daylight saving time started on the 29th.
   ['due two days ago', {scheduledAt: new Date(2026, 2, 28).toISOString()}, '2d'],
   ['a date without a zone', {scheduledAt: '2026-03-29'}, '1d'],
   [
@@ -75,7 +75,7 @@ test.each<[string, Partial<Task>, string | undefined]>([
     '1h',
   ],
   ['no date', {}, undefined],
-])('late by the calendar: %s', (_situation, task, label) => {
+])('overdue label without a time of day: %s', (_situation, task, label) => {
   expect(getTaskOverdueCardLabel(task, now)).toBe(label)
 })
 
@@ -85,7 +85,7 @@ const firingIn = (...times: number[]): Reminder[] =>
 test.each<[string, Reminder[] | null, string | undefined]>([
   ['none', null, undefined],
   ['all fired', firingIn(-MINUTE, 0), undefined],
-  ['only a distance', [{kind: 'before', offsetMinutes: 15}], undefined],
+  ['only a relative offset', [{kind: 'before', offsetMinutes: 15}], undefined],
   ['half a minute', firingIn(30 * SECOND), 'in 1 min'],
   ['the last minute of the hour', firingIn(59 * MINUTE + 10 * SECOND), 'in 1 h'],
   ['over an hour', firingIn(61 * MINUTE), 'in 2 h'],
@@ -96,7 +96,7 @@ test.each<[string, Reminder[] | null, string | undefined]>([
   expect(getTaskReminderCardLabel(reminders, now)).toBe(label)
 })
 
-test('days are counted as each language counts them', () => {
+test('day counts use the plural forms of each language', () => {
   i18n.setLanguage('ru')
   expect([1, 2, 5, 11, 21, 22, 111].map(taskMetaCopy.inDays)).toEqual([
     'через 1 день',

@@ -6,7 +6,7 @@ import {daysBetween, safeDate} from '@/i18n/dates'
 import {DAY_MS, HOUR_MS, MINUTE_MS} from '@/i18n/units'
 import {taskMetaCopy} from './copy'
 
-/** A subtask that came without a title can't be shown, so it isn't counted either. */
+/** Returns the subtasks that have a title; others can't be shown. */
 export const getTaskSubtasks = (task: Pick<Task, 'subtasks'>): Task[] =>
   Array.isArray(task.subtasks)
     ? task.subtasks.filter(subtask => typeof subtask?.title === 'string')
@@ -15,7 +15,7 @@ export const getTaskSubtasks = (task: Pick<Task, 'subtasks'>): Task[] =>
 export const getTaskSubtaskCount = (task: Pick<Task, 'subtasks'>): number =>
   getTaskSubtasks(task).length
 
-// Repeats
+// Recurrence
 
 type RepeatFields = Pick<
   Task,
@@ -24,7 +24,7 @@ type RepeatFields = Pick<
 
 function weekdaysLabel(rule: string): string {
   const names: Readonly<Record<string, string>> = taskMetaCopy.weekdays
-  // An ordinal day such as "2TU" has no short name.
+  // Ordinal days such as "2TU" have no short name, so they are skipped.
   const days = getRulePart(rule, 'BYDAY')
     .split(',')
     .flatMap(day => names[day.trim()] ?? [])
@@ -50,13 +50,13 @@ export function getTaskRecurrenceLabel(task: Partial<RepeatFields>): string | un
   }
 }
 
-// Times. Lateness is rounded down and what lies ahead up, so that neither promises too much.
+// Overdue times are rounded down, times until a reminder are rounded up.
 
 type DateFields = Pick<Task, 'scheduledAt' | 'scheduledHasTime' | 'deadline' | 'deadlineHasTime'>
 
 const readTime = (value: unknown): number => safeDate(value)?.getTime() ?? NaN
 
-/** How late a task is, counted from its scheduled date, or from its deadline without one. */
+/** Returns how long a task has been overdue, by its scheduled date or else its deadline. */
 export function getTaskOverdueCardLabel(
   task: Partial<DateFields>,
   now: number = Date.now(),
@@ -77,7 +77,7 @@ export function getTaskOverdueCardLabel(
   return taskMetaCopy.overdueDays(Math.floor(late / DAY_MS))
 }
 
-/** When the one reminder still to come fires; of several only their number. */
+/** Returns when the next reminder fires, or the number of reminders if several are left. */
 export function getTaskReminderCardLabel(
   reminders: readonly Reminder[] | null | undefined,
   now: number = Date.now(),

@@ -1,13 +1,13 @@
 import {TaskPriority} from '@/data/types'
 import type {TranslationKey} from '@/i18n/i18n'
 
-/** One choice of a list. Its text is looked up where it is drawn. */
+/** An option of a list. `labelKey` is translated when the option is rendered. */
 interface Option<Value extends string> {
   readonly value: Value
   readonly labelKey: TranslationKey
 }
 
-// What the list can be narrowed and ordered by
+// Tabs, sorting and filters
 
 export type TaskTab = 'all' | 'today' | 'upcoming' | 'completed'
 export const TASK_TABS: readonly Option<TaskTab>[] = [
@@ -67,14 +67,14 @@ export const DEFAULT_TASK_LIST_FILTERS: TaskListFilters = {
   sharedOnly: false,
 }
 
-// The list
+// Groups
 
 export type TaskGroupId = 'overdue' | 'today' | 'upcoming' | 'noDate' | 'completed'
 
-/** How many tasks a group shows before "Show more"; the others show all of theirs. */
+/** How many tasks a group shows before “Show more”. Groups without a limit show all tasks. */
 export const TASK_GROUP_LIMITS: Partial<Record<TaskGroupId, number>> = {overdue: 4, upcoming: 7}
 
-// The row
+// Task rows
 
 export const TASK_CARD_PRIORITY_COLORS: Readonly<Record<TaskPriority, string>> = {
   urgent: '#e74c3c',
@@ -84,10 +84,10 @@ export const TASK_CARD_PRIORITY_COLORS: Readonly<Record<TaskPriority, string>> =
   none: '#d1d5db',
 }
 
-/** In the order of the row's popover. */
+/** In the order of the priority popover. */
 export const TASK_ROW_PRIORITIES: readonly TaskPriority[] = Object.values(TaskPriority)
 
-/** The sizes that a popover is placed by until it has measured itself, in points. */
+/** Estimated sizes in points. A popover is positioned by them until it has been measured. */
 export const TASK_POPOVER_SIZES = {
   date: {width: 280, height: 436},
   priority: {width: 280, height: 212},
@@ -100,7 +100,7 @@ export const POPOVER_SCREEN_MARGIN = 12
 /** Free space between a popover and the control that opened it. */
 export const POPOVER_ANCHOR_GAP = 8
 
-/** On top of the gap, before the AI action. */
+/** Extra space before the AI action, added to the normal gap. */
 export const MOBILE_SWIPE_AI_ACTION_OFFSET = 6
 export const MOBILE_SWIPE_DELETE_ONLY_WIDTH = 60
 /** How far a swipe to the left must go to open the actions. */

@@ -1,7 +1,10 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 import {russianPlural} from '@/i18n/plurals'
 
-/** The tasks tab and the task row. Labels of filters, tabs and groups are general translations. */
+/**
+ * Texts of the tasks tab and task rows. Labels of filters, tabs and groups are in the general
+ * translations.
+ */
 export const tasksScreenCopy = localizedCopy({
   ru: {
     priorities: {
@@ -182,7 +185,7 @@ export const tasksScreenCopy = localizedCopy({
   },
 })
 
-/** What a row says beside its title: how it repeats, how late it is, when it will remind. */
+/** Texts of a task row's details: recurrence, overdue time and next reminder. */
 export const taskMetaCopy = localizedCopy({
   ru: {
     weekdays: {MO: 'пн', TU: 'вт', WE: 'ср', TH: 'чт', FR: 'пт', SA: 'сб', SU: 'вс'},

@@ -2,17 +2,17 @@ import {formatDate, formatTime, toLocalDateInput} from '@/i18n/dates'
 import {i18n} from '@/i18n/i18n'
 
 /**
- * A phone takes longer to word a date than to draw the row that shows it, and the tasks of a list share
- * their days and times. What is remembered holds in every zone: it goes by the clock on the wall.
+ * Caches formatted dates: on a phone, formatting a date is slower than rendering its row, and tasks
+ * share dates. The cache keys use local time, so they stay correct in any time zone.
  */
-function memoizeDateText(word: (date: Date) => string, keyOf: (date: Date) => string) {
-  const known = new Map<string, string>()
+function memoizeDateText(format: (date: Date) => string, getKey: (date: Date) => string) {
+  const cache = new Map<string, string>()
   return (date: Date): string => {
-    const key = keyOf(date)
-    let text = known.get(key)
+    const key = getKey(date)
+    let text = cache.get(key)
     if (text === undefined) {
-      text = word(date)
-      known.set(key, text)
+      text = format(date)
+      cache.set(key, text)
     }
     return text
   }
@@ -29,7 +29,7 @@ export const getTimeText = memoizeDateText(
   date => `${i18n.language} ${date.getHours()}:${date.getMinutes()}`,
 )
 
-/** As the device itself writes a date in figures. */
+/** Formats a date in the device's numeric format. */
 export const getNumericDayText = memoizeDateText(
   date => date.toLocaleDateString(),
   toLocalDateInput,

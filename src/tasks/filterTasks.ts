@@ -12,7 +12,10 @@ import {
 
 type WorkspacesById = ReadonlyMap<string, Workspace>
 
-/** A task can bring a project that this device hasn't loaded; its copy counts before the store's. */
+/**
+ * Maps workspaces by ID. A workspace embedded in a task replaces the stored one, which may be
+ * missing.
+ */
 export function indexWorkspacesById(
   workspaces: readonly Workspace[],
   tasks: readonly Task[],
@@ -27,11 +30,11 @@ interface TaskListQuery {
   searchText: string
   filters: TaskListFilters
   workspacesById: WorkspacesById
-  /** Any moment of the day that counts as today. */
+  /** Any time of the current day. */
   now: Date
 }
 
-/** The tasks that a tab shows, in their order. */
+/** Returns the tasks that match the tab, the search and the filters, in their given order. */
 export function filterTasks(
   tasks: readonly Task[],
   {tab, searchText, filters, workspacesById, now}: TaskListQuery,
@@ -39,14 +42,14 @@ export function filterTasks(
   const query = searchText.trim().toLowerCase()
   const {workspace, priorities, due, completion, sharedOnly} = filters
   const workspaceOf = (task: Task) => getWorkspaceForTask(task, workspacesById)
-  const isNamed = (task: Task) =>
+  const matchesQuery = (task: Task) =>
     `${getTaskSearchText(task)} ${workspaceOf(task)?.name ?? ''}`.toLowerCase().includes(query)
 
   return tasks.filter(task => {
     const priority = task.priority ?? 'none'
     return (
       getTaskTabMatch(task, tab, now) &&
-      (query === '' || isNamed(task)) &&
+      (query === '' || matchesQuery(task)) &&
       (priorities.length === 0 || priorities.some(value => value === priority)) &&
       (due.length === 0 || due.some(value => getDueFilterMatch(task, value, now))) &&
       (completion.length === 0 ||

@@ -27,23 +27,23 @@ const TABS = ['all', 'today', 'upcoming', 'completed'] as const
 const FILTERS: TaskDueFilter[] = ['today', 'tomorrow', 'week', 'overdue', 'noDate']
 
 test.each<[string, Partial<Task>, string, string, string]>([
-  // What it is, the task, its tabs, its due filters, its group
+  // Situation, task, matching tabs, matching due filters, group
   ['nothing set', {}, 'all', 'noDate', 'noDate'],
-  ['for today without a date', {status: 'today'}, 'all today', 'noDate', 'noDate'],
+  ['status “today” without a date', {status: 'today'}, 'all today', 'noDate', 'noDate'],
   ['earlier today', {scheduledAt: at(11, 8)}, 'all today', 'today week', 'today'],
   ['yesterday', {status: 'inbox', deadline: at(10, 23)}, 'all', 'overdue', 'overdue'],
   ['tomorrow', {deadline: at(12)}, 'all upcoming', 'tomorrow week', 'upcoming'],
   ['the last moment of the week', {deadline: at(18, 23, 59)}, 'all upcoming', 'week', 'upcoming'],
   ['after the week', {deadline: at(19)}, 'all upcoming', '', 'upcoming'],
   [
-    'a day for today, a date later',
+    'status “today” with a later date',
     {status: 'today', scheduledAt: at(20)},
     'all today upcoming',
     '',
     'upcoming',
   ],
   [
-    'an unreadable plan beside a deadline',
+    'an invalid scheduled date with a deadline',
     {scheduledAt: 'soon', deadline: at(12)},
     'all upcoming',
     'tomorrow week',
@@ -65,7 +65,7 @@ test.each<[string, Partial<Task>, string, string, string]>([
   expect(groupTasksByDate([one])).toMatchObject([{id: group, tasks: [one]}])
 })
 
-test('a series counts once where it fills the list', () => {
+test('a series counts as one task, except on the completed tab', () => {
   const repeats = [12, 13, 14].map(day => task(`r${day}`, {seriesId: 's', scheduledAt: at(day)}))
   const tasks = [...repeats, task('single', {scheduledAt: at(12)}), task('x', {archivedAt: at(1)})]
   expect(TABS.map(tab => getTaskTabCount(tasks, tab))).toEqual([2, 0, 2, 0])
@@ -79,7 +79,7 @@ const priorities = (['none', 'high', undefined, 'urgent', 'low'] as const).map((
 
 test.each<[string, TaskSortKey, Task[], string]>([
   [
-    'by date, those without one last, the latest touched first',
+    'by date, tasks without a date last, most recently updated first',
     'date',
     [
       task('old', {updatedAt: at(1)}),
@@ -90,7 +90,7 @@ test.each<[string, TaskSortKey, Task[], string]>([
     'soon late new old',
   ],
   [
-    'equal dates by age, then by id',
+    'by creation date and then by ID if dates are equal',
     'date',
     [
       task('c', {deadline: at(12), createdAt: at(2)}),
@@ -100,8 +100,8 @@ test.each<[string, TaskSortKey, Task[], string]>([
     'b a c',
   ],
   [
-    // Sorted together, each of these three would go before the next.
-    'completed ones by when they were ticked, behind the open ones',
+    // Sorted as one list, the order would be circular: each of these three comes before the next.
+    'with completed tasks last, most recently completed first',
     'date',
     [
       task('first', {deadline: at(1), completedAt: at(2)}),
@@ -112,7 +112,7 @@ test.each<[string, TaskSortKey, Task[], string]>([
   ],
   ['by priority', 'priority', priorities, '3 1 4 0 2'],
   [
-    'by project, outside every project first',
+    'by project, tasks without a project first',
     'workspace',
     [
       task('b', {workspace: {id: 'w', name: 'Дом'}}),
@@ -137,7 +137,7 @@ test.each<[string, TaskSortKey, Task[], string]>([
   ).toBe(true)
 })
 
-test('groups come in their order and keep that of the list', () => {
+test('groups have a fixed order and keep the order of their tasks', () => {
   const tasks = [
     task('done', {status: 'completed'}),
     task('b', {deadline: at(12)}),
@@ -151,7 +151,7 @@ test('groups come in their order and keep that of the list', () => {
   ])
 })
 
-test('a search reads dates, the project and subtasks at any depth', () => {
+test('the search text includes dates, the project and subtasks at any depth', () => {
   const text = getTaskSearchText(
     task('Boat', {
       deadline: '2026-03-20T10:00:00Z',
@@ -164,18 +164,18 @@ test('a search reads dates, the project and subtasks at any depth', () => {
   }
 })
 
-test('a private project with a member is shared', () => {
+test('a private project with a member counts as shared', () => {
   const project = {id: 'w', name: 'Home', visibility: 'Private'} as const
   expect(isSharedWorkspace({...project, members: [{userId: 'a'}]})).toBe(true)
   expect([null, project, {...project, members: []}].some(isSharedWorkspace)).toBe(false)
 })
 
-test('a day without a time stays that day when its list is seen on both ends of a journey', async () => {
+test('a date without a time keeps its day when the device changes its time zone', async () => {
   const flight = task('flight', {scheduledAt: '2026-03-12T10:00:00.000Z'})
   for (const zone of ['Europe/Berlin', 'America/Los_Angeles', 'Europe/Berlin']) {
-    const goBack = setTimeZone(zone)
+    const restoreTimeZone = setTimeZone(zone)
     expect(getTaskDate(flight)).toEqual(new Date(2026, 2, 12))
-    goBack()
+    restoreTimeZone()
     await Promise.resolve()
   }
 })

@@ -8,8 +8,8 @@ import type {TaskDueFilter, TaskGroupId, TaskSortKey, TaskTab} from './constants
 import {getNumericDayText} from './dateTexts'
 
 /**
- * Which tasks a tab shows, in which order and under which headings. Whoever asks for a whole list hands
- * in one `now`, so that the list agrees with itself.
+ * Selects, sorts and groups the tasks of each tab. For one list, pass the same `now` to all
+ * functions, so that their results agree.
  */
 
 // Days
@@ -18,7 +18,9 @@ export {addDays, startOfDay}
 
 export const endOfDay = (date: Date): Date => new Date(addDays(startOfDay(date), 1).getTime() - 1)
 
-/** A list asks thousands of times about one moment's day. */
+/**
+ * Caches the day of the last `now`: a list calls `isToday` thousands of times with the same one.
+ */
 let lastDay = {moment: Number.NaN, start: 0, end: 0}
 
 export function isToday(date: Date, now = new Date()): boolean {
@@ -37,9 +39,9 @@ export const isPast = (date: Date, now = new Date()): boolean => date < now
 export const isWithinInterval = (date: Date, {start, end}: {start: Date; end: Date}): boolean =>
   date >= start && date <= end
 
-// One task
+// Single tasks
 
-/** The day that counts for a task: the planned one, else its deadline. */
+/** Returns a task's scheduled date, or else its deadline. */
 export const getTaskDate = memoizeByRecord(
   (task: Task) => readTaskDate(task, 'scheduledAt') ?? readTaskDate(task, 'deadline'),
 )
@@ -76,7 +78,7 @@ export function getTaskTabMatch(task: Task, tab: TaskTab, now = new Date()): boo
   return tab === 'today' ? isToday(date, now) : !isPast(date, now) && !isToday(date, now)
 }
 
-/** Where a repeating task fills the list, its series counts once. */
+/** Counts a tab's tasks. On the tabs “all” and “upcoming”, a series counts as one task. */
 export function getTaskTabCount(tasks: readonly Task[], tab: TaskTab, now = new Date()): number {
   const countsSeries = tab === 'all' || tab === 'upcoming'
   const seriesIds = new Set<string>()
@@ -91,19 +93,19 @@ export function getTaskTabCount(tasks: readonly Task[], tab: TaskTab, now = new 
 
 // Search and filters
 
-const searchedDate = (value: string | null | undefined) => {
+const getDateSearchText = (value: string | null | undefined) => {
   const date = safeDate(value)
   return date ? `${date.toISOString()} ${getNumericDayText(date)}` : ''
 }
 
-/** Everything by which a search finds a task, with the texts of its subtasks. */
+/** Returns the lower-case text that a search looks through, including that of subtasks. */
 export const getTaskSearchText: (task: Task) => string = memoizeByRecord(task =>
   [
     task.title,
     task.description ?? '',
     task.workspace?.name ?? '',
-    searchedDate(task.scheduledAt),
-    searchedDate(task.deadline),
+    getDateSearchText(task.scheduledAt),
+    getDateSearchText(task.deadline),
     ...(task.subtasks ?? []).map(subtask => getTaskSearchText(subtask)),
   ]
     .join(' ')
@@ -135,64 +137,64 @@ const PRIORITY_WEIGHTS: Readonly<Record<TaskPriority, number>> = {
   none: 0,
 }
 
-/** Behind every date. */
-const LAST = Number.MAX_SAFE_INTEGER
+/** Sorts tasks without a date after all others. */
+const AFTER_ALL_DATES = Number.MAX_SAFE_INTEGER
 
 const timeOf = (value: string | null | undefined) => safeDate(value)?.getTime() ?? 0
 const activityTime = (task: Task) => timeOf(task.updatedAt) || timeOf(task.createdAt)
 
-interface Placed {
+interface SortEntry {
   task: Task
-  /** The smaller goes first, by the first of them that differs. */
-  place: readonly [number | string, number]
+  /** Compared element by element; smaller values come first. */
+  sortKey: readonly [number | string, number]
   createdAt: number
 }
 
-const placeBy = (place: (task: Task) => Placed['place']) =>
-  memoizeByRecord((task: Task): Placed => ({
+const createSortEntryBy = (sortKey: (task: Task) => SortEntry['sortKey']) =>
+  memoizeByRecord((task: Task): SortEntry => ({
     task,
-    place: place(task),
+    sortKey: sortKey(task),
     createdAt: timeOf(task.createdAt),
   }))
 
 const ORDERS = {
-  date: placeBy(task => {
+  date: createSortEntryBy(task => {
     const date = getTaskDate(task)
-    return date ? [date.getTime(), 0] : [LAST, -activityTime(task)]
+    return date ? [date.getTime(), 0] : [AFTER_ALL_DATES, -activityTime(task)]
   }),
-  completion: placeBy(task => [-(timeOf(task.completedAt) || activityTime(task)), 0]),
-  priority: placeBy(task => [-(PRIORITY_WEIGHTS[task.priority ?? 'none'] ?? 0), 0]),
-  workspace: placeBy(task => [task.workspace?.name ?? '', 0]),
-  created: placeBy(task => [-timeOf(task.createdAt), 0]),
+  completion: createSortEntryBy(task => [-(timeOf(task.completedAt) || activityTime(task)), 0]),
+  priority: createSortEntryBy(task => [-(PRIORITY_WEIGHTS[task.priority ?? 'none'] ?? 0), 0]),
+  workspace: createSortEntryBy(task => [task.workspace?.name ?? '', 0]),
+  created: createSortEntryBy(task => [-timeOf(task.createdAt), 0]),
 }
 
 const compareValues = (a: number | string, b: number | string): number =>
   typeof a === 'number' && typeof b === 'number' ? a - b : String(a).localeCompare(String(b))
 
-const comparePlaced = (a: Placed, b: Placed): number =>
-  compareValues(a.place[0], b.place[0]) ||
-  a.place[1] - b.place[1] ||
+const compareSortEntries = (a: SortEntry, b: SortEntry): number =>
+  compareValues(a.sortKey[0], b.sortKey[0]) ||
+  a.sortKey[1] - b.sortKey[1] ||
   a.createdAt - b.createdAt ||
   Number(a.task.id > b.task.id) - Number(a.task.id < b.task.id)
 
-/** Completed tasks have an order of their own: the one that was ticked last comes first. */
+/** When sorting by date, completed tasks are sorted by completion date instead, latest first. */
 const completedOrder = (key: TaskSortKey) => (key === 'date' ? 'completion' : key)
 
 export function compareTasks(key: TaskSortKey, a: Task, b: Task): number {
-  const place = ORDERS[isTaskCompleted(a) && isTaskCompleted(b) ? completedOrder(key) : key]
-  return comparePlaced(place(a), place(b))
+  const toSortEntry = ORDERS[isTaskCompleted(a) && isTaskCompleted(b) ? completedOrder(key) : key]
+  return compareSortEntries(toSortEntry(a), toSortEntry(b))
 }
 
 /**
- * Open tasks, then the completed ones. They are sorted apart, because their two orders contradict each
- * other and a mixed list would come out in neither.
+ * Sorts open tasks first, then completed ones. The two parts are sorted separately: they have
+ * different orders, and a single sort would be inconsistent.
  */
 export function sortTasks(tasks: readonly Task[], key: TaskSortKey): Task[] {
   const sortBy = (order: keyof typeof ORDERS, completed: boolean) =>
     tasks
       .filter(task => isTaskCompleted(task) === completed)
       .map(ORDERS[order])
-      .sort(comparePlaced)
+      .sort(compareSortEntries)
   return [...sortBy(key, false), ...sortBy(completedOrder(key), true)].map(({task}) => task)
 }
 
@@ -202,13 +204,13 @@ export interface TaskGroup {
   id: TaskGroupId
   label: string
   tasks: Task[]
-  /** Where `tasks` are only the first of them. */
+  /** The group's total, set when `tasks` contains only the first of them. */
   count?: number
 }
 
 const GROUP_IDS = ['overdue', 'today', 'upcoming', 'noDate', 'completed'] as const
 
-function groupOf(task: Task, now: Date): TaskGroupId {
+function getGroupId(task: Task, now: Date): TaskGroupId {
   if (isTaskCompleted(task)) return 'completed'
   const date = getTaskDate(task)
   if (!date) return 'noDate'
@@ -216,10 +218,10 @@ function groupOf(task: Task, now: Date): TaskGroupId {
   return isPast(date, now) ? 'overdue' : 'upcoming'
 }
 
-/** The groups that have tasks, each in the order of the list. */
+/** Groups tasks by date. Omits empty groups and keeps the order of tasks. */
 export function groupTasksByDate(tasks: readonly Task[], now = new Date()): TaskGroup[] {
   const groups = new Map<TaskGroupId, Task[]>(GROUP_IDS.map(id => [id, []]))
-  for (const task of tasks) groups.get(groupOf(task, now))!.push(task)
+  for (const task of tasks) groups.get(getGroupId(task, now))!.push(task)
   return GROUP_IDS.map(id => ({
     id,
     label: i18n.t(`taskGroups.${id}`),

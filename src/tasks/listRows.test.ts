@@ -20,8 +20,8 @@ const rowsOf = (
     areCompletedShown: areShown,
   })
 
-/** "header 5 1 2 3 4 more 1" */
-const told = (rows: ListRow[]) =>
+/** Formats rows as "open 5: 1 2 3 4 and 1 more". */
+const formatRows = (rows: ListRow[]) =>
   rows
     .map(row => {
       if (row.kind === 'header') return `${row.isOpen ? 'open' : 'folded'} ${row.count}:`
@@ -31,21 +31,25 @@ const told = (rows: ListRow[]) =>
 
 test.each([
   ['five overdue tasks', rowsOf('overdue', 5), 'open 5: 1 2 3 4 and 1 more'],
-  ['all of them, when asked for', rowsOf('overdue', 5, {isExpanded: true}), 'open 5: 1 2 3 4 5'],
+  [
+    'all overdue tasks of an expanded group',
+    rowsOf('overdue', 5, {isExpanded: true}),
+    'open 5: 1 2 3 4 5',
+  ],
   ['seven upcoming tasks', rowsOf('upcoming', 7), 'open 7: 1 2 3 4 5 6 7'],
   ['eight upcoming tasks', rowsOf('upcoming', 8), 'open 8: 1 2 3 4 5 6 7 and 1 more'],
-  ['any number for today', rowsOf('today', 9), 'open 9: 1 2 3 4 5 6 7 8 9'],
-  ['completed tasks, folded', rowsOf('completed', 2, {isOpen: false}), 'folded 2:'],
+  ['all tasks for today', rowsOf('today', 9), 'open 9: 1 2 3 4 5 6 7 8 9'],
+  ['a collapsed completed group', rowsOf('completed', 2, {isOpen: false}), 'folded 2:'],
   [
-    'completed tasks on their way out',
+    'completed tasks during the collapse animation',
     rowsOf('completed', 2, {isOpen: false, areShown: true}),
     'folded 2: 1 2',
   ],
 ])('%s', (_what, rows, expected) => {
-  expect(told(rows)).toBe(expected)
+  expect(formatRows(rows)).toBe(expected)
 })
 
-test('completed tasks fold on every tab but their own', () => {
+test('the completed group can be collapsed on every tab except its own', () => {
   const folded = new Set<TaskGroupId>(['completed'])
   expect([
     isCompletedGroupCollapsed('all', folded),
@@ -54,7 +58,7 @@ test('completed tasks fold on every tab but their own', () => {
   expect(isCompletedGroupCollapsed('all', new Set())).toBe(false)
 })
 
-test('an unchanged task keeps its row, so that the list leaves it as it is', () => {
+test('an unchanged task keeps the same row object', () => {
   const group = {id: 'today', label: 'Today', tasks: tasks(2)} as const
   const options = {
     expandedGroupIds: new Set<TaskGroupId>(),

@@ -7,11 +7,11 @@ export type ListRow =
       kind: 'header'
       key: string
       groupId: TaskGroupId
-      /** With the tasks that wait behind "Show more". */
+      /** Includes the tasks hidden behind “Show more”. */
       count: number
       isFirst: boolean
       isOpen: boolean
-      /** Only the completed tasks fold away. */
+      /** True only for the completed group. */
       canFold: boolean
     }
   | {kind: 'task'; key: string; task: Task}
@@ -19,7 +19,7 @@ export type ListRow =
 
 const taskRows = new WeakMap<Task, ListRow>()
 
-/** The same row for as long as the task is the same, which spares the list from drawing it again. */
+/** Returns the same row object for the same task, so that the list doesn't rerender it. */
 function taskRow(task: Task): ListRow {
   const known = taskRows.get(task)
   if (known) return known
@@ -28,7 +28,7 @@ function taskRow(task: Task): ListRow {
   return row
 }
 
-/** On their own tab the completed tasks are always open. */
+/** On the completed tab, the group is always expanded. */
 export const isCompletedGroupCollapsed = (
   currentTab: TaskTab,
   collapsedGroupIds: ReadonlySet<TaskGroupId>,
@@ -37,11 +37,11 @@ export const isCompletedGroupCollapsed = (
 interface RowOptions {
   expandedGroupIds: ReadonlySet<TaskGroupId>
   isCompletedOpen: boolean
-  /** Still there while they fold. */
+  /** Stays true until the collapse animation has ended. */
   areCompletedShown: boolean
 }
 
-/** Everything below the list's top, one row each, so that only what is in view is drawn. */
+/** Builds the list's rows: group headers, tasks and “Show more” buttons. */
 export function buildListRows(
   groups: readonly TaskGroup[],
   {expandedGroupIds, isCompletedOpen, areCompletedShown}: RowOptions,

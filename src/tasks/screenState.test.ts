@@ -22,7 +22,7 @@ const after = (act: (screen: Screen) => void) => {
   return screen.get()
 }
 
-/** What stands open over the list. */
+/** Returns the names of the open panels and sheets. */
 const opened = (state: steps.TasksScreenState) =>
   [
     state.panel,
@@ -46,11 +46,7 @@ test.each<[string, (screen: Screen) => unknown[], string[]]>([
     on => [on.openFilters(), on.change(steps.openEditor(null))],
     ['editor'],
   ],
-  [
-    'AI search takes the place of the search',
-    on => [on.openSearch(), on.openAiSearch()],
-    ['AI search'],
-  ],
+  ['AI search replaces the search', on => [on.openSearch(), on.openAiSearch()], ['AI search']],
   ['help closes the sorting', on => [on.openSort(), on.change(steps.openHelp(task))], ['help']],
   [
     'a run closes the editor only',
@@ -63,7 +59,7 @@ test.each<[string, (screen: Screen) => unknown[], string[]]>([
     ['search', 'agents'],
   ],
   [
-    'a panel that closes late leaves the next one open',
+    'closing a panel that was already replaced keeps the new one open',
     on => [on.openSearch(), on.openFilters(), on.closeSearch()],
     ['filters'],
   ],
@@ -71,7 +67,7 @@ test.each<[string, (screen: Screen) => unknown[], string[]]>([
   expect(opened(after(act))).toEqual(expected)
 })
 
-test('filters count once they are applied, and what was only drafted is forgotten', () => {
+test('draft filters take effect when applied and are discarded when the sheet closes', () => {
   const screen = openScreen()
   screen.openFilters()
   screen.draftFilters({priorities: ['high']})
@@ -84,7 +80,7 @@ test('filters count once they are applied, and what was only drafted is forgotte
   expect(screen.get().filters.priorities).toEqual(['high'])
 })
 
-test('the text outlives the panel unless it is cleared, and goes along into the AI search', () => {
+test('the search text stays when the panel closes, is passed to the AI search and can be cleared', () => {
   const screen = openScreen()
   screen.openSearch()
   screen.typeSearch('milk ')

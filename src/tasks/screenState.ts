@@ -9,12 +9,12 @@ import {
   type TaskTab,
 } from './constants'
 
-/** Everything that the tasks tab remembers while it is mounted, and nothing beyond that. */
+/** State of the tasks tab. It is lost when the tab unmounts. */
 export interface TasksScreenState extends ListTools<TaskListFilters, TaskSortKey> {
   tab: TaskTab
   collapsedGroupIds: ReadonlySet<TaskGroupId>
   expandedGroupIds: ReadonlySet<TaskGroupId>
-  /** Null while closed; `task` is null for a new one. */
+  /** Null while the editor is closed; `task` is null for a new task. */
   editor: {task: Task | null} | null
   help: {task: Task; resumeRunId: string | null} | null
   run: {task: Task; run: TaskRun} | null

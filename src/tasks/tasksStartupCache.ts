@@ -7,13 +7,13 @@ import {filterTasks, indexWorkspacesById} from './filterTasks'
 import {getTaskTabCount, groupTasksByDate, sortTasks, type TaskGroup} from './listLogic'
 import {initialTasksScreenState} from './screenState'
 
-/** As many rows as the tallest window shows at once. */
+/** Enough rows to fill the tallest screen. */
 const FIRST_ROWS = 20
 
-/** What the tab shows at a start until the account's records have been read. */
+/** Shown by the tasks tab at startup until the store is hydrated. */
 export interface TasksStartupCache {
   counts: Record<TaskTab, number>
-  /** The list's beginning. */
+  /** Only the first tasks of the list. */
   groups: TaskGroup[]
   workspaces: Workspace[]
 }
@@ -23,14 +23,14 @@ export const countTabs = (tasks: readonly Task[], today: Date) =>
     TASK_TABS.map(({value}) => [value, getTaskTabCount(tasks, value, today)]),
   ) as Record<TaskTab, number>
 
-/** The groups as far as `rows` reach, each with the number of all its tasks. */
-function beginningOf(groups: readonly TaskGroup[], rows: number): TaskGroup[] {
-  let left = rows
+/** Truncates the groups to `rows` tasks in total. `count` keeps the full size of each group. */
+function truncateGroups(groups: readonly TaskGroup[], rows: number): TaskGroup[] {
+  let remaining = rows
   return groups.map(group => {
-    // The completed ones are folded.
-    const limit = group.id === 'completed' ? 0 : (TASK_GROUP_LIMITS[group.id] ?? left)
-    const tasks = group.tasks.slice(0, Math.min(left, limit))
-    left -= tasks.length
+    // The completed group is collapsed at startup.
+    const limit = group.id === 'completed' ? 0 : (TASK_GROUP_LIMITS[group.id] ?? remaining)
+    const tasks = group.tasks.slice(0, Math.min(remaining, limit))
+    remaining -= tasks.length
     return {...group, count: group.tasks.length, tasks}
   })
 }
@@ -41,7 +41,7 @@ export function buildTasksStartupCache(data: DataValues, today: Date): TasksStar
   const workspacesById = indexWorkspacesById(data.workspaces, tasks)
   const query = {tab, searchText, filters, workspacesById, now: today}
   const listed = groupTasksByDate(filterTasks(sortTasks(tasks, sort), query), today)
-  const groups = beginningOf(listed, FIRST_ROWS)
+  const groups = truncateGroups(listed, FIRST_ROWS)
   const shown = new Set(groups.flatMap(group => group.tasks.map(workspaceIdOf)))
   return {
     counts: countTabs(tasks, today),

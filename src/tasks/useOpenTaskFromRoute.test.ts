@@ -12,7 +12,7 @@ const run = {id: 'r1', taskId: 'sails'} as TaskRun
 async function setUp(params: TasksRoute['params'], tasks: Task[] = []) {
   const log: string[] = []
   const props = {params, tasks, isLoading: false, taskRunsById: {} as Record<string, TaskRun>}
-  // The address drops what was taken from it one drawing later, as the router does.
+  // Only logs: the router removes cleared params one render later, which `update` simulates.
   const clear = (names: (keyof TasksRoute['params'])[]) => void log.push(`cleared ${names.join()}`)
   const read = (kind: string) => (id: string) => {
     log.push(`read ${kind} ${id}`)
@@ -42,7 +42,7 @@ async function setUp(params: TasksRoute['params'], tasks: Task[] = []) {
   }
 }
 
-test('a task that the device lacks is read, and opens once when it is there', async () => {
+test('a task missing on the device is fetched and opened once', async () => {
   const route = await setUp({openTaskId: ['milk', 'boat']})
   expect(route.log).toEqual(['read task milk'])
   await route.update({tasks: [boat, milk]})
@@ -50,28 +50,28 @@ test('a task that the device lacks is read, and opens once when it is there', as
   expect(route.log).toEqual(['read task milk', 'task milk', 'cleared openTaskId'])
 })
 
-test('the same link opens its task, here a subtask, each time', async () => {
+test('following the same link again opens its subtask again', async () => {
   const route = await setUp({openTaskId: 'sails'}, [boat])
   await route.update({params: {}})
   await route.update({params: {openTaskId: 'sails'}})
   expect(route.log.filter(line => line === 'task sails')).toHaveLength(2)
 })
 
-test('nothing is asked of the service before the records of the device are there', async () => {
+test('nothing is fetched before the store is hydrated', async () => {
   const route = await setUp({})
   await route.update({params: {openTaskId: 'milk'}, isLoading: true})
   await route.update({tasks: [milk], isLoading: false})
   expect(route.log).toEqual(['task milk', 'cleared openTaskId'])
 })
 
-test('help opens once both its task and its run are named', async () => {
+test('task help opens only if the URL names both the task and the run', async () => {
   const route = await setUp({openHelpTaskId: 'milk'}, [milk])
   expect(route.log).toEqual([])
   await route.update({params: {openHelpTaskId: 'milk', openHelpRunId: 'h1'}})
   expect(route.log).toEqual(['help milk h1', 'cleared openHelpRunId,openHelpTaskId'])
 })
 
-test('the agents open again only after the address has asked for something else', async () => {
+test('the agents sheet opens again only after its param was removed from the URL', async () => {
   const route = await setUp({agentsSheet: '1', agentHighlight: 'a1'})
   await route.update({params: {agentsSheet: '1'}})
   await route.update({params: {}})
@@ -79,7 +79,7 @@ test('the agents open again only after the address has asked for something else'
   expect(route.log.filter(line => line.startsWith('agents'))).toEqual(['agents a1', 'agents null'])
 })
 
-test('a run and its task are read one after the other when the device lacks both', async () => {
+test('a missing run and then its missing task are fetched before the run opens', async () => {
   const route = await setUp({openTaskRunId: 'r1'})
   await route.update({taskRunsById: {r1: run}})
   await route.update({tasks: [boat]})
@@ -91,7 +91,7 @@ test('a run and its task are read one after the other when the device lacks both
   ])
 })
 
-test('a link to a task that is gone says so at every tap, and asks no more', async () => {
+test('a link to a deleted task shows an alert on every tap, without fetching again', async () => {
   const alert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
   const route = await setUp({openTaskId: 'gone'})
   await route.update({tasks: [milk]})

@@ -17,9 +17,9 @@ const TASKS_ROUTE_PARAMS = [
 type ParamName = (typeof TASKS_ROUTE_PARAMS)[number]
 
 export interface TasksRoute {
-  /** As the address has them: one given several times is a list. */
+  /** Params of the URL; one that is repeated has an array as its value. */
   params: {readonly [Name in ParamName]?: string | string[]}
-  /** Takes them out of the address. */
+  /** Removes the params from the URL. */
   clear: (names: ParamName[]) => void
 }
 
@@ -27,7 +27,7 @@ interface RouteRecords {
   isLoading: boolean
   tasks: readonly Task[]
   taskRunsById: Readonly<Record<string, TaskRun>>
-  /** What these read stands among the records afterwards. */
+  /** Fetches a task and adds it to the store. */
   refreshTask: (taskId: string) => Promise<unknown>
   hydrateTaskRun: (runId: string) => Promise<unknown>
 }
@@ -39,18 +39,18 @@ interface RouteActions {
   openAgents: (highlightedId: string | null) => void
 }
 
-interface Wish {
-  /** The first one tells the wish from others. */
+interface RouteRequest {
+  /** The URL params of this request. The first one identifies it. */
   names: [ParamName, ...ParamName[]]
-  /** What the address asks for, if anything. */
-  wanted: string | undefined
-  /** False while its records aren't there. Once they are known to be gone, it gives the wish up. */
+  /** The value in the URL; undefined if this request isn't in the URL. */
+  value: string | undefined
+  /** Returns false while records are missing. Calls `giveUp` if they no longer exist. */
   open: (giveUp: () => void) => boolean
 }
 
 /**
- * Opens what a notification or another screen asks for in the address, each time that it does. Records
- * that the device lacks are read first.
+ * Opens the record named in the URL, for example after a tap on a notification. Records that are
+ * missing on the device are fetched first.
  */
 export function useOpenTaskFromRoute(
   {params, clear}: TasksRoute,
@@ -64,26 +64,26 @@ export function useOpenTaskFromRoute(
   const taskRunId = valueOf('openTaskRunId')
   const agents = valueOf('agentsSheet') === '1' ? '1' : undefined
 
-  const asked = useRef(new Set<string>())
-  const ask = (id: string, read: (id: string) => Promise<unknown>, giveUp: () => void) => {
-    if (asked.current.has(id)) return
-    asked.current.add(id)
+  const requestedIds = useRef(new Set<string>())
+  const fetchOnce = (id: string, read: (id: string) => Promise<unknown>, giveUp: () => void) => {
+    if (requestedIds.current.has(id)) return
+    requestedIds.current.add(id)
     read(id).catch((error: unknown) => {
-      // What can't be read is asked for again when the records change.
-      asked.current.delete(id)
+      // Fetch again when the records change.
+      requestedIds.current.delete(id)
       if (showAlertIfUnavailable(error)) giveUp()
     })
   }
   const openWith = (id: string, open: (task: Task) => void, giveUp: () => void) => {
     const task = findTaskInTree(tasks, id)
     if (task) open(task)
-    else ask(id, refreshTask, giveUp)
+    else fetchOnce(id, refreshTask, giveUp)
     return task !== undefined
   }
   const openRun = (id: string, giveUp: () => void) => {
     const run = taskRunsById[id]
     if (run) return openWith(run.taskId, task => actions.openRun(task, run), giveUp)
-    ask(id, hydrateTaskRun, giveUp)
+    fetchOnce(id, hydrateTaskRun, giveUp)
     return false
   }
   const openAgents = () => {
@@ -91,33 +91,33 @@ export function useOpenTaskFromRoute(
     return true
   }
 
-  const followed = useRef<Partial<Record<ParamName, string>>>({})
-  const finish = useLatestCallback((names: Wish['names'], wanted: string) => {
-    // The address may lead somewhere else by now.
-    if (valueOf(names[0]) !== wanted) return
-    followed.current[names[0]] = wanted
+  const handledValues = useRef<Partial<Record<ParamName, string>>>({})
+  const finish = useLatestCallback((names: RouteRequest['names'], value: string) => {
+    // The URL may have changed meanwhile.
+    if (valueOf(names[0]) !== value) return
+    handledValues.current[names[0]] = value
     clear(names)
   })
   const follow = useLatestCallback(() => {
-    const wishes: Wish[] = [
-      {names: ['agentsSheet', 'agentHighlight'], wanted: agents, open: openAgents},
+    const routeRequests: RouteRequest[] = [
+      {names: ['agentsSheet', 'agentHighlight'], value: agents, open: openAgents},
       {
         names: ['openTaskId'],
-        wanted: taskId,
+        value: taskId,
         open: giveUp => openWith(taskId!, actions.openTask, giveUp),
       },
       {
         names: ['openHelpRunId', 'openHelpTaskId'],
-        wanted: helpTaskId && helpRunId,
+        value: helpTaskId && helpRunId,
         open: giveUp => openWith(helpTaskId!, task => actions.openHelp(task, helpRunId!), giveUp),
       },
-      {names: ['openTaskRunId'], wanted: taskRunId, open: giveUp => openRun(taskRunId!, giveUp)},
+      {names: ['openTaskRunId'], value: taskRunId, open: giveUp => openRun(taskRunId!, giveUp)},
     ]
-    for (const {names, wanted, open} of wishes) {
-      // What was just taken out of the address can still be read for a moment.
-      if (wanted === followed.current[names[0]]) continue
-      followed.current[names[0]] = undefined
-      if (wanted && open(() => finish(names, wanted))) finish(names, wanted)
+    for (const {names, value, open} of routeRequests) {
+      // Params that were just cleared are still in the URL until the next render.
+      if (value === handledValues.current[names[0]]) continue
+      handledValues.current[names[0]] = undefined
+      if (value && open(() => finish(names, value))) finish(names, value)
     }
   })
   useEffect(() => {

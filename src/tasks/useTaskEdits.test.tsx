@@ -16,14 +16,14 @@ const payload: Partial<TaskEditorPayload> = {
   durationMinutes: 30,
   assigneeAgentId: 'agent',
 }
-const anew = {title: 'Paint the walls', durationMinutes: 30, description: 'All four'}
+const recreatedFields = {title: 'Paint the walls', durationMinutes: 30, description: 'All four'}
 const changed = {id: 'walls', title: 'Paint the walls'}
 const today = (dueToday: Task[]) => ({
   tasks: {overdue: [], dueToday, upcoming: []},
   events: {eventToday: []},
 })
 
-const gone = async () => {
+const rejectNotFound = async () => {
   throw new ApiError(404, 'Gone', {message: 'Gone'})
 }
 const stretch: Task = {
@@ -56,22 +56,26 @@ async function renderEdits(fields: Partial<DataContextValue>) {
 }
 
 test.each<[string, Partial<DataContextValue>, object, Task?]>([
-  ['changed below its parent', {tasks: [{...flat, subtasks: [walls]}]}, {updated: changed}],
-  ['changed where only today’s lists have it', {todayOverview: today([walls])}, {updated: changed}],
+  ['updated if it is a subtask', {tasks: [{...flat, subtasks: [walls]}]}, {updated: changed}],
   [
-    'made anew with all that was in its form, when somebody has deleted it meanwhile',
-    {tasks: [flat]},
-    {created: {...anew, parentId: 'flat'}},
+    'updated if only the today overview contains it',
+    {todayOverview: today([walls])},
+    {updated: changed},
   ],
-  ['made anew on its own, when its parent has gone as well', {}, {created: anew}],
-  ['changed while nothing is known of the account yet', {isLoading: true}, {updated: changed}],
   [
-    'made anew as a single one, when it was one of a series that is gone',
-    {tasks: [], updateTask: gone},
-    {created: {...anew, reminders: []}},
+    'recreated from the whole form if it was deleted meanwhile',
+    {tasks: [flat]},
+    {created: {...recreatedFields, parentId: 'flat'}},
+  ],
+  ['recreated without a parent if that was deleted, too', {}, {created: recreatedFields}],
+  ['updated while the store is still loading', {isLoading: true}, {updated: changed}],
+  [
+    'recreated as a single task if its series was deleted',
+    {tasks: [], updateTask: rejectNotFound},
+    {created: {...recreatedFields, reminders: []}},
     stretch,
   ],
-])('a saved task is %s', async (_how, fields, expected, task = walls) => {
+])('a saved task is %s', async (_result, fields, expected, task = walls) => {
   const {edits, calls} = await renderEdits(fields)
   const {seriesId} = task
   const recurring = seriesId && {rrule: 'FREQ=DAILY', dtstart: '2026-03-01', timezone: 'UTC'}
@@ -81,11 +85,11 @@ test.each<[string, Partial<DataContextValue>, object, Task?]>([
 })
 
 test.each([
-  ['as it stood', [], 'FREQ=WEEKLY;BYDAY=WE'],
-  ['with its new rule', ['recurring'], 'FREQ=WEEKLY;BYDAY=TH'],
-])('a whole series that is gone begins anew, %s', async (_how, changes, rrule) => {
-  const {edits, calls} = await renderEdits({updateTaskSeries: gone})
-  // Thursday's first hour in Tokyo is Wednesday afternoon here.
+  ['with its old rule in the device’s time zone', [], 'FREQ=WEEKLY;BYDAY=WE'],
+  ['with the rule that the user chose', ['recurring'], 'FREQ=WEEKLY;BYDAY=TH'],
+])('a deleted series is recreated %s', async (_result, changes, rrule) => {
+  const {edits, calls} = await renderEdits({updateTaskSeries: rejectNotFound})
+  // 1 a.m. on Thursday in Tokyo is still Wednesday in the device's time zone.
   const occurrenceAt = '2026-03-11T16:00:00.000Z'
   const rule = {rrule: 'FREQ=WEEKLY;BYDAY=TH', dtstart: '2026-03-05T01:00:00'}
   await edits.saveSeries(stretch, {
@@ -96,5 +100,5 @@ test.each([
     recurring: {...rule, timezone: 'Asia/Tokyo'},
   } as TaskEditorPayload)
   const recurring = {...rule, rrule, timezone: getDeviceTimeZone()}
-  expect(calls).toEqual([{created: expect.objectContaining({...anew, recurring})}])
+  expect(calls).toEqual([{created: expect.objectContaining({...recreatedFields, recurring})}])
 })

@@ -14,8 +14,8 @@ import {useSaveWithTutorialAction} from '@/onboarding/useCompleteTutorialAction'
 import {tasksScreenCopy} from './copy'
 
 /**
- * Whoever saves a task that somebody has deleted meanwhile wants it to be there, with what was typed. An
- * agent begins only where the form hands the task to one.
+ * Returns the fields to recreate a task that was deleted while its form was open. They omit the
+ * agent, because recreating a task must not start a run.
  */
 function getRecreatedTaskFields({description}: Task, payload: TaskEditorPayload): Partial<Task> {
   const {id: _id, changes: _changes, assigneeAgentId: _agent, ...whole} = payload
@@ -23,8 +23,8 @@ function getRecreatedTaskFields({description}: Task, payload: TaskEditorPayload)
 }
 
 /**
- * What is done with a task, on every screen that shows one. The editor tells its user itself why a save
- * failed; a row has nobody waiting, so its failures are told here.
+ * Task actions shared by all screens. The editor shows errors of a save itself; errors of a row's
+ * actions are shown here as alerts.
  */
 export function useTaskEdits() {
   const store = use(DataContext)
@@ -62,7 +62,7 @@ export function useTaskEdits() {
       try {
         return await updateTask({...toTaskChange(payload), id: task.id})
       } catch (error) {
-        // Only the service can tell that an occurrence went with its series.
+        // Only the service's 404 shows that an occurrence was deleted with its series.
         if (!getTaskSeriesId(task) || !isNotFoundError(error)) throw error
         return recreateTask()
       }
@@ -83,7 +83,7 @@ export function useTaskEdits() {
       }
     },
 
-    /** For a task's card. */
+    /** Handlers for `TaskListCard`. */
     cardActions: {
       onToggleTask: (task: Task) =>
         void runWithErrorAlert(() => toggleTaskDone(task), 'saveFailed'),
@@ -94,7 +94,7 @@ export function useTaskEdits() {
         update({id, workspaceId: workspace?.id ?? null, workspace}),
       onUpdateTaskAssignee: ({id}: Task, member: WorkspaceMember | null) =>
         update({id, assigneeId: member?.userId ?? null, assignee: member?.user ?? null}),
-      /** A task with a deadline moves its deadline, also where its row shows the other date. */
+      /** Changes the deadline if there is one, even if the row shows the scheduled date. */
       onUpdateTaskDate: ({id, deadline}: Task, date: Date, hasTime: boolean) =>
         update(
           deadline

@@ -57,7 +57,7 @@ export function useTasksScreen(route: TasksRoute) {
 
     openFoundTask: (taskId: string, found: Task) => {
       listActions.closeAiSearch()
-      // It may have changed since the search.
+      // Prefer the stored task: it may have changed since the search.
       const task = findTaskInTree(list.tasks, taskId) ?? found
       openAfterSearch(() => change(screen.openEditor(task)))
     },
@@ -76,7 +76,7 @@ export function useTasksScreen(route: TasksRoute) {
   }
 }
 
-/** What the list shows, and the numbers on its tabs. */
+/** Returns the list's groups and the counts on the tabs. */
 function useTaskList(state: screen.TasksScreenState) {
   const storedTasks = useDataSelector(data => data.tasks)
   const workspaces = useDataSelector(data => data.workspaces)
@@ -85,17 +85,17 @@ function useTaskList(state: screen.TasksScreenState) {
   const refreshTasks = useDataSelector(data => data.refreshTasks)
   const isFirstFrame = useInitialTabLoading()
   useEffect(() => {
-    // Nothing is read before the device's copy is there, so it is asked for again then. What goes wrong
-    // the store says itself.
+    // The store fetches nothing until it is hydrated, so refresh again when `isStoreLoading`
+    // changes. The store reports errors itself.
     refreshTasks().catch(ignore)
   }, [refreshTasks, isStoreLoading])
 
-  // The tab and the letter that were pressed show at once, the list right after them.
+  // Shows the pressed tab or typed letter first, and the updated list after the next paint.
   const shown = useAfterPaint(useListView(state))
   const {tab, sort, searchText, filters} = shown
   const today = useToday()
-  // Each step remembers for itself, because with thousands of tasks a tick or another tab should cost
-  // only what it changes. Sorting comes before the choice of tasks, so that typing needs none.
+  // Each step is memoized separately: with thousands of tasks, an edit or another tab should
+  // recompute only what it affects. Sorting comes before filtering, so typing doesn't sort again.
   const tasks = useMemo(() => storedTasks.filter(task => !isOnboardingTask(task)), [storedTasks])
   const counts = useMemo(() => countTabs(tasks, today), [tasks, today])
   const workspacesById = useMemo(() => indexWorkspacesById(workspaces, tasks), [workspaces, tasks])
@@ -121,7 +121,7 @@ function useTaskList(state: screen.TasksScreenState) {
   }
 }
 
-/** What the list depends on. It stays the same while sheets and panels come and go. */
+/** Selects the state that the list depends on, so that opening a sheet doesn't rerender it. */
 function useListView(state: screen.TasksScreenState) {
   const {tab, searchText, sort, filters, collapsedGroupIds, expandedGroupIds} = state
   return useMemo(

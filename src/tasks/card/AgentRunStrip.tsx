@@ -8,22 +8,22 @@ import type {TaskListCardProps} from './cardProps'
 import {useCardStyles} from './cardStyles'
 import {CardRunSheet} from './lazyCardOverlays'
 
-/** How far an agent has got with the task. */
+/** Shows the progress of an agent's run on the task. */
 export function AgentRunStrip({runId, card}: {runId: string; card: TaskListCardProps}) {
   const styles = useCardStyles()
-  const host = use(TaskCardOverlayContext)!
+  const overlays = use(TaskCardOverlayContext)!
   const storedRun = useDataSelector(data => data.taskRunsById[runId])
   const hydrateTaskRun = useDataSelector(data => data.hydrateTaskRun)
   useEffect(() => {
-    // Until it is there, the strip shows what the task knows of it.
-    if (host.isNewRun(runId)) hydrateTaskRun(runId).catch(() => {})
-  }, [host, runId, hydrateTaskRun])
+    // Until the run is loaded, the strip shows the summary in the task.
+    if (overlays.isNewRun(runId)) hydrateTaskRun(runId).catch(() => {})
+  }, [overlays, runId, hydrateTaskRun])
 
   const run = storedRun ?? getFallbackTaskRun(card.task)
   if (!run || !isRunShown(run)) return null
   return (
     <View style={styles.strip}>
-      <AgentExecutionFooter run={run} onPress={() => host.open(CardRunSheet, card)} />
+      <AgentExecutionFooter run={run} onPress={() => overlays.open(CardRunSheet, card)} />
     </View>
   )
 }

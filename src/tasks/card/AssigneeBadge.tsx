@@ -19,7 +19,7 @@ interface AssigneeBadgeProps {
   isButton: boolean
 }
 
-/** Who has the task, at the card's corner. Only for accounts with agents. */
+/** Shows the assignee in the card's corner. Rendered only for accounts with agents. */
 export function AssigneeBadge({card, project, isButton}: AssigneeBadgeProps) {
   const {task} = card
   const styles = useCardStyles()

@@ -29,18 +29,18 @@ interface CardAsideProps {
   project: Workspace | null
   isEditable: boolean
   isCompleted: boolean
-  /** Somebody's picture may cover the card's corner. */
-  hasBadgePlace: boolean
+  /** Leaves space for the assignee badge in the card's corner. */
+  hasBadgeSpace: boolean
 }
 
-/** The row's end: where the task belongs and when it is due, each the way to its picker. */
+/** The right side of a row: project and due date, each a button that opens its picker. */
 export function CardAside({
   card,
   now,
   project,
   isEditable,
   isCompleted,
-  hasBadgePlace,
+  hasBadgeSpace,
 }: CardAsideProps) {
   const {task, showWorkspace = true, allowDateEditing = false, deleteOnly = false} = card
   const styles = useCardStyles()
@@ -49,7 +49,7 @@ export function CardAside({
   const isRoomy = useIsWideScreen()
   const pickProject = {card, layer: CardWorkspacePopover, disabled: !isEditable}
   const isOverdue = !isCompleted && isTaskOverdue(task, new Date(now))
-  // How late it is says more than the hour.
+  // Overdue tasks show how late they are instead of the time of day.
   const showsTime = !isCompleted && !isOverdue && hasCardTime(task)
   return (
     <View
@@ -57,7 +57,7 @@ export function CardAside({
         styles.aside,
         showsTime && styles.wideAside,
         isRoomy && styles.roomyAside,
-        hasBadgePlace && !isLarge && styles.asideOfBadge,
+        hasBadgeSpace && !isLarge && styles.asideOfBadge,
         isLarge && styles.largeAside,
       ]}
     >
@@ -132,7 +132,7 @@ interface PickerButtonProps {
 }
 
 export function PickerButton({card, layer, label, disabled, style, children}: PickerButtonProps) {
-  const host = use(TaskCardOverlayContext)!
+  const overlays = use(TaskCardOverlayContext)!
   const button = useRef<ComponentRef<typeof View>>(null)
   return (
     <Pressable
@@ -141,7 +141,7 @@ export function PickerButton({card, layer, label, disabled, style, children}: Pi
       accessibilityLabel={label}
       disabled={disabled}
       hitSlop={6}
-      onPress={() => host.open(layer, card, measureAnchor(button.current))}
+      onPress={() => overlays.open(layer, card, measureAnchor(button.current))}
       style={style}
     >
       {children}

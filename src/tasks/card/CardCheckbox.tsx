@@ -12,7 +12,7 @@ const priorityColor = (priority: TaskPriority | undefined) =>
 
 interface CardCheckProps {
   task: Task
-  /** The look of a suggestion. */
+  /** Suggestions have a square checkbox. */
   isSquare: boolean
   isCompleted: boolean
   isCompleting: boolean
@@ -67,7 +67,7 @@ interface SuggestionCheckProps {
   onToggle: () => void
 }
 
-/** Takes a suggested task or leaves it out. */
+/** Selects or excludes a suggested task. */
 export function SuggestionCheckbox({task, isSelected, onToggle}: SuggestionCheckProps) {
   const styles = useCardStyles()
   const colors = useColors()

@@ -125,9 +125,10 @@ export function CardAssigneePopover({card, anchor, onClose}: TaskCardOverlayProp
     onClose()
     try {
       const {id, title} = task
-      // An agent works on a record, which a date of a series gets with its first change.
-      const own = task.isVirtual ? await updateTask({id, title}) : task
-      await assignTaskAgent(own.id, agent.id)
+      // Agents need a stored record. An occurrence gets one with its first change, so update it
+      // first.
+      const storedTask = task.isVirtual ? await updateTask({id, title}) : task
+      await assignTaskAgent(storedTask.id, agent.id)
     } catch (error) {
       showErrorAlert(assignmentCopy.assignFailed, error)
     }

@@ -9,18 +9,18 @@ import {getAnchoredPopoverStyle} from '../anchoredPopover'
 import {POPOVER_SCREEN_MARGIN} from '../constants'
 
 interface CardPopoverProps {
-  /** The window's name for a screen reader. */
+  /** Label for screen readers. */
   title: string
   anchor: AnchorRect | null
   fallbackSize: {width: number; height: number}
-  /** Without an anchor it stands in the middle of the width, or of the window. */
+  /** Applies without an anchor: true centers the popover horizontally, “both” also vertically. */
   centered?: boolean | 'both'
   closeLabel: string
   onClose: () => void
   children: ReactNode
 }
 
-/** A small window beside the control of a row that opened it. */
+/** A popover next to the control that opened it. */
 export const CardPopover = (props: CardPopoverProps) => (
   <ModalWindow
     aria-label={props.title}

@@ -5,7 +5,7 @@ import {useAssigneeAgent} from './useAssigneeAgent'
 import {findAgent, getCardRunId, getFallbackTaskRun} from './taskCardDetails'
 import type {TaskCardOverlayProps} from './taskCardOverlays'
 
-/** An agent's run on the row's task, as far as it has got. */
+/** Shows the agent's run on the row's task. */
 export function CardRunSheet({card: {task}, onClose}: TaskCardOverlayProps) {
   const runId = getCardRunId(task)
   const storedRun = useDataSelector(data => (runId === null ? undefined : data.taskRunsById[runId]))

@@ -10,7 +10,7 @@ interface CardSubtasksProps extends TaskCardOverlayProps {
   renderCard: (card: TaskListCardProps) => ReactNode
 }
 
-/** A task's subtasks, each with all that its own row offers, and the form for another one. */
+/** The subtasks sheet of a row, with the form for a new subtask. */
 export function CardSubtasks({card, onClose, renderCard}: CardSubtasksProps) {
   const {task, workspaces} = card
   const [isAdding, setAdding] = useState(false)

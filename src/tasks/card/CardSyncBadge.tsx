@@ -7,7 +7,7 @@ import {useCardStyles} from './cardStyles'
 export function CardSyncBadge({taskId, sync}: {taskId: string; sync: SyncState}) {
   const styles = useCardStyles()
   const openSyncConflict = useDataSelector(data => data.openSyncConflict)
-  // In every other state there is nothing to say.
+  // `SyncStatusBadge` shows only failures and conflicts, so omit its container otherwise.
   if (sync.status !== 'failed' && sync.status !== 'conflict') return null
   return (
     <View style={styles.sync}>

@@ -22,22 +22,22 @@ interface CardTitleProps {
   isTight: boolean
   isCompleted: boolean
   isButton: boolean
-  /** What can't be opened has to be read here; large letters take the lines that they need. */
-  isWhole?: boolean
+  /** Shows the title untruncated: for large text and for rows that can't be opened. */
+  isUntruncated?: boolean
   disabled: boolean
   onPress: () => void
-  /** What a swipe uncovers, for those who can't swipe. */
+  /** The swipe actions, offered to screen readers. */
   actions: readonly CardAction[]
 }
 
-/** The title with what it says below: how long, when it reminds, how it repeats, its subtasks. */
+/** A task's title, with duration, reminder, recurrence and subtask count below. */
 export function CardTitle({
   title,
   meta,
   isTight,
   isCompleted,
   isButton,
-  isWhole = false,
+  isUntruncated = false,
   disabled,
   onPress,
   actions,
@@ -48,7 +48,7 @@ export function CardTitle({
   const content = (
     <>
       <Text
-        numberOfLines={isWhole ? undefined : hasMeta ? 1 : 2}
+        numberOfLines={isUntruncated ? undefined : hasMeta ? 1 : 2}
         style={[styles.title, isCompleted && styles.completedTitle]}
       >
         {title}
@@ -75,14 +75,14 @@ export function CardTitle({
     kind === 'subtasks' ? `${tasksScreenCopy.subtasks}: ${text}` : text,
   )
   const spoken = [title, ...spokenMeta].join(', ')
-  const reachable: ViewProps = {
+  const screenReaderActions: ViewProps = {
     accessibilityActions: actions.map(({label}) => ({name: label, label})),
     onAccessibilityAction: ({nativeEvent}) =>
       actions.find(({label}) => label === nativeEvent.actionName)?.run(),
   }
   if (!isButton) {
     return (
-      <View accessible aria-label={spoken} {...reachable} style={style}>
+      <View accessible aria-label={spoken} {...screenReaderActions} style={style}>
         {content}
       </View>
     )
@@ -90,9 +90,9 @@ export function CardTitle({
   return (
     <Pressable
       accessibilityRole="button"
-      // The label takes the place of the texts inside.
+      // Screen readers read this label instead of the texts inside.
       accessibilityLabel={`${tasksScreenCopy.openTask}: ${spoken}`}
-      {...reachable}
+      {...screenReaderActions}
       disabled={disabled}
       onPress={onPress}
       style={style}

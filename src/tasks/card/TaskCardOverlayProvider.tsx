@@ -9,30 +9,30 @@ import {
 } from './taskCardOverlays'
 import type {TaskListCardProps} from './cardProps'
 
-interface TaskCardHostProps {
-  /** The row, where it stands alone: what it opens then follows what its owner hands it. */
+interface TaskCardOverlayProviderProps {
+  /** Set when the row is rendered outside a list. The parent then controls which task opens. */
   card?: TaskListCardProps
   children: ReactNode
 }
 
-/** Stands around the rows of a list and holds what they open. */
-export function TaskCardOverlayProvider({card, children}: TaskCardHostProps) {
+/** Renders the popovers and sheets that the rows of a list open. */
+export function TaskCardOverlayProvider({card, children}: TaskCardOverlayProviderProps) {
   const [layer, setLayer] = useState<OpenTaskCardOverlay | null>(null)
-  const [host] = useState(() => createTaskCardOverlays(setLayer))
+  const [overlays] = useState(() => createTaskCardOverlays(setLayer))
   const isEditable = !card?.readOnly && !card?.deleteOnly
   const loadAccountAiAgents = useDataSelector(data => data.loadAccountAiAgents)
-  // Without agents the rows only lack their assignees.
+  // Loads the agents for the assignee badges. Rows also work without them.
   useRefetchOnReconnect(isEditable ? loadAccountAiAgents : null)
   return (
     <>
-      <TaskCardOverlayContext value={host}>{children}</TaskCardOverlayContext>
-      {layer && <Layer {...layer} card={card ?? layer.card} onClose={host.close} />}
+      <TaskCardOverlayContext value={overlays}>{children}</TaskCardOverlayContext>
+      {layer && <Layer {...layer} card={card ?? layer.card} onClose={overlays.close} />}
     </>
   )
 }
 
 function Layer({Content, card, ...rest}: OpenTaskCardOverlay & TaskCardOverlayProps) {
-  // The task goes on changing while its sheet is open.
+  // The task can change while its sheet is open, so read it from the store.
   const task = useRecord('task', card.task.id) ?? card.task
   return <Content {...rest} card={{...card, task}} />
 }

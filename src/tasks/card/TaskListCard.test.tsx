@@ -20,7 +20,7 @@ const home: Workspace = {id: 'home', name: 'Home'}
 
 const showAlert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
 const log: unknown[][] = []
-const told =
+const logCall =
   (what: string) =>
   (...details: unknown[]) =>
     void log.push([what, ...details])
@@ -47,13 +47,13 @@ const draw = (props: Partial<TaskListCardProps> = {}) => (
         <TaskListCard
           task={milk}
           workspaces={[home]}
-          onToggleTask={told('toggle')}
-          onDeleteTask={told('delete')}
-          onOpenTask={told('open')}
-          onUpdateTaskDate={told('date')}
-          onUpdateTaskWorkspace={told('project')}
-          onUpdateTaskPriority={told('priority')}
-          onUpdateTaskAssignee={told('assignee')}
+          onToggleTask={logCall('toggle')}
+          onDeleteTask={logCall('delete')}
+          onOpenTask={logCall('open')}
+          onUpdateTaskDate={logCall('date')}
+          onUpdateTaskWorkspace={logCall('project')}
+          onUpdateTaskPriority={logCall('priority')}
+          onUpdateTaskAssignee={logCall('assignee')}
           {...props}
         />
       </DataContext>
@@ -63,7 +63,7 @@ const draw = (props: Partial<TaskListCardProps> = {}) => (
 
 const wait = (ms: number) => act(async () => jest.advanceTimersByTimeAsync(ms))
 const check = () => screen.getByRole('checkbox')
-/** Opens a picker beside its control. */
+/** Presses a control and waits until its popover is open. */
 const openPicker = async (name: string) => {
   await fireEvent.press(screen.getByRole('button', {name}))
   await wait(300)
@@ -77,7 +77,7 @@ beforeEach(() => {
 })
 afterEach(() => jest.useRealTimers())
 
-test('a tick completes the task when its animation has ended, and only once', async () => {
+test('ticking a task completes it once, after the animation', async () => {
   await render(draw())
   expect(screen.getByLabelText('Complete task: Buy milk')).not.toBeChecked()
   await fireEvent.press(check())
@@ -89,7 +89,7 @@ test('a tick completes the task when its animation has ended, and only once', as
   expect(log).toEqual([['toggle', milk]])
 })
 
-test('a ticked task whose row is handed on to another is completed all the same', async () => {
+test('a ticked task is completed even if its row is recycled for another task', async () => {
   const {rerender} = await render(draw())
   await fireEvent.press(check())
   await rerender(draw({task: {id: 'bread', title: 'Buy bread'}}))
@@ -99,7 +99,7 @@ test('a ticked task whose row is handed on to another is completed all the same'
   expect(log).toHaveLength(1)
 })
 
-test('a tick counts as soon as the app is left', async () => {
+test('a tick takes effect at once when the app goes to the background', async () => {
   const listen = jest.spyOn(appState, 'subscribe')
   await render(draw())
   await fireEvent.press(check())
@@ -109,7 +109,7 @@ test('a tick counts as soon as the app is left', async () => {
   expect(log).toHaveLength(1)
 })
 
-test('a completed task is reopened at once, and shows when it was done', async () => {
+test('a completed task shows its completion day and reopens at once', async () => {
   const done = {...milk, completedAt: new Date(2026, 2, 11, 8).toISOString()}
   await render(draw({task: done}))
   expect(screen.getByText('Today')).toBeOnTheScreen()
@@ -118,7 +118,7 @@ test('a completed task is reopened at once, and shows when it was done', async (
   expect(log).toEqual([['toggle', done]])
 })
 
-test('the project is chosen beside its button', async () => {
+test('choosing a project updates the task and closes the popover', async () => {
   await render(draw())
   await openPicker('Choose task workspace')
   await fireEvent.press(screen.getByText('Home'))
@@ -126,7 +126,7 @@ test('the project is chosen beside its button', async () => {
   expect(screen.queryByLabelText('Close workspace picker')).toBeNull()
 })
 
-test('an agent that can’t take the task says why', async () => {
+test('a failed agent assignment shows the reason', async () => {
   await render(draw())
   await openPicker('Assign someone')
   await fireEvent.press(screen.getByRole('button', {name: 'Assign agent Scout'}))
@@ -134,7 +134,7 @@ test('an agent that can’t take the task says why', async () => {
   expect(showAlert).toHaveBeenCalledWith('Could not assign the agent', 'Scout is on holiday')
 })
 
-test('a read-only row changes nothing but its date, where that is allowed', async () => {
+test('a read-only row can only change its date, if that is allowed', async () => {
   await render(draw({readOnly: true, allowDateEditing: true}))
   await fireEvent.press(check())
   await fireEvent.press(screen.getByLabelText('Open task: Buy milk'))
@@ -146,12 +146,12 @@ test('a read-only row changes nothing but its date, where that is allowed', asyn
   expect(log).toEqual([['date', milk, new Date(2026, 2, 12), false]])
 })
 
-test('a suggestion is taken or left out, never completed', async () => {
+test('a suggestion can be selected or excluded, but not completed', async () => {
   await render(
     draw({
       variant: 'aiSuggestion',
       aiSuggestionSelected: true,
-      onToggleAiSuggestion: told('select'),
+      onToggleAiSuggestion: logCall('select'),
     }),
   )
   await fireEvent.press(screen.getByLabelText('Exclude suggestion “Buy milk”'))

@@ -30,8 +30,9 @@ import {TaskCardOverlayProvider} from './TaskCardOverlayProvider'
 export type {TaskListCardProps} from './cardProps'
 
 /**
- * The one row that shows a task. It writes nothing itself: its owner is told what the user wants, and
- * tells them when that fails. A list of rows stands in a `TaskCardHost`; a row without one brings its own.
+ * The row that shows a task in every list. It only calls the handlers in its props, which save
+ * changes and report errors. A list wraps its rows in a `TaskCardOverlayProvider`; a single row
+ * creates its own.
  */
 export const TaskListCard = memo(function TaskListCard(props: TaskListCardProps) {
   const row = <Row {...props} />
@@ -49,7 +50,7 @@ const SubtasksLayer = (props: TaskCardOverlayProps) => (
 function Row(props: TaskListCardProps) {
   const {task, onHelpTask} = props
   const {readOnly = false, deleteOnly = false, showSubtasksSwipeAction = true} = props
-  const host = use(TaskCardOverlayContext)!
+  const overlays = use(TaskCardOverlayContext)!
   const swipe = useRowSwipe(task.id)
 
   const isSuggestion = props.variant === 'aiSuggestion'
@@ -58,14 +59,17 @@ function Row(props: TaskListCardProps) {
   const burst = useTaskCompletionAnimation(isCompleted, () => props.onToggleTask(task), task.id)
   const toggle = () => {
     if (!isEditable) return
-    if (!isCompleted) host.close()
+    if (!isCompleted) overlays.close()
     burst.press()
   }
   const remove = () => props.onDeleteTask(task.id)
-  const openPriority = (anchor: AnchorRect | null) => host.open(CardPriorityPopover, props, anchor)
+  const openPriority = (anchor: AnchorRect | null) =>
+    overlays.open(CardPriorityPopover, props, anchor)
   const help = onHelpTask && !task.isVirtual ? () => onHelpTask(task) : undefined
   const openSubtasks =
-    showSubtasksSwipeAction && !task.isVirtual ? () => host.open(SubtasksLayer, props) : undefined
+    showSubtasksSwipeAction && !task.isVirtual
+      ? () => overlays.open(SubtasksLayer, props)
+      : undefined
 
   const {delete: deleteLabel, priority, subtasks} = tasksScreenCopy
   const actions: CardAction[] = []
@@ -74,8 +78,8 @@ function Row(props: TaskListCardProps) {
   if (isEditable) actions.push({label: priority, run: () => openPriority(null)})
   if (!readOnly || deleteOnly) actions.push({label: deleteLabel, run: remove})
 
-  const face = (
-    <Face
+  const cardContent = (
+    <CardContent
       card={props}
       isEditable={isEditable}
       isCompleting={burst.isBursting}
@@ -85,7 +89,8 @@ function Row(props: TaskListCardProps) {
       actions={isSuggestion && !deleteOnly ? [] : actions}
     />
   )
-  if (isSuggestion && !deleteOnly) return <View {...labeledGroupProps(task.title)}>{face}</View>
+  if (isSuggestion && !deleteOnly)
+    return <View {...labeledGroupProps(task.title)}>{cardContent}</View>
   return (
     <TaskSwipeableRow
       key={swipe.resetKey}
@@ -102,12 +107,12 @@ function Row(props: TaskListCardProps) {
       onOpenPriority={openPriority}
       onSwipeActiveChange={swipe.setActive}
     >
-      {face}
+      {cardContent}
     </TaskSwipeableRow>
   )
 }
 
-interface FaceProps {
+interface CardContentProps {
   card: TaskListCardProps
   isEditable: boolean
   isCompleting: boolean
@@ -117,7 +122,7 @@ interface FaceProps {
   actions: readonly CardAction[]
 }
 
-function Face({
+function CardContent({
   card,
   isEditable,
   isCompleting,
@@ -125,11 +130,11 @@ function Face({
   onToggle,
   onCompletionEnd,
   actions,
-}: FaceProps) {
+}: CardContentProps) {
   const {task, showWorkspace = true, variant, aiSuggestionSelected, onToggleAiSuggestion} = card
   const {onOpenTask, onOpenHelpRun} = card
   const styles = useCardStyles()
-  const face = useRowFocus(task.id)
+  const cardRef = useRowFocus(task.id)
   const now = useTaskCardNow()
   const currentUserId = useAuth().user?.id
   const hasAgents = useDataSelector(data => data.aiAgents.length > 0)
@@ -145,14 +150,14 @@ function Face({
     meta.every(({kind}) => kind === 'subtasks') && (!showWorkspace || project === null)
   const runId = getCardRunId(task)
   const canAssign = isEditable && card.onUpdateTaskAssignee !== undefined
-  // Kept free from the start: the title would break anew when the agents arrive.
-  const hasBadgePlace =
+  // Reserved before the agents are loaded, so that the title doesn't rewrap when they arrive.
+  const hasBadgeSpace =
     !isSuggestion && (canAssign || isAssigneeShown(task, project, currentUserId))
   const isButton = !isSelectable && onOpenTask !== undefined
   const canOpen = isEditable && !isSwiping && !isCompleting
   return (
     <View
-      ref={face}
+      ref={cardRef}
       style={[styles.card, isCompact && styles.compactCard, isCompleted && styles.completedCard]}
     >
       <View style={[styles.main, isLarge && styles.largeMain]}>
@@ -177,7 +182,7 @@ function Face({
           style={[
             styles.middle,
             isLarge && styles.largeMiddle,
-            isLarge && hasBadgePlace && styles.middleOfBadge,
+            isLarge && hasBadgeSpace && styles.middleOfBadge,
           ]}
         >
           <CardTitle
@@ -186,7 +191,7 @@ function Face({
             isTight={isCompact}
             isCompleted={isCompleted}
             isButton={isButton}
-            isWhole={!isButton || isLarge}
+            isUntruncated={!isButton || isLarge}
             disabled={!canOpen}
             onPress={() => onOpenTask?.(task)}
             actions={actions}
@@ -199,7 +204,7 @@ function Face({
           project={project}
           isEditable={isEditable}
           isCompleted={isCompleted}
-          hasBadgePlace={hasBadgePlace}
+          hasBadgeSpace={hasBadgeSpace}
         />
       </View>
       {runId !== null && <AgentRunStrip runId={runId} card={card} />}
@@ -208,7 +213,7 @@ function Face({
           <HelpExecutionFooter task={task} onPress={id => onOpenHelpRun(task, id)} />
         </View>
       )}
-      {hasAgents && hasBadgePlace && (
+      {hasAgents && hasBadgeSpace && (
         <AssigneeBadge card={card} project={project} isButton={canAssign} />
       )}
     </View>

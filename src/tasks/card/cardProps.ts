@@ -2,31 +2,31 @@ import type {Task, TaskPriority, Workspace, WorkspaceMember} from '@/data/types'
 
 export interface TaskListCardProps {
   task: Task
-  /** Where the task's project is looked up, and what its popover offers. */
+  /** Used to find the task's project, and as the options of the project popover. */
   workspaces: readonly Workspace[]
-  /** Nothing can be edited; the swipe offers only to delete. */
+  /** Turns off editing. Delete is the only swipe action. */
   deleteOnly?: boolean
   readOnly?: boolean
   /** Lets a read-only card still change its date. */
   allowDateEditing?: boolean
   showWorkspace?: boolean
   showSubtasksSwipeAction?: boolean
-  /** "aiSuggestion" shows a draft that can be ticked before it is created. */
+  /** "aiSuggestion" shows a suggested task, which the user can select before it is created. */
   variant?: 'default' | 'aiSuggestion'
   aiSuggestionSelected?: boolean
   onToggleAiSuggestion?: () => void
   onToggleTask: (task: Task) => void
   onDeleteTask: (taskId: string) => void
-  /** The owner decides which of the task's dates it becomes. */
+  /** The handler decides whether this changes the scheduled date or the deadline. */
   onUpdateTaskDate: (task: Task, date: Date, hasTime: boolean) => void
-  /** Null for no project. */
+  /** `workspace` is null for “no project”. */
   onUpdateTaskWorkspace: (task: Task, workspace: Workspace | null) => void
   onUpdateTaskPriority: (task: Task, priority: TaskPriority) => void
-  /** Null for nobody. Without it the assignee is only shown. */
+  /** `member` is null for nobody. If not set, the assignee can't be changed. */
   onUpdateTaskAssignee?: (task: Task, member: WorkspaceMember | null) => void
-  /** Without it the title is no button. */
+  /** If not set, the title isn't a button. */
   onOpenTask?: (task: Task) => void
-  /** Without it the swipe offers no AI help. */
+  /** If not set, the row has no AI action. */
   onHelpTask?: (task: Task) => void
   onOpenHelpRun?: (task: Task, helpRunId: string) => void
 }

@@ -19,12 +19,12 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
     largeMain: {flexWrap: 'wrap'},
     strip: {paddingLeft: 14},
 
-    // The whole left edge completes the task, not only the small circle.
+    // The touch target covers the row's whole left edge, not only the circle.
     check: {
       alignSelf: 'stretch',
       minWidth: 42,
       borderRadius: 17,
-      // The ring that shows the keyboard's focus would lie over the title's first letter.
+      // Draws the focus ring inside: outside, it would cover the title's first letter.
       outlineOffset: -2,
       alignItems: 'center',
       justifyContent: 'center',
@@ -41,14 +41,14 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
     box: {borderRadius: 6, borderWidth: 1},
 
     middle: {flex: 1, alignSelf: 'stretch', minWidth: 0, marginLeft: -14},
-    // Leaves no room beside it but for the circle, also on a page that was enlarged.
+    // So wide that only the checkbox fits beside it, even on a zoomed page.
     largeMiddle: {flexBasis: '74%'},
     middleOfBadge: {marginRight: 16},
     titleBlock: {
       flexGrow: 1,
       justifyContent: 'center',
       paddingVertical: 8,
-      // Between the text and the ring that shows the keyboard's focus.
+      // Space between the text and the focus ring.
       paddingLeft: 6,
       borderRadius: 10,
       gap: 8,
@@ -76,7 +76,7 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
     wideAside: {maxWidth: 136},
     roomyAside: {maxWidth: '45%'},
     asideOfBadge: {marginRight: 14},
-    // Below the title, and level with it.
+    // With large text, the project and date are below the title and aligned with it.
     largeAside: {
       width: '100%',
       maxWidth: '100%',
@@ -97,7 +97,7 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
     largeProject: {maxWidth: '100%', paddingVertical: 4},
     projectDot: {width: 4, height: 4, borderRadius: 2},
     projectName: {flexShrink: 1, fontSize: 11, fontWeight: '500'},
-    // The project's button goes above a date that takes the whole width.
+    // Wraps the project button above the date if the date needs the whole width.
     dateRow: {
       flexDirection: 'row',
       flexWrap: 'wrap',
@@ -111,7 +111,7 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
       alignItems: 'center',
       justifyContent: 'center',
     },
-    // As narrow as that, "Tomorrow 12:00 PM" fits; in a larger font the time goes below the day.
+    // Wide enough for “Tomorrow 12:00 PM”. In a larger font, the time wraps below the day.
     date: {
       flexShrink: 1,
       minHeight: 28,
@@ -151,5 +151,5 @@ const styles = {
   dark: create(palettes.dark, TASK_COMPLETION_PALETTES.dark),
 }
 
-/** Made once for all rows: a long list would feel it if each row made its own. */
+/** Returns styles that all rows share: creating them for each row would slow down long lists. */
 export const useCardStyles = () => styles[useTheme().mode]

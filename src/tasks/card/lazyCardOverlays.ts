@@ -1,6 +1,6 @@
 import {lazyComponent} from '@/ui/lazyComponent'
 
-// What a row opens is loaded once the list stands.
+// Popovers and sheets are loaded after the list has rendered.
 const pickers = () => import('./CardPickers')
 
 export const CardAssigneePopover = lazyComponent(pickers, 'CardAssigneePopover')

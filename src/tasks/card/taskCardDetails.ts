@@ -7,9 +7,9 @@ import {getTaskRecurrenceLabel, getTaskReminderCardLabel, getTaskSubtaskCount} f
 import {tasksScreenCopy} from '../copy'
 import {getDayText} from '../dateTexts'
 
-/** What a row reads out of its task. */
+/** Functions that derive a row's texts and states from its task. */
 
-/** Whether the date that the row shows has a time of day. */
+/** Returns whether the date shown in the row has a time of day. */
 export const hasCardTime = (task: Task): boolean =>
   !!(safeDate(task.scheduledAt)
     ? task.scheduledHasTime
@@ -44,7 +44,7 @@ export function getCardMeta(task: Task, now: number): CardMetaItem[] {
   return items.flatMap(({kind, text}) => (text === undefined ? [] : {kind, text}))
 }
 
-// Who has the task
+// Assignee
 
 export const getAssigneeId = (task: Task, project: Workspace | null): string | null =>
   getListedAssigneeId(task.assigneeId || task.assignee?.id || null, project)
@@ -55,7 +55,7 @@ export const getAssignee = (task: Task, members: readonly WorkspaceMember[]): Us
 export const getAssigneeAgentId = (task: Task): string | null =>
   task.assigneeAgentId || task.assigneeAgent?.id || null
 
-/** The one person of a project isn't named on each of its tasks. */
+/** Returns false for a person if the project has nobody else to assign. */
 export const isAssigneeShown = (
   task: Task,
   project: Workspace | null,
@@ -70,17 +70,17 @@ interface KnownAgents {
   aiAgentsByWorkspace: Readonly<Record<string, readonly AiAgent[]>>
 }
 
-/** Of the account's agents, else of the project's. */
+/** Finds an agent among those of the account, or else of the workspace. */
 export function findAgent(
   {aiAgents, aiAgentsByWorkspace}: KnownAgents,
   workspaceId: string | null,
   agentId: string | null,
 ): AiAgent | undefined {
   if (agentId === null) return undefined
-  const isIt = ({id}: AiAgent) => id === agentId
+  const hasAgentId = ({id}: AiAgent) => id === agentId
   return (
-    aiAgents.find(isIt) ??
-    (workspaceId === null ? undefined : aiAgentsByWorkspace[workspaceId]?.find(isIt))
+    aiAgents.find(hasAgentId) ??
+    (workspaceId === null ? undefined : aiAgentsByWorkspace[workspaceId]?.find(hasAgentId))
   )
 }
 
@@ -89,7 +89,7 @@ export function findAgent(
 export const getCardRunId = (task: Task): string | null =>
   task.currentTaskRunId || task.agentRunId || task.agentRun?.id || null
 
-/** What the task itself knows of its run, until the run has been read. */
+/** Builds a run from the summary in the task, for use until the run is loaded. */
 export function getFallbackTaskRun(task: Task): TaskRun | null {
   const {agentRun} = task
   const noteId = task.noteId ?? null
@@ -114,6 +114,6 @@ export function getFallbackTaskRun(task: Task): TaskRun | null {
     : null
 }
 
-/** A run that the user called off is no news to them. */
+/** Returns false for runs that the user cancelled. */
 export const isRunShown = ({status, cancelReason}: TaskRun): boolean =>
   status.toUpperCase() !== 'CANCELLED' || (!!cancelReason && cancelReason !== 'USER_CANCELLED')

@@ -2,9 +2,9 @@ import {type ComponentType, createContext} from 'react'
 import type {AnchorRect} from '@/ui/measureAnchor'
 import type {TaskListCardProps} from './cardProps'
 
-/** What a row's popover or sheet is drawn with. */
+/** Props of a popover or sheet that a row opens. */
 export interface TaskCardOverlayProps {
-  /** The row that opened it, with its task as it is now. */
+  /** Props of the row that opened it, with the current task. */
   card: TaskListCardProps
   /** The control that opened a popover; null when it could not be measured. */
   anchor: AnchorRect | null
@@ -16,14 +16,14 @@ export interface OpenTaskCardOverlay extends Omit<TaskCardOverlayProps, 'onClose
 }
 
 interface TaskCardOverlays {
-  /** Closes what was open before. */
+  /** Opens an overlay and closes the previous one. */
   open: (
     Content: ComponentType<TaskCardOverlayProps>,
     card: TaskListCardProps,
     anchor?: Promise<AnchorRect | null> | AnchorRect | null,
   ) => void
   close: () => void
-  /** True the first time, so that scrolling back and forth doesn't read a run again and again. */
+  /** Returns true on the first call for a run, so that scrolling back doesn't fetch it again. */
   isNewRun: (runId: string) => boolean
 }
 
@@ -54,5 +54,5 @@ export function createTaskCardOverlays(
   }
 }
 
-/** What opens from a row stands once for the whole list, and stays when its row scrolls away. */
+/** Overlays are rendered once per list, so they stay open when their row scrolls away. */
 export const TaskCardOverlayContext = createContext<TaskCardOverlays | null>(null)

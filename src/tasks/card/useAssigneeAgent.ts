@@ -4,7 +4,9 @@ import {workspaceIdOf} from '@/data/model/recordWorkspace'
 import type {AiAgent, Task} from '@/data/types'
 import {findAgent, getAssigneeAgentId} from './taskCardDetails'
 
-/** What the task doesn't bring along is looked up, and read with its project's agents where needed. */
+/**
+ * Returns the task's agent, or finds it in the store. Loads the project's agents if it is missing.
+ */
 export function useAssigneeAgent(task: Task): AiAgent | null {
   const workspaceId = workspaceIdOf(task)
   const agentId = task.assigneeAgent ? null : getAssigneeAgentId(task)
