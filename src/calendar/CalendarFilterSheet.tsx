@@ -33,7 +33,7 @@ const PERIODS = [
   {value: 'month', labelKey: 'calendar.periodMonth'},
 ] as const
 
-/** Chooses what the calendar is narrowed to. Nothing counts before it is applied, but for a reset. */
+/** Edits a draft of the filters, which “Apply” puts into effect. “Reset” takes effect at once. */
 export function CalendarFilterSheet({
   visible,
   filters,
@@ -46,7 +46,7 @@ export function CalendarFilterSheet({
   const {muted} = useColors()
   const isLarge = useLargeText()
   const [draft, setDraft] = useState(filters)
-  // Each time it opens it begins with what is applied.
+  // Start from the applied filters each time the sheet opens.
   const [applied, setApplied] = useState({visible, filters})
   if (applied.visible !== visible || applied.filters !== filters) {
     setApplied({visible, filters})
@@ -165,7 +165,7 @@ const periodStyles = (colors: ThemePalette) =>
       justifyContent: 'center',
       backgroundColor: colors.cream,
     },
-    // A third of the row would cut its word.
+    // With large text, a third of the row would truncate the label.
     largePeriod: {flexBasis: 'auto', paddingHorizontal: 16},
     chosenPeriod: {backgroundColor: colors.selectedFill},
     periodLabel: {fontSize: 14, fontWeight: '500', color: colors.text},

@@ -15,7 +15,7 @@ import {DatePickerButton} from './DatePickerButton'
 import {EventsLoadingIndicator} from './EventsLoadingIndicator'
 import type {CalendarScreenModel} from './useCalendarScreen'
 
-/** The calendar's name with its search and filters, the choice of view, and which days are in view. */
+/** The calendar's title with search and filters, the view switch, and the current period. */
 export function CalendarHeader({model}: {model: CalendarScreenModel}) {
   const {state, openPanel, closePanel} = model
   const {view, query, panel} = state
@@ -55,7 +55,7 @@ export function CalendarHeader({model}: {model: CalendarScreenModel}) {
   )
 }
 
-/** Names the week or the month in view, and leads to the ones beside it. */
+/** Shows the current week or month, with buttons for the previous and next one. */
 function PeriodRow({model}: {model: CalendarScreenModel}) {
   const themed = useThemedStyles(periodStyles)
   const {ink} = useColors()

@@ -53,7 +53,7 @@ export function CalendarScreen() {
   )
 }
 
-/** The view itself, which scrolls below the fixed top. */
+/** The scrollable day, week or month view below the fixed header. */
 function Body({model}: {model: CalendarScreenModel}) {
   const {state, items, cards, refresh} = model
   const {view, selectedDate} = state
@@ -102,9 +102,9 @@ function Body({model}: {model: CalendarScreenModel}) {
 }
 
 const styles = StyleSheet.create({
-  // Its search panel and pickers lie over the body.
+  // The header's search panel and pickers cover the body.
   top: {zIndex: 1, paddingBottom: 8, gap: 4},
   body: {flex: 1},
-  // Room for the tab bar.
+  // Space for the tab bar.
   content: {paddingBottom: 96},
 })

@@ -19,7 +19,7 @@ const EventsSmartSearchSheet = lazyComponent(
   'EventsSmartSearchSheet',
 )
 
-/** Everything that opens over the calendar. */
+/** The sheets that the calendar can open. */
 export function CalendarSheets({model}: {model: CalendarScreenModel}) {
   const {state, records, closePanel} = model
   const {panel, editor, preparedEvent} = state

@@ -41,7 +41,7 @@ interface CalendarViewTabProps {
   label: string
   active: boolean
   index: number
-  /** The place of the indicator; it lies between two tabs on its way. */
+  /** Index of the tab under the indicator; fractional while the indicator moves. */
   tabProgress: SharedValue<number>
   onLayout: (view: CalendarViewMode, layout: LayoutRectangle) => void
   onSelect: (view: CalendarViewMode) => void

@@ -12,7 +12,7 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {calendarScreenCopy} from './copy'
 
 interface PickableDateProps {
-  /** The days in view. */
+  /** The current day or month, as text. */
   label: string
   accessibilityLabel: string
   selectedDate: Date
@@ -21,7 +21,7 @@ interface PickableDateProps {
   onSelectDate: (day: Date) => void
 }
 
-/** Names the days in view, and opens the picker that goes to others. */
+/** Shows the current day or month and opens a date picker. */
 export function DatePickerButton({
   label,
   accessibilityLabel,
@@ -71,20 +71,20 @@ interface PickerProps extends Pick<PickableDateProps, 'selectedDate' | 'onSelect
 
 function Picker({title, control, selectedDate, onClose, onSelectDate}: PickerProps) {
   const card = useThemedStyles(pickerCard)
-  const [place, setPlace] = useState<{anchor: AnchorRect | null} | null>(null)
+  const [measurement, setMeasurement] = useState<{anchor: AnchorRect | null} | null>(null)
   useEffect(() => {
-    let isWanted = true
+    let isMounted = true
     void measureAnchor(control.current).then(anchor => {
-      if (isWanted) setPlace({anchor})
+      if (isMounted) setMeasurement({anchor})
     })
     return () => {
-      isWanted = false
+      isMounted = false
     }
   }, [control])
-  if (!place) return null
+  if (!measurement) return null
   return (
     <CardPopover
-      anchor={place.anchor}
+      anchor={measurement.anchor}
       title={title}
       fallbackSize={{width: WIDTH, height: 400}}
       closeLabel={calendarScreenCopy.closeDatePicker}
@@ -114,7 +114,7 @@ const styles = StyleSheet.create({
     gap: 6,
   },
   pressed: {opacity: 0.76},
-  // In the browser a long text beside it would squeeze it.
+  // Without this, browsers shrink the icon next to a long text.
   chevron: {flexShrink: 0},
   picker: {width: WIDTH},
 })

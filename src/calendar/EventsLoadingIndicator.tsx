@@ -2,7 +2,7 @@ import {ActivityIndicator} from 'react-native'
 import {useTranslation} from '@/i18n/i18n'
 import {useColors} from '@/ui/theme/ThemeProvider'
 
-/** Days whose events are still being read look free. */
+/** Shown while a day's events load, because the day looks free until then. */
 export function EventsLoadingIndicator() {
   const {t} = useTranslation()
   const {muted} = useColors()

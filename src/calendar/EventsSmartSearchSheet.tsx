@@ -4,9 +4,9 @@ import {eventSearch} from '@/search/results'
 import {type SearchSheetProps, SmartSearchSheet} from '@/search/SmartSearchSheet'
 
 interface EventsSmartSearchSheetProps extends SearchSheetProps {
-  /** The events on the device, which the hits are looked up in. */
+  /** Stored events, among which the search results are looked up. */
   events: readonly CalendarEvent[]
-  /** `event` is the whole record, read from the service where the device lacks it. */
+  /** `event` is the complete record, fetched from the service if it isn't stored on the device. */
   onOpenEvent: (eventId: string, event: CalendarEvent) => void
 }
 

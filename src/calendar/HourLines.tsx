@@ -4,8 +4,8 @@ import {useColors} from '@/ui/theme/ThemeProvider'
 import type {HourLinesProps} from './dayTimeline'
 
 /**
- * A line for each half hour. Android keeps an `Svg` as a picture of its whole size: with large letters
- * that of a day would take up to a hundred megabytes, more than it draws at all.
+ * Renders one view per half-hour line. Android renders an `Svg` into a bitmap of its full size;
+ * with large text, that of a whole day takes up to 100 MB, more than Android can draw.
  */
 export const HourLines = memo(function HourLines({hours, height}: HourLinesProps) {
   const {border} = useColors()

@@ -3,7 +3,7 @@ import Svg, {Path} from 'react-native-svg'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import type {HourLinesProps} from './dayTimeline'
 
-/** Two paths take the place of a view for each line. */
+/** Renders all lines as two SVG paths instead of one view per line. */
 export const HourLines = memo(function HourLines({hours, height}: HourLinesProps) {
   const {border} = useColors()
   const line = (hour: number) => `M0 ${hour * height + 0.5}H4000`

@@ -22,7 +22,7 @@ import {CalendarTimelineCard} from './cards/CalendarTimelineCard'
 import {getDayTimeline, getMaxColumns, MIN_CARD_HEIGHT, layOutTimelineCards} from './dayTimeline'
 import {GRID_BOTTOM_PADDING, TimelineGrid, type TimelineGridProps} from './TimelineGrid'
 
-/** What the cards of every view do. */
+/** Card actions shared by the day, week and month views. */
 export interface CardHandlers {
   onEdit: (event: CalendarEvent) => void
   onPrepareEvent: (event: CalendarEvent) => void
@@ -33,22 +33,28 @@ export interface CardHandlers {
 
 interface MobileDayTimelineProps
   extends CardHandlers, Omit<TimelineGridProps, 'endHour' | 'nowTop' | 'scale'> {
-  /** Of any days. */
+  /** Items of all days, not only the selected one. */
   items: readonly CalendarItem[]
-  /** Of the hours, within the timeline. */
+  /** Called with the layout of the hour grid within the timeline. */
   onTimelineLayout: (layout: LayoutRectangle) => void
 }
 
-/** Of an hour's label, which makes room for the present time. */
+/** Height of an hour label. Labels that would overlap the current time are hidden. */
 const LABEL_HEIGHT = 16
 const TIMES_WIDTH = 44
 
 const useLetterScale = () => Math.max(1, useWindowDimensions().fontScale)
 
-/** Larger letters make a card's lines higher and also more, so its hour grows for both. */
+/**
+ * Larger text makes a card's lines both taller and more numerous, so the height of an hour grows
+ * with the square of the font scale.
+ */
 export const useTimelineScale = () => useLetterScale() ** 2
 
-/** A day by its hours. A tap on the empty part makes an event, a press and a drag one of that length. */
+/**
+ * The timeline of a day. A tap on an empty part creates an event; a long press and drag creates an
+ * event of that length.
+ */
 export const MobileDayTimeline = memo(function MobileDayTimeline({
   selectedDate,
   items,
@@ -66,7 +72,7 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
   const scale = useTimelineScale()
   const letterScale = useLetterScale()
   const timesWidth = TIMES_WIDTH * letterScale
-  // A card shortly before midnight hangs over the last line.
+  // Cards shortly before midnight extend below the last hour line.
   const laneHeight = Math.max(
     (endHour - START_HOUR) * HOUR_HEIGHT * scale + GRID_BOTTOM_PADDING,
     ...cards.map(({top, height}) => (top + height) * scale),
@@ -149,18 +155,21 @@ interface SlotProps {
   children: ReactNode
 }
 
-/** In large letters a card may be longer than its time, and the next one lies over its end. */
+/**
+ * With large text, a card can be taller than its time span, so the next card covers its end.
+ * Touching a card brings it to the front.
+ */
 function Slot({place, children}: SlotProps) {
   const themed = useThemedStyles(timelineStyles)
   const isLarge = useLargeText()
-  const [isHeld, setIsHeld] = useState(false)
-  const letGo = () => setIsHeld(false)
+  const [isTouched, setIsTouched] = useState(false)
+  const release = () => setIsTouched(false)
   return (
     <View
-      onTouchStart={isLarge ? () => setIsHeld(true) : undefined}
-      onTouchEnd={letGo}
-      onTouchCancel={letGo}
-      style={[themed.slot, place, isHeld && styles.inFront]}
+      onTouchStart={isLarge ? () => setIsTouched(true) : undefined}
+      onTouchEnd={release}
+      onTouchCancel={release}
+      style={[themed.slot, place, isTouched && styles.inFront]}
     >
       {children}
     </View>
@@ -170,11 +179,11 @@ function Slot({place, children}: SlotProps) {
 const styles = StyleSheet.create({
   timeline: {gap: 10},
   above: {marginLeft: 56, marginRight: 4, gap: 8},
-  // The first time stands level with its line, and half above it.
+  // The first hour label is centered on its line, so half of it is above the grid.
   hours: {marginTop: 8, flexDirection: 'row', gap: 12, paddingRight: 4, paddingBottom: 20},
   cards: {...StyleSheet.absoluteFill, left: 12, pointerEvents: 'box-none'},
   inFront: {zIndex: 1},
-  // Its middle stands on the line, its end 10 points before the lane.
+  // Centered on the line of the current time; ends 10 points before the grid.
   nowPlace: {
     position: 'absolute',
     left: 0,
@@ -200,7 +209,8 @@ const timelineStyles = (colors: ThemePalette) =>
       borderLeftWidth: StyleSheet.hairlineWidth,
       borderLeftColor: colors.border,
     },
-    // As round as its card: what lies under an event that is over would shine through the pale text.
+    // An opaque background with the card's corner radius: without it, cards below would shine
+    // through the translucent card of a past event.
     slot: {
       position: 'absolute',
       borderRadius: 14,

@@ -28,22 +28,22 @@ import {
   type TimelineSelection,
 } from './dayTimeline'
 
-/** Below the last line, so that it isn't cut. */
+/** Space below the last line, so that it isn't clipped. */
 export const GRID_BOTTOM_PADDING = 12
 
 export interface TimelineGridProps {
   selectedDate: Date
-  /** The last line. */
+  /** The hour of the grid's last line. */
   endHour: number
   nowTop: number | null
   scale: number
-  /** A tap names the half hour, a drawn range comes as a draft of the day. */
+  /** Called with the tapped half hour, or with the day and a draft of the dragged range. */
   onCreate: (date: Date, draft?: EventEditorDraft) => void
-  /** While a range is drawn, nothing may scroll. */
+  /** Called with true while a range is dragged, so that the parent can turn off scrolling. */
   onSelectionActiveChange: (active: boolean) => void
 }
 
-/** The empty part of the day, below the cards. */
+/** The hour grid behind the cards. Taps and drags on it create events. */
 export function TimelineGrid({
   selectedDate,
   endHour,

@@ -1,6 +1,8 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 
-/** The calendar tab and its cards. The filter's periods are general translations. */
+/**
+ * Texts of the calendar tab and its cards. The filter's periods are in the general translations.
+ */
 export const calendarScreenCopy = localizedCopy({
   ru: {
     views: {day: 'День', week: 'Неделя', month: 'Месяц'},

@@ -26,11 +26,11 @@ test.each([
   ['in the morning', at(10), 20, 160],
   ['late', at(21, 10), 23, (13 + 10 / 60) * 80],
   ['just before midnight', at(23, 50), 24, (15 + 50 / 60) * 80],
-])('the hours of an empty day, %s', (_when, now, endHour, nowTop) => {
+])('last hour and current time on an empty day: %s', (_when, now, endHour, nowTop) => {
   expect(getDayTimeline([], day, now)).toMatchObject({endHour, nowTop})
 })
 
-test('whole days, and what is over before the first hour, stand above the hours', () => {
+test('all-day events and events that end before the first hour are above the grid', () => {
   const items = buildCalendarItems({
     events: [
       {id: 'fair', title: 'Fair', date: '2026-06-10', allDay: true},
@@ -48,37 +48,39 @@ test('whole days, and what is over before the first hour, stand above the hours'
   expect(endHour).toBe(23)
 })
 
-/** Each card as its column of how many, or as a roof tile with what it leaves of those below. */
+/** Expected positions: column/columns, or the indents in percent if the cards overlap. */
 test.each([
   ['one after the other', ['09:00-10:00', '10:00-11:00'], ['1/1', '1/1']],
-  ['a later one over the end of another', ['09:00-11:00', '10:00-11:00'], ['1/1', '1/1']],
+  ['the second starts before the first ends', ['09:00-11:00', '10:00-11:00'], ['1/1', '1/1']],
   ['two at the same time', ['09:00-10:00', '09:00-12:00'], ['1/2', '2/2']],
-  ['a chain', ['09:00-10:00', '09:15-10:00', '09:30-10:00'], ['1/2', '2/2', '1/2']],
+  ['each overlaps the next', ['09:00-10:00', '09:15-10:00', '09:30-10:00'], ['1/2', '2/2', '1/2']],
   [
     'too many for the width',
     ['09:00-10:00', '09:00-10:00', '09:00-10:00', '09:00-10:00'],
     ['+0', '+20', '+40', '+60'],
   ],
-])('no event’s name disappears under others: %s', (_situation, hours, places) => {
+])('no card covers another card’s title: %s', (_situation, hours, places) => {
   const cards = layOutTimelineCards(itemsAt(hours), 20)
-  const isTiled = cards.some(({indent}) => indent > 0)
+  const isIndented = cards.some(({indent}) => indent > 0)
   expect(
-    cards.map(({column, columns, indent}) => (isTiled ? `+${indent}` : `${column + 1}/${columns}`)),
+    cards.map(({column, columns, indent}) =>
+      isIndented ? `+${indent}` : `${column + 1}/${columns}`,
+    ),
   ).toEqual(places)
 })
 
-test('a wide window has room for more of them side by side', () => {
+test('a wide window shows more events side by side', () => {
   const items = itemsAt(['09:00-10:00', '09:00-10:00', '09:00-10:00', '09:00-10:00'])
   const count = (width: number) => layOutTimelineCards(items, 20, getMaxColumns(width))[0]!.columns
   expect([300, 660].map(count)).toEqual([1, 4])
 })
 
-test('a short event that is followed closely ends before the next one', () => {
+test('the card of a short event ends where the next one starts', () => {
   const cards = layOutTimelineCards(itemsAt(['09:00-09:10', '09:30-09:40', '11:00-11:10']), 20)
   expect(cards.map(({height}) => height)).toEqual([40, 58, 58])
 })
 
-test('a longer one says in one line what the next one would cover', () => {
+test('for a longer event, the part that the next card leaves visible is returned', () => {
   const cards = layOutTimelineCards(itemsAt(['09:30-10:30', '10:00-10:30', '10:00-10:30']), 20)
   expect(cards.map(({height, shown}) => [height, shown])).toEqual([
     [80, 40],
@@ -91,7 +93,7 @@ test.each([
   [39, 20, '08:00'],
   [95, 20, '09:00'],
   [-5, 20, '08:00'],
-  // Below the last line it is still the last half hour.
+  // A tap below the last line selects the last half hour.
   [970, 20, '19:30'],
   [1290, 24, '23:30'],
 ])('a tap at %i on a day until %i means %s', (y, endHour, time) => {
@@ -105,7 +107,7 @@ test.each([
   [130, 250, 20, ['09:30', '11:15']],
   [130, 30, 20, ['08:15', '09:45']],
   [955, 990, 20, ['19:45', '20:00']],
-  // The editor knows no 24:00.
+  // The editor doesn't support 24:00.
   [1270, 1400, 24, ['23:45', '23:59']],
 ])('a drag from %i to %i on a day until %i', (from, to, endHour, [start, end]) => {
   expect(getDraftTimes(getTimelineSelection(from, to, endHour))).toEqual({start, end})

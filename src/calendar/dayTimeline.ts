@@ -9,39 +9,42 @@ import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
 import {isSameDay} from '@/i18n/dates'
 
 /**
- * One day on the hour grid, and what a finger on its empty part means. Heights are points below the
- * grid's first line, times are minutes of the day.
+ * Positions items on the hour grid of a day, and converts taps and drags on it to times. Heights
+ * are in points below the grid's first line, times are in minutes of the day.
  */
 
-const START = START_HOUR * 60
-const SLOT = 30
-const STEP = 15
+const START_MINUTE = START_HOUR * 60
+const TAP_SLOT_MINUTES = 30
+const DRAG_STEP_MINUTES = 15
 
 export const minutesToHeight = (minutes: number): number => (minutes / 60) * HOUR_HEIGHT
 
 const minuteAt = (y: number, step: number, endHour: number) => {
-  const minute = START + Math.floor((Math.max(0, y) / HOUR_HEIGHT) * (60 / step)) * step
+  const minute = START_MINUTE + Math.floor((Math.max(0, y) / HOUR_HEIGHT) * (60 / step)) * step
   return Math.min(minute, endHour * 60 - step)
 }
 
-/** What the grid's lines need in the browser and on the phone. */
+/** Props of `HourLines`, shared by its two platform files. */
 export interface HourLinesProps {
   hours: number
-  /** Of one hour. */
+  /** Height of one hour. */
   height: number
 }
 
 interface DayTimeline {
-  /** Above the grid: whole days, and what is over before its first line. */
+  /** Items shown above the grid: all-day ones and those that end before its first line. */
   above: CalendarItem[]
   timed: CalendarItem[]
-  /** The last line of the grid. */
+  /** The hour of the grid's last line. */
   endHour: number
-  /** Where the present stands; null on another day and outside the grid's hours. */
+  /** Position of the current time; null on another day and before the grid's first hour. */
   nowTop: number | null
 }
 
-/** The grid reaches an hour past now and past the last item. */
+/**
+ * Splits a day's items and returns the extent of the grid, which ends at least an hour after the
+ * current time and after the last item.
+ */
 export function getDayTimeline(
   items: readonly CalendarItem[],
   selectedDate: Date,
@@ -53,79 +56,81 @@ export function getDayTimeline(
   const minute = isSameDay(selectedDate, now) ? minuteOfDay(now) : null
   const endHour = Math.max(
     getTimelineEndHourForItems(timed),
-    minute !== null && minute > START ? Math.min(24, Math.ceil((minute + 60) / 60)) : 0,
+    minute !== null && minute > START_MINUTE ? Math.min(24, Math.ceil((minute + 60) / 60)) : 0,
   )
   return {
     above: getItemsForDay(items, selectedDate).filter(item => !timed.includes(item)),
     timed,
     endHour,
-    nowTop: minute !== null && minute >= START ? minutesToHeight(minute - START) : null,
+    nowTop:
+      minute !== null && minute >= START_MINUTE ? minutesToHeight(minute - START_MINUTE) : null,
   }
 }
 
 export const MIN_CARD_HEIGHT = 58
-/** As far as a card's name reaches. */
-const NAME = 30
-const FEWEST_COLUMNS = 3
-/** Of a column that shows a few words. */
-const COLUMN_WIDTH = 100
-const MAX_HIDDEN = 5
-const LAST_INDENT = 60
+/** Height of a card down to the end of its title. */
+const TITLE_HEIGHT = 30
+const MIN_COLUMNS = 3
+/** Enough for a few words. */
+const MIN_COLUMN_WIDTH = 100
+const MAX_INDENTED_CARDS = 5
+const MAX_INDENT_PERCENT = 60
 
-/** How many events of the same hour stand side by side where there is so much room. */
+/** Returns how many simultaneous events fit side by side. */
 export const getMaxColumns = (width: number): number =>
-  Math.max(FEWEST_COLUMNS, Math.floor(width / COLUMN_WIDTH))
+  Math.max(MIN_COLUMNS, Math.floor(width / MIN_COLUMN_WIDTH))
 
 interface PlacedCard {
   item: CalendarItem
   top: number
   height: number
-  /** As much of the height as the next card below leaves in sight. */
+  /** The part of the height that the next card doesn't cover. */
   shown: number
-  /** Of the columns that share the width. */
+  /** Index of the card's column; `columns` is their number. */
   column: number
   columns: number
-  /** What it leaves in sight at the side of the cards that it would hide, in percent of the width. */
+  /** Left indent in percent of the width, which keeps the cards behind it visible. */
   indent: number
 }
 
 /**
- * Later cards lie over earlier ones, but no name under another card: where one would, they share the
- * width, or lie like roof tiles when they are too many for that. A short card that is followed closely
- * ends before the next one.
+ * Positions the cards of a day. Later cards may cover earlier ones, but never a title: cards whose
+ * titles would overlap share the width in columns, or get increasing indents if there are too many.
+ * A short card ends where the next one starts.
  */
 export function layOutTimelineCards(
   timed: readonly CalendarItem[],
   endHour: number,
-  maxColumns = FEWEST_COLUMNS,
+  maxColumns = MIN_COLUMNS,
 ): PlacedCard[] {
   const places = timed.flatMap(item => {
     const place = getTimelineItemPosition(item, HOUR_HEIGHT, endHour)
     return place ? [{item, ...place}] : []
   })
-  const crowds: (typeof places)[] = []
+  const clusters: (typeof places)[] = []
   for (const place of places) {
-    const last = crowds.at(-1)
-    if (last && place.top - last.at(-1)!.top < NAME) last.push(place)
-    else crowds.push([place])
+    const last = clusters.at(-1)
+    if (last && place.top - last.at(-1)!.top < TITLE_HEIGHT) last.push(place)
+    else clusters.push([place])
   }
-  const cards = crowds.flatMap(crowd => {
-    /** Where the next name may stand in each column. */
-    const free: number[] = []
-    const taken = crowd.map(({top}) => {
-      const found = free.findIndex(from => from <= top)
-      const column = found < 0 ? free.length : found
-      free[column] = top + NAME
+  const cards = clusters.flatMap(cluster => {
+    /** Where the last title in each column ends. */
+    const columnEnds: number[] = []
+    const columnIndexes = cluster.map(({top}) => {
+      const found = columnEnds.findIndex(from => from <= top)
+      const column = found < 0 ? columnEnds.length : found
+      columnEnds[column] = top + TITLE_HEIGHT
       return column
     })
-    const isShared = free.length <= maxColumns
-    return crowd.map((place, index) => ({
+    const isShared = columnEnds.length <= maxColumns
+    return cluster.map((place, index) => ({
       ...place,
-      column: isShared ? taken[index]! : 0,
-      columns: isShared ? free.length : 1,
+      column: isShared ? columnIndexes[index]! : 0,
+      columns: isShared ? columnEnds.length : 1,
       indent: isShared
         ? 0
-        : (LAST_INDENT * Math.min(index, MAX_HIDDEN)) / Math.min(crowd.length - 1, MAX_HIDDEN),
+        : (MAX_INDENT_PERCENT * Math.min(index, MAX_INDENTED_CARDS)) /
+          Math.min(cluster.length - 1, MAX_INDENTED_CARDS),
     }))
   })
   return cards.map((card, index) => {
@@ -138,16 +143,16 @@ export function layOutTimelineCards(
 
 type Column = Pick<PlacedCard, 'top' | 'column' | 'columns'>
 
-/** Whether the second card would lie over the first one's lower end. */
+/** Returns whether `other` covers the lower end of `card`. */
 const isBelow = (card: Column, other: Column) =>
-  other.top - card.top >= NAME &&
+  other.top - card.top >= TITLE_HEIGHT &&
   other.column * card.columns < (card.column + 1) * other.columns &&
   card.column * other.columns < (other.column + 1) * card.columns
 
-/** The half hour that a tap means. */
+/** Returns the start of the tapped half hour. */
 export function getTappedSlot(y: number, selectedDate: Date, endHour: number): Date {
   const slot = new Date(selectedDate)
-  slot.setHours(0, minuteAt(y, SLOT, endHour), 0, 0)
+  slot.setHours(0, minuteAt(y, TAP_SLOT_MINUTES, endHour), 0, 0)
   return slot
 }
 
@@ -156,23 +161,26 @@ export interface TimelineSelection {
   endMinutes: number
 }
 
-/** The quarter hours from the one where the finger came down to the one where it is. */
+/** Returns the range from the quarter hour where the drag started to the current one. */
 export function getTimelineSelection(
   anchorY: number,
   y: number,
   endHour: number,
 ): TimelineSelection {
-  const [anchor, minute] = [minuteAt(anchorY, STEP, endHour), minuteAt(y, STEP, endHour)]
+  const [anchor, minute] = [
+    minuteAt(anchorY, DRAG_STEP_MINUTES, endHour),
+    minuteAt(y, DRAG_STEP_MINUTES, endHour),
+  ]
   return {
     startMinutes: Math.min(anchor, minute),
-    endMinutes: Math.max(anchor, minute) + STEP,
+    endMinutes: Math.max(anchor, minute) + DRAG_STEP_MINUTES,
   }
 }
 
 export const isSameSelection = (a: TimelineSelection | null, b: TimelineSelection): boolean =>
   a?.startMinutes === b.startMinutes && a.endMinutes === b.endMinutes
 
-/** The editor's clock has no 24:00. */
+/** Returns the range as times for the editor, which doesn't support 24:00. */
 export const getDraftTimes = ({startMinutes, endMinutes}: TimelineSelection) => ({
   start: minutesToTime(startMinutes),
   end: endMinutes === 24 * 60 ? '23:59' : minutesToTime(endMinutes),

@@ -12,14 +12,18 @@ const note = (id: string, fields: object = {}): Note => ({
 })
 
 test.each([
-  ['the newest by its last change', [note('old'), note('new', {updatedAt: '2026-06-01'})], 'new'],
-  ['the first of two of one age', [note('first'), note('second')], 'first'],
-  ['none of another event', [note('other', {eventId: 'f'})], null],
-  ['none of a call', [note('call', {kind: ' CALL '})], null],
-  ['none that was spoken', [note('voice', {noteType: 'Voice-Note'})], null],
-  ['none with a recording', [note('audio', {audioUrl: '/a.webm'})], null],
-  ['none that was archived', [note('gone', {archivedAt: '2026-06-01'})], null],
-  ['one beside a recording', [note('audio', {audio: {}}), note('written')], 'written'],
+  ['the most recently updated one', [note('old'), note('new', {updatedAt: '2026-06-01'})], 'new'],
+  ['the first of two with equal dates', [note('first'), note('second')], 'first'],
+  ['no note of another event', [note('other', {eventId: 'f'})], null],
+  ['no call note', [note('call', {kind: ' CALL '})], null],
+  ['no voice note', [note('voice', {noteType: 'Voice-Note'})], null],
+  ['no note with a recording', [note('audio', {audioUrl: '/a.webm'})], null],
+  ['no archived note', [note('gone', {archivedAt: '2026-06-01'})], null],
+  [
+    'a written note, even if there is a recording',
+    [note('audio', {audio: {}}), note('written')],
+    'written',
+  ],
 ])('the note of an event: %s', (_what, notes, id) => {
   expect(getLatestNormalEventLinkedNote(notes, 'e')?.id ?? null).toBe(id)
 })

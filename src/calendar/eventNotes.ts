@@ -3,13 +3,13 @@ import {sortByUpdatedAt} from '@/data/model/lists'
 import {workspaceIdOf} from '@/data/model/recordWorkspace'
 import type {CalendarEvent, Note} from '@/data/types'
 
-/** An archived note has no place in the notes tab, which would have to open it. */
+/** The notes tab can't open archived notes, so they are excluded. */
 type LinkedNote = Note & {archivedAt?: string | null}
 
 const isRecorded = ({kind, type, noteType, audio, audioUrl, callRecordingUrl}: Note) =>
   Boolean(audio || audioUrl || callRecordingUrl) || [kind, type, noteType].some(isAudioKind)
 
-/** The newest note that somebody wrote for the event; recordings of it stand beside it. */
+/** Returns the event's most recently updated written note. Recordings are ignored. */
 export function getLatestNormalEventLinkedNote(
   notes: readonly Note[],
   eventId: string,

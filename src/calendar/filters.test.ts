@@ -53,7 +53,7 @@ test.each<[string, Partial<CalendarFilters>, string, number]>([
     0,
   ],
   ['completed tasks too', {showCompleted: true, itemTypes: ['task']}, 'done task', 2],
-])('narrowed to %s', (_what, change, ids, count) => {
+])('filtered by %s', (_what, change, ids, count) => {
   const filters = {...getDefaultCalendarFilters(), ...change}
   const passed = filterCalendarItems(items, filters, SUNDAY)
   expect(passed.map(({sourceId}) => sourceId).join(' ')).toBe(ids)
@@ -63,7 +63,7 @@ test.each<[string, Partial<CalendarFilters>, string, number]>([
 test.each([
   ['  ', true],
   ['LAUNCH', true],
-  // Two neighbouring values are one text.
+  // A query can span two adjacent fields.
   ['launch office', true],
   ['anna', true],
   ['google calendar', true],

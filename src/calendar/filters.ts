@@ -2,19 +2,19 @@ import type {CalendarItem} from '@/data/calendar/items'
 import {EventType} from '@/data/types'
 import {isSameDay, isSameMonth, startOfDay, startOfWeek} from '@/i18n/dates'
 
-/** What the calendar is narrowed to. */
+/** Filters and search of the calendar. */
 
 export const ITEM_TYPE_FILTERS = ['event', 'call', 'task', 'deadline'] as const
 type ItemTypeFilter = (typeof ITEM_TYPE_FILTERS)[number]
 
 type CalendarPeriod = 'all' | 'today' | 'week' | 'month'
 
-/** Among the ids of projects: items without one. */
+/** ID in `workspaceIds` that selects items without a project. */
 export const NO_WORKSPACE = 'none'
 
 export interface CalendarFilters {
   period: CalendarPeriod
-  /** Empty for all of them. */
+  /** Empty for all projects. */
   workspaceIds: readonly string[]
   itemTypes: readonly ItemTypeFilter[]
   showCompleted: boolean
@@ -40,11 +40,13 @@ export const getActiveFilterCount = ({
     showCompleted,
   ].filter(Boolean).length
 
-/** A call is an event of its own type; everything else goes by what it is on the calendar. */
+/** Returns the item's type in the filter: "call" for calls, otherwise its kind. */
 export const getCalendarItemFilterType = (item: CalendarItem): ItemTypeFilter =>
   item.source === 'event' && item.raw.type === EventType.Call ? 'call' : item.kind
 
-/** Today's date comes from the device, whichever day is selected. */
+/**
+ * Returns the items that match the filters. "today" means the device's date, not the selected day.
+ */
 export function filterCalendarItems(
   items: readonly CalendarItem[],
   filters: CalendarFilters,
@@ -73,7 +75,8 @@ function getPeriodRule(period: CalendarPeriod, selectedDate: Date): (date: Date)
   return period === 'month' ? date => isSameMonth(date, selectedDate) : () => true
 }
 
-const textOf = (values: readonly unknown[]) => values.filter(Boolean).join(' ').toLocaleLowerCase()
+const joinSearchText = (values: readonly unknown[]) =>
+  values.filter(Boolean).join(' ').toLocaleLowerCase()
 
 const searchTexts = new WeakMap<CalendarItem, string>()
 
@@ -84,24 +87,24 @@ function getSearchText(item: CalendarItem): string {
   let text: string
   if (item.source === 'event') {
     const {attendees, source, externalSource} = item.raw
-    const outside = item.externalSource ?? externalSource
-    text = textOf([
+    const importedFrom = item.externalSource ?? externalSource
+    text = joinSearchText([
       ...shared,
       item.location,
       item.workspace?.name,
       attendees?.join(' '),
       source,
-      outside?.label,
-      outside?.provider,
-      outside?.accountEmail,
-      outside?.externalCalendarId,
+      importedFrom?.label,
+      importedFrom?.provider,
+      importedFrom?.accountEmail,
+      importedFrom?.externalCalendarId,
     ])
-  } else text = textOf([...shared, item.workspace?.name])
+  } else text = joinSearchText([...shared, item.workspace?.name])
   searchTexts.set(item, text)
   return text
 }
 
 export function calendarItemMatchesSearch(item: CalendarItem, query: string): boolean {
-  const wanted = query.trim().toLocaleLowerCase()
-  return wanted === '' || getSearchText(item).includes(wanted)
+  const searchText = query.trim().toLocaleLowerCase()
+  return searchText === '' || getSearchText(item).includes(searchText)
 }

@@ -22,7 +22,7 @@ test.each([
 test.each([
   [undefined, ''],
   [{timeMin: '', timeMax: '2026-05-31T22:00:00.000Z'}, '?timeMax=2026-05-31T22%3A00%3A00.000Z'],
-])('the range %j is asked for', async (range, query) => {
+])('the range %j is sent as query parameters', async (range, query) => {
   const apiFetch = jest.fn().mockResolvedValue(undefined)
   await syncGoogleCalendar(apiFetch, range)
   expect(apiFetch).toHaveBeenCalledWith(`/google-calendar/sync${query}`, {
@@ -31,7 +31,7 @@ test.each([
   })
 })
 
-test('the page of a network on the way is no answer', async () => {
+test('a Wi-Fi login page is rejected', async () => {
   const apiFetch = jest.fn().mockResolvedValue('<h1>Welcome to our Wi-Fi</h1>')
   await expect(getGoogleCalendarStatus(apiFetch)).rejects.toThrow()
 })

@@ -9,14 +9,14 @@ export interface GoogleCalendarStatus {
   googleEmail: string
   connectedAt: string
   lastSyncedAt: string
-  /** Google wants to be asked again before anything more is read. */
+  /** True if the user must connect Google again before events can be synced. */
   needsReconnect: boolean
 }
 
 export async function getGoogleCalendarStatus(apiFetch: ApiFetch): Promise<GoogleCalendarStatus> {
   const reply = await apiFetch('/google-calendar/status')
-  // The page of a hotel's network, for example, must not read as "not connected".
-  if (!isRecord(reply)) throw new Error('The reply is no status')
+  // A Wi-Fi login page, for example, must not be read as "not connected".
+  if (!isRecord(reply)) throw new Error('Invalid Google Calendar status')
   return {
     connected: reply.connected === true,
     googleEmail: plainText(reply.googleEmail),
@@ -26,19 +26,19 @@ export async function getGoogleCalendarStatus(apiFetch: ApiFetch): Promise<Googl
   }
 }
 
-/** Where the user allows the service to read the calendar; the page ends at `redirectUri`. */
+/** Fetches the URL of Google's consent page, which redirects to `redirectUri`. */
 export const getGoogleCalendarAuthorizationUrl = (apiFetch: ApiFetch, redirectUri: string) =>
   apiFetch(`/google-calendar/auth-url?redirectUri=${encodeURIComponent(redirectUri)}`) as Promise<
     {url?: string} | undefined
   >
 
-/** Instants. A bound that is left out is the service's to choose. */
+/** ISO timestamps. The service chooses a default for a missing bound. */
 interface GoogleCalendarSyncRange {
   timeMin?: string
   timeMax?: string
 }
 
-/** Has the service read the user's Google Calendar. A refusal never ends the session. */
+/** Makes the service sync the user's Google Calendar. A 401 doesn't end the session. */
 export function syncGoogleCalendar(
   apiFetch: ApiFetch,
   {timeMin, timeMax}: GoogleCalendarSyncRange = {},
@@ -53,7 +53,7 @@ export function syncGoogleCalendar(
   })
 }
 
-/** From the first day that a view of the calendar shows to the end of its last one. */
+/** Returns the range of days that a calendar view shows. */
 export function getGoogleCalendarVisibleSyncRange({
   selectedDate,
   viewMode,

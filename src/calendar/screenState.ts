@@ -5,28 +5,28 @@ import type {EventEditorDraft} from '@/editors/types'
 import {addDays, addMonths, isSameDay, safeDate, startOfDay} from '@/i18n/dates'
 import {type CalendarFilters, getDefaultCalendarFilters} from './filters'
 
-/** Everything that the calendar tab remembers while it is mounted, and nothing beyond that. */
+/** State of the calendar tab. It is lost when the tab unmounts. */
 export interface CalendarScreenState {
-  /** A day at midnight. */
+  /** Midnight at the start of the selected day. */
   selectedDate: Date
   view: CalendarViewMode
   query: string
   filters: CalendarFilters
-  /** What lies over the calendar: one at a time. */
+  /** The open panel. Only one can be open at a time. */
   panel: 'search' | 'filters' | 'datePicker' | 'bookingLinks' | 'aiSearch' | null
-  /** What the AI search begins with. */
+  /** Initial query of the AI search. */
   aiQuery: string
-  /** Keeps its record while it closes. */
+  /** Keeps its event during the closing animation. */
   editor: EditorContent & {isOpen: boolean}
-  /** The call that is being prepared. */
+  /** The call whose preparation sheet is open. */
   preparedEvent: CalendarEvent | null
 }
 
 interface EditorContent {
-  /** Null for a new one. */
+  /** Null for a new event. */
   event: CalendarEvent | null
   draft: EventEditorDraft | null
-  /** Of a new event; it can differ from the day in view. */
+  /** Day of a new event; it can differ from the selected day. */
   date: Date
 }
 
@@ -53,22 +53,27 @@ export const selectDate =
   state => ({...state, selectedDate})
 
 /**
- * Who looked at today finds the new day there in the morning, or after a journey; another day that was chosen
- * stays. Its midnight is another moment outside the zone that the device has left.
+ * Moves the selection to the new day at midnight or after a time zone change if today was selected;
+ * another day stays selected. `previousZone` is set if the time zone changed, because stored dates
+ * are midnights in that zone.
  */
 export const rollOverSelectedDate =
-  (before: Date, today: Date, leftZone?: string): Change =>
+  (before: Date, today: Date, previousZone?: string): Change =>
   state => {
-    const here = (day: Date) => (leftZone === undefined ? day : getDayInZone(leftZone, day))
-    const selectedDate = here(state.selectedDate)
-    return {...state, selectedDate: isSameDay(selectedDate, here(before)) ? today : selectedDate}
+    const toCurrentZone = (day: Date) =>
+      previousZone === undefined ? day : getDayInZone(previousZone, day)
+    const selectedDate = toCurrentZone(state.selectedDate)
+    return {
+      ...state,
+      selectedDate: isSameDay(selectedDate, toCurrentZone(before)) ? today : selectedDate,
+    }
   }
 
 export const selectView =
   (view: CalendarViewMode): Change =>
   state => ({...state, view, panel: null})
 
-/** A month further the first day is selected, a week further the same weekday. */
+/** Selects the first day of the adjacent month, or the same weekday of the adjacent week. */
 export const goToAdjacentPeriod =
   (direction: 1 | -1): Change =>
   state => ({
@@ -91,7 +96,7 @@ export const openPanel =
   (panel: Panel): Change =>
   state => ({...state, panel})
 
-/** One that was opened in its place stays. */
+/** Does nothing if another panel has replaced this one. */
 export const closePanel =
   (panel: Panel): Change =>
   state =>
@@ -103,8 +108,8 @@ export const openNewEvent =
   (date: Date, draft: EventEditorDraft | null = null): Change =>
   state => ({...state, editor: {isOpen: true, event: null, draft, date}})
 
-/** Where the calendar shows the event; nothing for one without a readable date. */
-const dayOf = ({date, start}: CalendarEvent) => {
+/** Returns the event's day, or null if its date is invalid. */
+const getEventDay = ({date, start}: CalendarEvent) => {
   const day = safeDate(date) ?? safeDate(start)
   return day && startOfDay(day)
 }
@@ -113,14 +118,18 @@ export const editEvent =
   (event: CalendarEvent): Change =>
   state => ({
     ...state,
-    editor: {isOpen: true, event, draft: null, date: dayOf(event) ?? state.selectedDate},
+    editor: {isOpen: true, event, draft: null, date: getEventDay(event) ?? state.selectedDate},
   })
 
-/** Opens an event that was named elsewhere, on its day. */
+/** Selects the event's day and opens the event. */
 export const goToEvent =
   (event: CalendarEvent): Change =>
   state =>
-    editEvent(event)({...state, panel: null, selectedDate: dayOf(event) ?? state.selectedDate})
+    editEvent(event)({
+      ...state,
+      panel: null,
+      selectedDate: getEventDay(event) ?? state.selectedDate,
+    })
 
 export const closeEditor: Change = state => ({
   ...state,

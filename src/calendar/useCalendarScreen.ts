@@ -67,7 +67,7 @@ export function useCalendarScreen(route: CalendarRouteParams) {
       change(screen.openNewEvent(date, draft)),
     openFoundEvent: (eventId: string, found: CalendarEvent) => {
       change(screen.closePanel('aiSearch'))
-      // It may have changed since the search.
+      // Prefer the stored event: it may have changed since the search.
       const event = records.events.find(({id}) => id === eventId) ?? found
       openAfterSearch(() => change(screen.goToEvent(event)))
     },
@@ -77,7 +77,7 @@ export function useCalendarScreen(route: CalendarRouteParams) {
     deleteEdited: (event: CalendarEvent) => edits.deleteEvent(event.id),
 
     closePreparation: () => change(screen.prepareEvent(null)),
-    /** What the cards of every view do. */
+    /** Card actions shared by all views. */
     cards: {
       onEdit: (event: CalendarEvent) => change(screen.editEvent(event)),
       onPrepareEvent: (event: CalendarEvent) => change(screen.prepareEvent(event)),
@@ -91,11 +91,12 @@ export function useCalendarScreen(route: CalendarRouteParams) {
 type Records = ReturnType<typeof useRecords>
 
 function useRecords(selectedDate: Date) {
-  // Deferred, so that a tick on another tab doesn't wait for thousands of events to be laid out anew.
+  // Deferred: otherwise, completing a task on another tab waits until thousands of events are laid
+  // out.
   const events = useDeferredValue(useDataSelector(data => data.events))
   const tasks = useDeferredValue(useDataSelector(data => data.tasks))
   const workspaces = useDeferredValue(useDataSelector(data => data.workspaces))
-  // With them, or the day would stand there empty until they are laid out.
+  // Deferred together with the records, so that the loading state stays until they are rendered.
   const isStoreLoading = useDeferredValue(useDataSelector(data => data.isLoading))
   const isFirstFrame = useInitialTabLoading()
   const isEmpty = events.length + tasks.length + workspaces.length === 0
@@ -104,40 +105,44 @@ function useRecords(selectedDate: Date) {
     tasks,
     workspaces,
     isLoading: isFirstFrame || (isStoreLoading && isEmpty),
-    isLoadingFarDays: useFarDays(selectedDate, isStoreLoading),
+    isLoadingFarDays: useLoadEventsAround(selectedDate, isStoreLoading),
   }
 }
 
-const QUICK_ANSWER_MS = 400
+const LOADING_INDICATOR_DELAY_MS = 400
 
 /**
- * The store itself has what is near today; other days are read when they come into view, or once there is a
- * connection. Until then they look free, so a slow answer needs a sign, and so does a missing one.
+ * Loads the events around the selected day when it changes and after a reconnect; the store itself
+ * only loads days near today. Returns true if they are still missing after a short delay, because
+ * the day looks free until then.
  */
-function useFarDays(selectedDate: Date, isStoreLoading: boolean): boolean {
+function useLoadEventsAround(selectedDate: Date, isStoreLoading: boolean): boolean {
   const loadEventsAround = useDataSelector(data => data.loadEventsAround)
   const day = selectedDate.getTime()
   const [isMissing, setIsMissing] = useState(false)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const tellRead = useLatestCallback((read: number) => {
+  const markLoaded = useLatestCallback((read: number) => {
     if (read !== day) return
     clearTimeout(timer.current)
     setIsMissing(false)
   })
   useEffect(() => {
     if (isStoreLoading) return
-    timer.current = setTimeout(() => setIsMissing(true), QUICK_ANSWER_MS)
+    timer.current = setTimeout(() => setIsMissing(true), LOADING_INDICATOR_DELAY_MS)
     return () => clearTimeout(timer.current)
   }, [day, isStoreLoading])
   const read = useCallback(async () => {
     if (!(await loadEventsAround(new Date(day)))) throw new Error('The day could not be read')
-    tellRead(day)
-  }, [loadEventsAround, day, tellRead])
+    markLoaded(day)
+  }, [loadEventsAround, day, markLoaded])
   useRefetchOnReconnect(isStoreLoading ? null : read)
   return isMissing
 }
 
-/** One list for all views. Going to another day leaves it alone, unless a filter follows that day. */
+/**
+ * Returns the filtered items for all views. Selecting another day changes them only if the period
+ * filter depends on that day.
+ */
 function useVisibleItems(
   {filters, query: typed, selectedDate}: screen.CalendarScreenState,
   {events, tasks, workspaces}: Records,
@@ -149,8 +154,8 @@ function useVisibleItems(
   )
   const query = useDeferredValue(typed)
   const today = useToday()
-  const followedDay = filters.period === 'today' ? today : selectedDate
-  const filteredDay = filters.period === 'all' ? 0 : followedDay.getTime()
+  const periodDay = filters.period === 'today' ? today : selectedDate
+  const filteredDay = filters.period === 'all' ? 0 : periodDay.getTime()
   return useMemo(
     () =>
       filterCalendarItems(items, filters, new Date(filteredDay)).filter(item =>
@@ -160,7 +165,7 @@ function useVisibleItems(
   )
 }
 
-/** Google's calendar is read first, as far as the user has connected one. */
+/** Returns a function that syncs Google Calendar and then refreshes the events. */
 function useCalendarRefresh({selectedDate, view}: screen.CalendarScreenState) {
   const {apiFetch, isAuthenticated} = useAuth()
   const refreshEvents = useDataSelector(data => data.refreshEvents)

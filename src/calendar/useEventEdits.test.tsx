@@ -42,19 +42,15 @@ const changed = {
 }
 
 test.each<[string, Partial<DataContextValue>, [string, object], Partial<CalendarEvent>?]>([
-  ['changed', {events: [lunch]}, ['updated', {id: 'lunch', title: 'Lunch with Anna'}]],
+  ['updated', {events: [lunch]}, ['updated', {id: 'lunch', title: 'Lunch with Anna'}]],
   [
-    'changed under the id that the service gave it',
+    'updated if the service has given it another ID',
     {events: [{...lunch, id: 'its own'}], getCurrentId: () => 'its own'},
     ['updated', {id: 'lunch', title: 'Lunch with Anna'}],
   ],
+  ['recreated from the whole form if it was deleted meanwhile', {events: []}, ['created', changed]],
   [
-    'made anew with all that was in its form, when somebody has deleted it meanwhile',
-    {events: []},
-    ['created', changed],
-  ],
-  [
-    'made anew as a single one, when it was one of a series that is gone',
+    'recreated as a single event if its series was deleted',
     {
       updateEvent: async () => {
         throw new ApiError(404, 'Gone', {message: 'Gone'})
@@ -64,17 +60,17 @@ test.each<[string, Partial<DataContextValue>, [string, object], Partial<Calendar
     {seriesId: 'lunches'},
   ],
   [
-    'changed while nothing is known of the account yet',
+    'updated while the store is still loading',
     {events: [], isLoading: true},
     ['updated', {id: 'lunch', title: 'Lunch with Anna'}],
   ],
-])('a saved event is %s', async (_how, fields, expected, repeat = {}) => {
+])('a saved event is %s', async (_result, fields, expected, repeat = {}) => {
   const {edits, calls} = await renderEdits(fields)
   await edits.save(lunch, {...payload, ...repeat} as EventEditorPayload)
   expect(calls).toEqual([expected])
 })
 
-test('a whole series that is gone begins anew with what was typed', async () => {
+test('a deleted series is recreated from the form', async () => {
   const {edits, calls} = await renderEdits({
     updateEventSeries: async () => {
       throw new ApiError(404, 'Gone', {message: 'Gone'})

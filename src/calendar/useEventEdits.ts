@@ -12,15 +12,15 @@ import type {EventEditorPayload} from '@/editors/types'
 import {useSaveWithTutorialAction} from '@/onboarding/useCompleteTutorialAction'
 import {calendarScreenCopy} from './copy'
 
-/** Whoever saves an event that somebody has deleted meanwhile wants it to be there, with what was typed. */
+/** Returns the fields to recreate an event that was deleted while its form was open. */
 function getRecreatedEventFields(payload: EventEditorPayload): Partial<CalendarEvent> {
   const {id: _id, changes: _changes, recurring: _rule, ...whole} = payload
   return whole
 }
 
 /**
- * What is done with an event, on every screen that shows one. The editor tells its user itself why a
- * save failed; a card has nobody waiting, so its failures are told here.
+ * Event actions shared by all screens. The editor shows errors of a save itself; errors of a card's
+ * actions are shown here as alerts.
  */
 export function useEventEdits() {
   const store = use(DataContext)
@@ -33,7 +33,7 @@ export function useEventEdits() {
   const deleteEvent = useDataSelector(data => data.deleteEvent)
   return {
     deleteEvent,
-    /** For the editor: a new event, or a change of `event`. */
+    /** For the editor: creates an event or updates `event`. */
     save: async (event: CalendarEvent | null, payload: EventEditorPayload): Promise<unknown> => {
       const id = payload.id ?? event?.id
       const recreateEvent = () => createEvent(getRecreatedEventFields(payload))
@@ -43,12 +43,12 @@ export function useEventEdits() {
       try {
         return await updateEvent({...change, id})
       } catch (error) {
-        // Only the service can tell that an occurrence went with its series.
+        // Only the service's 404 shows that an occurrence was deleted with its series.
         if (!getEventSeriesId(payload) || !isNotFoundError(error)) throw error
         return recreateEvent()
       }
     },
-    /** For the editor: all occurrences of the series that `event` belongs to. */
+    /** For the editor: updates all occurrences of the series that `event` belongs to. */
     saveSeries: async (event: CalendarEvent | null, payload: EventEditorPayload) => {
       const seriesId = getEventSeriesId(payload) ?? getEventSeriesId(event)
       if (!seriesId || !payload.recurring)
@@ -65,7 +65,10 @@ export function useEventEdits() {
         })
       }
     },
-    /** Asks for the scope at an occurrence, and can be undone for a while. */
+    /**
+     * Deletes an event, with the option to undo. For an occurrence, first asks which ones to
+     * delete.
+     */
     remove: ({id}: CalendarEvent) => void runWithErrorAlert(() => deleteEvent(id), 'deleteFailed'),
   }
 }

@@ -4,7 +4,7 @@ import {DataContext, type DataContextValue} from '@/data/context'
 import type {CalendarEvent} from '@/data/types'
 import {useOpenEventFromRoute} from './useOpenEventFromRoute'
 
-/** A store that holds one event, and can read another one from the service. */
+/** A store with one event that can fetch another one from the service. */
 function createStore() {
   const listeners = new Set<() => void>()
   const put = (events: CalendarEvent[]) => {
@@ -52,7 +52,7 @@ async function start(openEventId?: string) {
 
 test('every tap on a notification opens its event, but each only once', async () => {
   const {opened, goTo, put} = await start('lunch')
-  // The address may name the event for a while after it was told not to.
+  // The URL still names the event for a moment after `clear`; updates must not reopen it.
   await act(async () => put([{id: 'lunch', title: 'Late lunch'}]))
   expect(opened).toEqual(['lunch'])
   await goTo(undefined)
@@ -60,12 +60,12 @@ test('every tap on a notification opens its event, but each only once', async ()
   expect(opened).toEqual(['lunch', 'lunch'])
 })
 
-test('an event that the device lacks is read first', async () => {
+test('an event missing on the device is fetched first', async () => {
   const {opened} = await start('far')
   expect(opened).toEqual(['far'])
 })
 
-test('an event that nobody has yet opens when it arrives', async () => {
+test('an event that can’t be fetched opens when it is added to the store', async () => {
   const {opened, put} = await start('new')
   expect(opened).toEqual([])
   await act(async () => put([{id: 'new', title: 'New'}]))

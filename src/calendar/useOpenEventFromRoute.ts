@@ -3,9 +3,9 @@ import type {CalendarEvent} from '@/data/types'
 import {useOpenRecordFromRoute} from '@/data/useOpenRecordFromRoute'
 
 export interface CalendarRouteParams {
-  /** The event that a notification or another screen leads to. */
+  /** ID of the event to open, set by a notification or another screen. */
   openEventId: string | string[] | undefined
-  /** Takes it out of the address. */
+  /** Removes the param from the URL. */
   clear: () => void
 }
 

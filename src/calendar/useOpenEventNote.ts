@@ -14,8 +14,8 @@ import {calendarScreenCopy} from './copy'
 import {getLatestNormalEventLinkedNote, newEventNote} from './eventNotes'
 
 /**
- * Opens the note of an event in the notes tab: the newest one, else a new one. Two presses on one event
- * make one note. Never fails, but says so.
+ * Returns a function that opens an event's latest note in the notes tab, or creates one. Presses
+ * are ignored while the note is openIds. Errors are shown as an alert.
  */
 export function useOpenEventNote(
   failureTitle: string = calendarScreenCopy.noteCreateFailed,
@@ -42,30 +42,31 @@ export function useOpenEventNote(
   }
 
   const findOrCreateNote = async (event: CalendarEvent) => {
-    // Read from the store itself: an earlier press may have added the note since the last redraw.
-    const held = getLatestNormalEventLinkedNote(store?.get().notes ?? [], event.id)
-    if (held) return held
-    const found = isAuthenticated ? await readFromService(event.id) : null
-    if (found) upsertNote(found)
-    return found ?? createNote(newEventNote(event))
+    // Read the store directly: an earlier press may have added the note since the last render.
+    const storedNote = getLatestNormalEventLinkedNote(store?.get().notes ?? [], event.id)
+    if (storedNote) return storedNote
+    const remoteNote = isAuthenticated ? await readFromService(event.id) : null
+    if (remoteNote) upsertNote(remoteNote)
+    return remoteNote ?? createNote(newEventNote(event))
   }
 
   return useLatestCallback(async event => {
-    const opening = openingIds.current
-    if (isPlaceholderEvent(event) || opening.has(event.id)) return
-    opening.add(event.id)
+    const openIds = openingIds.current
+    if (isPlaceholderEvent(event) || openIds.has(event.id)) return
+    openIds.add(event.id)
     try {
       const {id, occurrenceAt} = event
-      // A note needs a record to belong to, and a generated occurrence has none yet.
-      const stored = event.isVirtual
+      // A note needs a storedEvent event. An occurrence gets one with its first change, so update it
+      // first.
+      const storedEvent = event.isVirtual
         ? await updateEvent({id, seriesId: getEventSeriesId(event), occurrenceAt})
         : event
-      const note = await findOrCreateNote(stored)
+      const note = await findOrCreateNote(storedEvent)
       router.push(`/notes?openNoteId=${encodeURIComponent(note.id)}`)
     } catch (error) {
       showErrorAlert(failureTitle, error, calendarScreenCopy.tryAgain)
     } finally {
-      opening.delete(event.id)
+      openIds.delete(event.id)
     }
   })
 }

@@ -6,7 +6,7 @@ import {useScrollToNow} from './useScrollToNow'
 const at = (selectedDate: Date) =>
   ({state: {view: 'day', selectedDate}, items: []}) as unknown as CalendarScreenModel
 
-test('only the first layout and another day scroll to now, not an event that adds hours', async () => {
+test('the first layout and another selected day scroll to now, but later layouts don’t', async () => {
   jest.useFakeTimers({now: new Date(2025, 2, 10, 12)})
   const {result, rerender} = await renderHook(useScrollToNow, {
     initialProps: at(new Date(2025, 2, 11)),

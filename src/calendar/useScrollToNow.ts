@@ -34,7 +34,7 @@ export function useScrollToNow({
     else if (above.length > 0) scroll.current?.scrollTo({y: 0})
     else if (first) scrollToHour(first.top)
   })
-  // A day's scroll position can lie below the end of a month.
+  // The scroll position of a day can be below the end of the month view, which is shorter.
   useLayoutEffect(() => {
     if (view === 'month') scroll.current?.scrollTo({y: 0, animated: false})
   }, [view])

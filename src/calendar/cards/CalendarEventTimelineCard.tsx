@@ -22,11 +22,11 @@ import {useCardWidth} from './useCardWidth'
 export interface CalendarEventTimelineCardProps extends EventHandlers {
   item: CalendarEventItem
   height: number | null
-  /** As much of the height as other cards leave in sight; all of it when left out. */
+  /** The part of the height that other cards don't cover. If not set, the whole height. */
   shown?: number
   onEdit: (event: CalendarEvent) => void
   readOnly?: boolean
-  /** Where events of several days stand together. */
+  /** Adds the day to the time, for lists with events of several days. */
   showsDay?: boolean
   useWorkspaceColors?: boolean
   neutralColor?: string
@@ -36,7 +36,7 @@ const formatDay = (day: Date, now: number) =>
   formatRelativeDay(day, {now: new Date(now)}) ??
   formatDate(day, {weekday: 'short', day: 'numeric', month: 'short'})
 
-/** Of a narrow card: what its edges and the time leave. */
+/** Returns how many title lines fit into a narrow card, besides its padding and the time. */
 const getTitleLines = (height: number) => Math.max(1, Math.floor((height - 37) / 18))
 
 export function CalendarEventTimelineCard({
@@ -63,7 +63,7 @@ export function CalendarEventTimelineCard({
   const hours = formatTimeRange(item).replace('-', ' - ')
   const times = showsDay ? `${formatDay(item.date, now)}, ${hours}` : hours
   const actions = getCardActions(item, readOnly ? {} : handlers, now)
-  const reachable = [
+  const swipeActions = [
     {name: calendarScreenCopy.prepareEvent, run: actions.onPrepare},
     {name: calendarScreenCopy.note, run: actions.onNote},
     {name: calendarScreenCopy.deleteEvent, run: actions.onDelete},
@@ -82,9 +82,9 @@ export function CalendarEventTimelineCard({
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={[item.title, times, item.location].filter(Boolean).join(', ')}
-        accessibilityActions={reachable.map(({name}) => ({name, label: name}))}
+        accessibilityActions={swipeActions.map(({name}) => ({name, label: name}))}
         onAccessibilityAction={({nativeEvent}) =>
-          reachable.find(({name}) => name === nativeEvent.actionName)?.run?.()
+          swipeActions.find(({name}) => name === nativeEvent.actionName)?.run?.()
         }
         disabled={readOnly}
         onPress={() => onEdit(event)}
@@ -107,7 +107,7 @@ export function CalendarEventTimelineCard({
       </View>
     </View>
   )
-  if (reachable.length === 0) return card
+  if (swipeActions.length === 0) return card
   return (
     <EventSwipeableRow title={item.title} {...actions}>
       {card}
@@ -119,6 +119,6 @@ const styles = StyleSheet.create({
   card: {borderRadius: 14, borderWidth: 0.5, overflow: 'hidden'},
   pressed: {opacity: 0.78},
   content: {flexGrow: 1, pointerEvents: 'box-none'},
-  // Lies under the content, where it can't swallow the press on a badge.
+  // Behind the content, so that a badge in it can be pressed.
   button: {...StyleSheet.absoluteFill, borderRadius: 14},
 })

@@ -24,19 +24,19 @@ import {useCardWidth} from './useCardWidth'
 
 interface CalendarTaskTimelineCardProps {
   item: CalendarTaskItem
-  /** Of the slot that the card fills; null where it may be as high as it likes. */
+  /** Height of the slot that the card fills; null for the height of its content. */
   height: number | null
   onToggleTask: (task: Task) => void
   useWorkspaceColors?: boolean
 }
 
 const FULL_HEIGHT = 56
-/** From here on two lines of the title and the facts below them have air around them. */
-const AIRY_HEIGHT = 69
+/** Lower cards get less vertical padding, so that two title lines and the details fit. */
+const FULL_PADDING_HEIGHT = 69
 
 const doNothing = () => {}
 
-/** A task with its time. A tap anywhere ticks it. */
+/** The card of a task in the timeline. A tap anywhere on it completes the task. */
 export function CalendarTaskTimelineCard({
   item,
   height,
@@ -50,22 +50,23 @@ export function CalendarTaskTimelineCard({
   const {completed} = item
   const {isBursting, press, end} = useTaskCompletionAnimation(completed, () => onToggleTask(task))
   const {isNarrow, isTight, onLayout} = useCardWidth()
-  /** Followed closely by another card, it has room for one line. */
+  /** True if the next card leaves space for only one line. */
   const isSlim = !isLarge && height !== null && height < FULL_HEIGHT
   const meta = completed || isSlim || isNarrow ? [] : getMeta(task, now)
   const workspace = item.workspace ?? task.workspace
   return (
     <Pressable
       accessibilityRole="checkbox"
-      accessibilityLabel={getSpoken(item, new Date(now))}
+      accessibilityLabel={getCardLabel(item, new Date(now))}
       aria-checked={completed || isBursting}
       onPress={press}
-      // Held, a card that others cover comes to the front to be read: letting go must not tick it.
+      // With large text, a long press brings a covered card to the front. Releasing it must not
+      // complete the task.
       onLongPress={isLarge ? doNothing : undefined}
       onLayout={onLayout}
       style={[
         themed.card,
-        height !== null && height < AIRY_HEIGHT && styles.tight,
+        height !== null && height < FULL_PADDING_HEIGHT && styles.tight,
         isSlim && {minHeight: height},
         isLarge && styles.largeCard,
         completed && styles.completedCard,
@@ -99,8 +100,8 @@ export function CalendarTaskTimelineCard({
   )
 }
 
-/** The label takes the place of the texts inside. */
-function getSpoken(item: CalendarTaskItem, now: Date): string {
+/** Returns the label that screen readers read instead of the texts inside. */
+function getCardLabel(item: CalendarTaskItem, now: Date): string {
   if (item.completed) return `${item.title}, ${getCompletedDayLabel(item.raw, now)}`
   const {day, time} = getTaskDateLabels(item, now)
   return [item.title, day, time, item.workspace?.name].filter(Boolean).join(', ')
@@ -177,7 +178,7 @@ function WorkspacePill({workspace, isColored}: {workspace: Workspace; isColored:
 interface DatePillProps {
   item: CalendarTaskItem
   now: Date
-  /** Only the time, where there is one. */
+  /** Leaves out the day if there is a time. */
   isShort: boolean
 }
 
@@ -217,7 +218,7 @@ function DatePill({item, now, isShort}: DatePillProps) {
 
 const styles = StyleSheet.create({
   tight: {paddingVertical: 2},
-  // The same in the dark.
+  // Completed tasks have the same colours in dark mode.
   completedCard: {backgroundColor: COMPLETION.card, borderColor: COMPLETION.cardBorder},
   completedTitle: {
     color: COMPLETION.completedTitle,
@@ -225,14 +226,14 @@ const styles = StyleSheet.create({
     textDecorationColor: COMPLETION.titleStrike,
   },
   main: {flex: 1, minWidth: 0, justifyContent: 'center', gap: 4},
-  // Project and date go below the title.
+  // With large text, project and date wrap below the title.
   largeCard: {flexWrap: 'wrap', rowGap: 4},
   largeMain: {flexBasis: '75%'},
   largeAside: {width: '100%', maxWidth: '100%', paddingLeft: 30, alignItems: 'flex-start'},
   meta: {flexDirection: 'row', flexWrap: 'wrap', columnGap: 8, rowGap: 2},
   metaItem: {maxWidth: 120, flexDirection: 'row', alignItems: 'center', gap: 3},
   largeMetaItem: {maxWidth: '100%'},
-  // In the browser a long text beside it would squeeze it.
+  // Without this, browsers shrink the icon next to a long text.
   icon: {flexShrink: 0},
   circle: {
     width: 20,
@@ -242,7 +243,8 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     justifyContent: 'center',
   },
-  // Beside it a long word such as “Смонтировать” fits on a narrow phone.
+  // Leaves enough width for a long word such as “Смонтировать” in the title, even on a narrow
+  // phone.
   aside: {maxWidth: '45%', alignItems: 'flex-end', justifyContent: 'center', gap: 4},
   tightAside: {maxWidth: 70},
   pill: {

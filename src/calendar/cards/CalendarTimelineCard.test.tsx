@@ -8,7 +8,7 @@ import {ScreenFrame} from '../../../testing/ScreenFrame'
 import {CalendarTimelineCard, type CalendarTimelineCardProps} from './CalendarTimelineCard'
 
 const log: string[] = []
-const told = (what: string) => (record: {id: string}) => void log.push(`${what} ${record.id}`)
+const logCall = (what: string) => (record: {id: string}) => void log.push(`${what} ${record.id}`)
 const data = {
   openSyncConflict: (kind: string, id: string) => void log.push(`conflict ${kind} ${id}`),
 }
@@ -37,9 +37,9 @@ const draw = (
       <CalendarTimelineCard
         item={buildCalendarItems({events, tasks, workspaces: []})[0]!}
         height={58}
-        onEdit={told('edit')}
-        onDeleteEvent={told('delete')}
-        onToggleTask={told('toggle')}
+        onEdit={logCall('edit')}
+        onDeleteEvent={logCall('delete')}
+        onToggleTask={logCall('toggle')}
         {...props}
       />
     </DataContext>
@@ -58,12 +58,12 @@ afterEach(() => jest.useRealTimers())
 test.each([
   ['2026-05-03', /^Lunch, Today, /],
   ['2026-05-14', /^Lunch, Thu, May 14, /],
-])('among events of other days one names its own: %s', async (date, name) => {
+])('with showsDay, the label includes the day: %s', async (date, name) => {
   await render(draw({events: [{...lunch, date}]}, {showsDay: true}))
   screen.getByRole('button', {name})
 })
 
-test('an event opens at a press, and a press on its conflict shows the two versions', async () => {
+test('a press opens the event, and a press on its badge opens the conflict', async () => {
   const sync = {status: 'conflict', message: 'Two versions', updatedAt: ''} as const
   await render(draw({events: [{...lunch, sync}]}))
   await fireEvent.press(screen.getByRole('button', {name: /^Lunch, /}))
@@ -71,14 +71,14 @@ test('an event opens at a press, and a press on its conflict shows the two versi
   expect(log).toEqual(['edit lunch', 'conflict event lunch'])
 })
 
-test('an event that is only looked at can be neither opened nor deleted', async () => {
+test('a read-only event can be neither opened nor deleted', async () => {
   await render(draw({events: [lunch]}, {readOnly: true}))
   await fireEvent.press(screen.getByRole('button', {name: /^Lunch, /}))
   expect(screen.queryByLabelText('Delete event')).toBeNull()
   expect(log).toEqual([])
 })
 
-test('two quick taps tick a task once, after its animation', async () => {
+test('two quick taps complete a task once, after the animation', async () => {
   await render(draw({tasks: [milk]}, {readOnly: true}))
   const task = screen.getByRole('checkbox', {name: 'Milk, Today, 09:00'})
   await fireEvent.press(task)
@@ -88,7 +88,7 @@ test('two quick taps tick a task once, after its animation', async () => {
   expect(log).toEqual(['toggle milk'])
 })
 
-test('a task that leaves the screen in its animation is ticked all the same', async () => {
+test('a ticked task is completed even if its card unmounts during the animation', async () => {
   const view = await render(draw({tasks: [milk]}))
   await fireEvent.press(screen.getByRole('checkbox'))
   await view.unmount()
@@ -96,7 +96,7 @@ test('a task that leaves the screen in its animation is ticked all the same', as
   expect(log).toEqual(['toggle milk'])
 })
 
-test('a long task whose end others cover says in one line what it can', async () => {
+test('a long task whose end is covered by other cards shows one line', async () => {
   const window = Dimensions.get('window')
   Dimensions.set({window: {...window, fontScale: 1}})
   const task = {...milk, durationMinutes: 110}
@@ -112,7 +112,7 @@ test.each([
   [{scheduledAt: new Date(2026, 4, 6, 9).toISOString(), durationMinutes: 60}, ['May 6', '1 h']],
   [{completedAt: new Date(2026, 4, 3, 8).toISOString()}, ['Today']],
   [{status: 'completed' as const}, ['Done']],
-])('the task %j says %j', async (fields, texts) => {
+])('the task %j shows %j', async (fields, texts) => {
   await render(draw({tasks: [{...milk, ...fields}]}))
   for (const text of texts) expect(screen.getByText(text)).toBeOnTheScreen()
 })

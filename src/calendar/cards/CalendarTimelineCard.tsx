@@ -7,22 +7,23 @@ import {
 import {CalendarTaskTimelineCard} from './CalendarTaskTimelineCard'
 
 /**
- * `height` is that of the slot which the card fills, in points: how much an event shows depends on it.
- * `onPrepareEvent`, `onOpenEventNote` and `onDeleteEvent` offer themselves by a swipe, where the event
- * allows them. With `readOnly` an event is only looked at, while a task can still be ticked.
+ * `height` is that of the slot in points; event cards show more in a higher slot. `onPrepareEvent`,
+ * `onOpenEventNote` and `onDeleteEvent` are swipe actions, available if the event allows them. With
+ * `readOnly`, events can't be opened or changed, but tasks can still be completed.
  */
 export interface CalendarTimelineCardProps extends Omit<CalendarEventTimelineCardProps, 'item'> {
   item: CalendarItem
   onToggleTask: (task: Task) => void
 }
 
-/** An event, or a task with its time, in a slot whose height the caller sets. */
+/** Renders an event or a task in a slot whose height the parent sets. */
 export function CalendarTimelineCard({item, onToggleTask, ...event}: CalendarTimelineCardProps) {
   const {height, shown = Infinity} = event
   return item.source === 'task' ? (
     <CalendarTaskTimelineCard
       item={item}
-      // It is no longer than what it says, which others would cover.
+      // A task's card is only as high as its visible part, so that other cards don't cover its
+      // texts.
       height={height === null ? null : Math.min(height, shown)}
       onToggleTask={onToggleTask}
       useWorkspaceColors={event.useWorkspaceColors}

@@ -14,8 +14,8 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
 import type {CardDensity} from './eventCardAppearance'
 
-/** Narrower cards leave these out where everything stands in one line. */
-const MIN_WIDTH_FOR_PLACE = 280
+/** Minimum card widths for showing the location and the source in a single line. */
+const MIN_WIDTH_FOR_LOCATION = 280
 const MIN_WIDTH_FOR_SOURCE = 320
 
 interface ContentProps {
@@ -30,7 +30,7 @@ interface ContentProps {
   onOpenConflict: () => void
 }
 
-/** What an event's card says, as far as there is room for it. */
+/** The content of an event's card. `density` and `width` determine how much is shown. */
 export function EventCardContent({
   item,
   density,
@@ -46,7 +46,7 @@ export function EventCardContent({
   const isLarge = useLargeText()
   const {sync} = item.raw
   const members = item.workspace?.members
-  // People who have left the workspace stay on the event.
+  // The event still lists people who have left the workspace, so leave them out.
   const attendees = (item.raw.attendees ?? []).filter(
     id => !members || members.some(({userId}) => userId === id),
   )
@@ -68,7 +68,7 @@ export function EventCardContent({
       {text}
     </TruncatedText>
   )
-  // The name comes before the time, which the card's place tells, too.
+  // Show only the title: the card's position already indicates the time.
   if (isNarrow && density !== 'expanded' && !isLarge)
     return <View style={styles.line}>{title}</View>
   const start = times.split(/\s*[-–—]/)[0] || times
@@ -96,8 +96,8 @@ export function EventCardContent({
         {title}
         {time(times)}
         <CalendarAttendeeCount compact count={attendees.length} isPast={isPast} />
-        {width >= MIN_WIDTH_FOR_PLACE && (
-          <Place compact name={item.location} maxWidth={Math.max(92, width / 5)} />
+        {width >= MIN_WIDTH_FOR_LOCATION && (
+          <EventLocation compact name={item.location} maxWidth={Math.max(92, width / 5)} />
         )}
         {width >= MIN_WIDTH_FOR_SOURCE && (
           <CalendarSourceMarker externalSource={item.externalSource} isPast={isPast} />
@@ -107,7 +107,7 @@ export function EventCardContent({
   }
   const hasAside =
     !isNarrow && (attendees.length > 0 || Boolean(item.location) || item.externalSource !== null)
-  // A place's name beside a title in large letters would leave neither a whole word.
+  // With large text, title and location don't fit side by side, so stack them.
   const isStacked = isLarge && Boolean(item.location)
   return (
     <View style={[styles.line, styles.expanded, isStacked && styles.stacked]}>
@@ -125,7 +125,7 @@ export function EventCardContent({
         >
           <View style={[styles.asideTop, isStacked && styles.stackedFacts]}>
             <CalendarAttendeeCount count={attendees.length} isPast={isPast} />
-            <Place name={item.location} />
+            <EventLocation name={item.location} />
           </View>
           <CalendarSourceMarker externalSource={item.externalSource} isPast={isPast} />
         </View>
@@ -134,18 +134,20 @@ export function EventCardContent({
   )
 }
 
-interface PlaceProps {
+interface EventLocationProps {
   name: string | null
   compact?: boolean
   maxWidth?: number
 }
 
-function Place({name, compact = false, maxWidth}: PlaceProps) {
+function EventLocation({name, compact = false, maxWidth}: EventLocationProps) {
   const themed = useThemedStyles(contentStyles)
   const {muted} = useColors()
   if (!name) return null
   return (
-    <View style={[styles.fact, compact && styles.yielding, maxWidth !== undefined && {maxWidth}]}>
+    <View
+      style={[styles.fact, compact && styles.shrinksFirst, maxWidth !== undefined && {maxWidth}]}
+    >
       <TruncatedText {...silentTextProps} numberOfLines={1} style={themed.fact}>
         {name}
       </TruncatedText>
@@ -177,7 +179,7 @@ interface CalendarSourceMarkerProps {
   isPast?: boolean
 }
 
-/** The calendar that the event was imported from. */
+/** Icon of the calendar that the event was imported from. */
 export function CalendarSourceMarker({externalSource, isPast = false}: CalendarSourceMarkerProps) {
   const {muted} = useColors()
   if (!externalSource) return null
@@ -237,9 +239,9 @@ const styles = StyleSheet.create({
     gap: 3,
     pointerEvents: 'none',
   },
-  // In one line with the event's name, which is cut only when next to nothing of the place is left.
-  yielding: {flexShrink: 100_000, minWidth: 44, justifyContent: 'flex-end'},
-  // In the browser a long text beside it would squeeze it.
+  // In a single line, the location shrinks before the event's title does.
+  shrinksFirst: {flexShrink: 100_000, minWidth: 44, justifyContent: 'flex-end'},
+  // Without this, browsers shrink the icon next to a long text.
   icon: {flexShrink: 0},
   source: {
     width: 16,

@@ -18,14 +18,14 @@ import {calendarScreenCopy} from '../copy'
 interface EventSwipeableRowProps {
   title: string
   children: ReactNode
-  /** Uncovered by a swipe to the right. */
+  /** Shown by a swipe to the right. */
   onPrepare?: () => void
-  /** These two by one to the left. */
+  /** Like `onDelete`, shown by a swipe to the left. */
   onNote?: () => void
   onDelete?: () => void
 }
 
-/** What can be done with an event besides opening it; a button without its handler is left out. */
+/** Adds swipe actions to an event's card. Actions without a handler are hidden. */
 export function EventSwipeableRow({
   title,
   children,
@@ -67,7 +67,7 @@ interface PaneProps {
   onBlur: () => void
 }
 
-/** All buttons come in together. */
+/** Reveals all buttons at the same time. */
 const reveal = (progress: SharedValue<number>) => ({progress, actionCount: 1, index: 0})
 
 function Prepare({progress, onPress, ...focus}: PaneProps & {onPress: () => void}) {
@@ -125,7 +125,7 @@ function NoteAndDelete({progress, onNote, onDelete, ...focus}: NoteAndDeleteProp
 }
 
 const styles = StyleSheet.create({
-  // The first two points are for the ring around what the keyboard has reached.
+  // The 2 points on the left are for the keyboard focus ring.
   leftPane: {paddingLeft: 2, paddingRight: MOBILE_SWIPE_ACTION_GAP, justifyContent: 'center'},
   rightPane: {
     paddingLeft: MOBILE_SWIPE_ACTION_GAP,

@@ -17,11 +17,11 @@ test.each([
   [' #FFF ', '#000', 0.34, 'rgb(168, 168, 168)'],
   ['#fff', 'red', 0.1, null],
   ['#fff', '#11223344', 0.1, null],
-])('%s with %s in it by %s is %s', (background, color, share, mixed) =>
+])('mixing %s with %s by %s gives %s', (background, color, share, mixed) =>
   expect(mixColor(background, color, share)).toBe(mixed),
 )
 
-test('a project colour has its own tone in the theme, until the event is over', () => {
+test('a common project colour gets a theme colour, unless the event is over', () => {
   const {light} = palettes
   expect(getCardSurface(' #3b82f6', false, light).backgroundColor).toBe(light.blueSoft)
   expect(getCardSurface('#3565d8', false, light).backgroundColor).toMatch(/^rgb/)
@@ -39,15 +39,15 @@ const now = new Date(2026, 4, 3, 12).getTime()
 const call = {type: 'call', date: '2026-05-03'} as const
 test.each<[string, Partial<CalendarEvent> & {isPlaceholder?: boolean}, string]>([
   ['an event', {date: '2026-05-04', start: '12:00'}, 'onNote onDelete'],
-  ['a call that lies ahead', {...call, start: '12:05'}, 'onPrepare onNote onDelete'],
-  ['a call that has begun', {...call, start: '11:55'}, 'onNote onDelete'],
-  ['a call on the whole of today', {...call, allDay: true}, 'onNote onDelete'],
+  ['a future call', {...call, start: '12:05'}, 'onPrepare onNote onDelete'],
+  ['a call that has started', {...call, start: '11:55'}, 'onNote onDelete'],
+  ['an all-day call today', {...call, allDay: true}, 'onNote onDelete'],
   [
-    'a call on the whole of tomorrow',
+    'an all-day call tomorrow',
     {...call, date: '2026-05-04', allDay: true},
     'onPrepare onNote onDelete',
   ],
-  ['a call out of Google', {...call, start: '13:00', source: 'GOOGLE'}, 'onPrepare onNote'],
+  ['a call imported from Google', {...call, start: '13:00', source: 'GOOGLE'}, 'onPrepare onNote'],
   ['a placeholder', {...call, start: '13:00', isPlaceholder: true}, 'onDelete'],
 ])('%s offers %s', (_what, fields, offered) => {
   const event = {id: 'e', title: '', ...fields}

@@ -7,9 +7,9 @@ import {type CalendarEvent, EventType} from '@/data/types'
 import {hexToRgb} from '@/ui/theme/hexColors'
 import type {ThemePalette} from '@/ui/theme/palettes'
 
-/** How an event's card looks and what it offers, from the event and its place. */
+/** Density, colours and swipe actions of event cards. */
 
-/** How much the card has room for. */
+/** How much content fits into the card. */
 export type CardDensity = 'chip' | 'compact' | 'balanced' | 'expanded'
 
 export function getCardDensity(height: number | null): CardDensity {
@@ -21,7 +21,7 @@ export function getCardDensity(height: number | null): CardDensity {
 
 export const DEFAULT_EVENT_COLOR = '#C78A3B'
 
-/** The theme's own tones for the colours that projects mostly have. */
+/** Theme colours for the most common project colours. */
 const SURFACE_TONES: Readonly<Record<string, keyof ThemePalette>> = {
   '#3B82F6': 'blueSoft',
   '#8B5CF6': 'violetSoft',
@@ -35,7 +35,9 @@ const SURFACE_TONES: Readonly<Record<string, keyof ThemePalette>> = {
   '#2F9E7E': 'greenSoft',
 }
 
-/** The background with that share of the colour in it; nothing for a colour that is no hex text. */
+/**
+ * Mixes a share of the colour into the background. Returns null if one of them isn't a hex colour.
+ */
 export function mixColor(background: string, color: string, share: number): string | null {
   const [base, tint] = [hexToRgb(background), hexToRgb(color)]
   if (!base || !tint) return null
@@ -61,7 +63,10 @@ export interface EventHandlers {
   onDeleteEvent?: (event: CalendarEvent) => void
 }
 
-/** What a swipe offers: only a call that lies ahead can be prepared, and Google's events stay there. */
+/**
+ * Returns the card's swipe actions. Only future calls can be prepared, and events imported from
+ * Google can't be deleted.
+ */
 export function getCardActions(item: CalendarEventItem, handlers: EventHandlers, now: number) {
   const {raw: event, startAt, date} = item
   const {onPrepareEvent, onOpenEventNote, onDeleteEvent} = handlers

@@ -5,7 +5,7 @@ import {daysBetween, formatDate, formatRelativeDay, safeDate, startOfDay} from '
 import {formatDuration} from '@/i18n/durations'
 import {calendarScreenCopy} from '../copy'
 
-/** Today and tomorrow by name, a day that is over by how long ago it was, others by their date. */
+/** Returns "today" or "tomorrow", the number of days since a past day, or the date. */
 function getDayLabel(date: Date | null, now: Date): string {
   if (!date) return calendarScreenCopy.due
   const days = daysBetween(date, now)
@@ -16,14 +16,14 @@ function getDayLabel(date: Date | null, now: Date): string {
 export const getDurationLabel = (minutes: number | null | undefined): string | null =>
   minutes && minutes > 0 ? formatDuration(minutes) : null
 
-/** What a task's card says of its date. */
+/** Returns the day and time shown on a task's card. */
 export function getTaskDateLabels({raw: task}: CalendarTaskItem, now: Date) {
   const date = safeDate(task.scheduledAt) ?? safeDate(task.deadline)
   const hasTime = getTaskCalendarAnchor(task)?.hasTime ?? false
   return {
     day: getDayLabel(date, now),
     time: date && hasTime ? getTimeInput(date) : null,
-    // A task of this morning is still one of today.
+    // A task from earlier today isn't overdue yet.
     isOverdue: date !== null && date < startOfDay(now),
   }
 }

@@ -1,18 +1,18 @@
 import {useState} from 'react'
 import type {LayoutChangeEvent} from 'react-native'
 
-/** Narrower cards, which share the width of the day with others, show little but their name. */
-const NARROW = 200
-/** On the smallest phones a long word of the name needs what the facts beside it can spare. */
-const TIGHT = 240
+/** Cards below this width share the day's width with others and show little besides the title. */
+const MAX_NARROW_WIDTH = 200
+/** Below this width, the details get less space, so that long words in the title fit. */
+const MAX_TIGHT_WIDTH = 240
 
-/** 0 until the card has been laid out. */
+/** Returns the card's width, which is 0 until the card is laid out. */
 export function useCardWidth() {
   const [width, setWidth] = useState(0)
   return {
     width,
-    isNarrow: width > 0 && width < NARROW,
-    isTight: width >= NARROW && width < TIGHT,
+    isNarrow: width > 0 && width < MAX_NARROW_WIDTH,
+    isTight: width >= MAX_NARROW_WIDTH && width < MAX_TIGHT_WIDTH,
     onLayout: ({nativeEvent}: LayoutChangeEvent) => {
       const next = nativeEvent.layout.width
       setWidth(last => (Math.abs(last - next) < 0.5 ? last : next))

@@ -13,14 +13,14 @@ import {DAY_HEIGHT, MonthLines, NUMBER_SIZE, NUMBER_TOP} from './MonthLines'
 
 interface MobileMonthGridProps {
   selectedDate: Date
-  /** Of any days. */
+  /** Items of all days. */
   items: readonly CalendarItem[]
-  /** Zero until it is known. */
+  /** 0 until it has been measured. */
   width: number
   onSelectDate: (day: Date) => void
 }
 
-/** Six weeks, with dots for each day's first items. */
+/** Shows six weeks, with dots for each day's first items. */
 export const MobileMonthGrid = memo(
   function MobileMonthGrid({selectedDate, items, width, onSelectDate}: MobileMonthGridProps) {
     const today = getDateKey(useToday())
@@ -59,7 +59,7 @@ export const MobileMonthGrid = memo(
     last.onSelectDate === next.onSelectDate,
 )
 
-/** Above every month the same. */
+/** The row of weekday names, shared by all months. */
 export function Weekdays() {
   const themed = useThemedStyles(gridStyles)
   const [today] = useState(() => new Date())
@@ -83,7 +83,10 @@ interface MonthDayProps {
   onSelectDate: (day: Date) => void
 }
 
-/** No more than a button and its number, which is its own circle: three months of 42 days are ready. */
+/**
+ * Consists of only a button and a text, which is also the circle, because three months of 42 days
+ * are rendered.
+ */
 const MonthDay = memo(function MonthDay({
   time,
   isOutside,
@@ -106,7 +109,7 @@ const MonthDay = memo(function MonthDay({
       <Text
         style={[
           themed.number,
-          // Of a circle that doesn't grow with the letters.
+          // The circle around the number doesn't grow with the font scale.
           {lineHeight: NUMBER_SIZE / fontScale},
           isWeekend && themed.weekend,
           isOutside && themed.outside,

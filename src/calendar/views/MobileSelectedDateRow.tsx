@@ -19,7 +19,7 @@ interface MobileSelectedDateRowProps {
   onDatePickerOpenChange: (open: boolean) => void
 }
 
-/** Names the day in view, and leads to others and back to today. */
+/** Shows the selected day, with a date picker and a button to go to today. */
 export function MobileSelectedDateRow({
   selectedDate,
   isLoadingEvents,

@@ -13,7 +13,7 @@ import {getLongDate} from './dayLabels'
 
 interface MobileSelectedDayAgendaProps extends CardHandlers {
   selectedDate: Date
-  /** Of any days. */
+  /** Items of all days, not only the selected one. */
   items: readonly CalendarItem[]
   isOpen: boolean
   onToggleOpen: () => void
@@ -22,7 +22,7 @@ interface MobileSelectedDayAgendaProps extends CardHandlers {
 
 const CARD_HEIGHT = 68
 
-/** What the day selected in the month holds, behind a heading that opens it. */
+/** A collapsible list of the selected day's items, below the month. */
 export function MobileSelectedDayAgenda({
   selectedDate,
   items,

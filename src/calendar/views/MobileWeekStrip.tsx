@@ -11,14 +11,14 @@ import {countItemsWithoutDot, getDotColors, getLongDate} from './dayLabels'
 
 interface MobileWeekStripProps {
   selectedDate: Date
-  /** Of any days. */
+  /** Items of all days. */
   items: readonly CalendarItem[]
   onSelectDate: (day: Date) => void
 }
 
 const NUMBER_SIZE = 32
 
-/** The selected day's week, with dots for what each day holds. */
+/** Shows the week of the selected day, with dots for each day's items. */
 export function MobileWeekStrip({selectedDate, items, onSelectDate}: MobileWeekStripProps) {
   const themed = useThemedStyles(stripStyles)
   const today = useToday()
@@ -42,7 +42,7 @@ export function MobileWeekStrip({selectedDate, items, onSelectDate}: MobileWeekS
           >
             <Text
               numberOfLines={1}
-              // A seventh of the screen has room for no more.
+              // Larger text doesn't fit into a seventh of the screen.
               maxFontSizeMultiplier={1.6}
               style={[themed.weekday, isSelected && themed.selectedWeekday]}
             >
@@ -51,7 +51,7 @@ export function MobileWeekStrip({selectedDate, items, onSelectDate}: MobileWeekS
             <Text
               style={[
                 themed.number,
-                // Of a circle that doesn't grow with the letters.
+                // The circle around the number doesn't grow with the font scale.
                 {lineHeight: NUMBER_SIZE / fontScale},
                 isSameDay(day, today) && themed.today,
                 isSelected && themed.selected,

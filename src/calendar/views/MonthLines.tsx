@@ -2,7 +2,7 @@ import {StyleSheet, View} from 'react-native'
 import Svg, {Path} from 'react-native-svg'
 import {useColors} from '@/ui/theme/ThemeProvider'
 
-/** The measures of a month, in points. */
+/** Sizes in the month grid, in points. */
 export const DAY_HEIGHT = 54
 export const NUMBER_SIZE = 36
 export const NUMBER_TOP = 3
@@ -12,13 +12,13 @@ const DOTS_TOP = NUMBER_TOP + NUMBER_SIZE + 3
 
 interface MonthLinesProps {
   width: number
-  /** Of each day, week by week. */
+  /** The dot colours of each day, week by week. */
   dots: readonly (readonly string[])[]
-  /** Its dots are all of one faint colour. */
+  /** Index of the selected day. Its dots are all in one faint colour. */
   selected: number
 }
 
-/** Every line and dot of a month: a path for each colour, where each day would need seven views. */
+/** Draws all lines and dots of a month with one path per colour instead of seven views per day. */
 export function MonthLines({width, dots, selected}: MonthLinesProps) {
   const {cream, faint} = useColors()
   const dayWidth = width / 7
@@ -30,7 +30,7 @@ export function MonthLines({width, dots, selected}: MonthLinesProps) {
     colors.forEach((color, at) => {
       const x = middle + (at - (colors.length - 1) / 2) * DOT_DISTANCE
       const ink = day === selected ? faint : color
-      // The round ends of a line without length make a dot.
+      // A line of almost no length with round caps is a dot.
       paths.set(ink, `${paths.get(ink) ?? ''}M${x.toFixed(1)} ${y}h.01`)
     })
   })

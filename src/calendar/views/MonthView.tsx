@@ -9,7 +9,7 @@ import {MobileSelectedDayAgenda} from './MobileSelectedDayAgenda'
 
 interface MonthViewProps extends CardHandlers {
   selectedDate: Date
-  /** Of any days. */
+  /** Items of all days. */
   items: readonly CalendarItem[]
   onSelectDate: (day: Date) => void
   onCreate: (date: Date) => void
@@ -33,13 +33,13 @@ export function MonthView({
       <View onLayout={({nativeEvent}) => setWidth(nativeEvent.layout.width)}>
         <Weekdays />
         <View>
-          {useReadyMonths(selectedDate).map(month => {
+          {usePrerenderedMonths(selectedDate).map(month => {
             const isShown = isSameMonth(month, selectedDate)
             return (
               <View
                 key={month.getTime()}
                 aria-hidden={!isShown}
-                style={!isShown && [styles.waiting, hidden]}
+                style={!isShown && [styles.hiddenMonth, hidden]}
               >
                 <MobileMonthGrid
                   selectedDate={isShown ? selectedDate : month}
@@ -65,10 +65,10 @@ export function MonthView({
 }
 
 /**
- * The month in view and those on both sides of it, each by its first day, which the arrows select. They
- * are drawn ahead while nothing else is to do, so that a press on an arrow only has to show one.
+ * Returns the first day of the visible month and of the ones before and after it. These are
+ * rendered in advance while the app is idle, so that the arrow buttons only have to show them.
  */
-function useReadyMonths(selectedDate: Date): Date[] {
+function usePrerenderedMonths(selectedDate: Date): Date[] {
   const shown = startOfMonth(selectedDate)
   const drawn = new Date(useDeferredValue(shown.getTime(), Number.NaN))
   const around = Number.isNaN(drawn.getTime())
@@ -79,9 +79,12 @@ function useReadyMonths(selectedDate: Date): Date[] {
 
 const styles = StyleSheet.create({
   view: {gap: 12, paddingBottom: 54},
-  // Keeps its layout, which would take longer than all the rest.
-  waiting: {position: 'absolute', top: 0, left: 0, right: 0, pointerEvents: 'none'},
+  // Hidden months keep their layout, because computing it takes the longest.
+  hiddenMonth: {position: 'absolute', top: 0, left: 0, right: 0, pointerEvents: 'none'},
 })
 
-/** A browser's keyboard passes over what isn't visible; the phone has no such style. */
+/**
+ * In browsers, hidden days must not be focusable with the keyboard. React Native doesn't support
+ * `visibility`.
+ */
 const hidden = Platform.select<object>({web: {visibility: 'hidden'}, default: {opacity: 0}})
