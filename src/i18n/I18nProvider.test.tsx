@@ -30,7 +30,7 @@ function Compiled() {
   return $[0] as React.ReactNode
 }
 
-test('a new device language changes the texts unless it was only the region', async () => {
+test('a new device language replaces the chosen one, a new region alone does not', async () => {
   await render(
     <I18nProvider>
       <Title />

@@ -30,7 +30,7 @@ const setDeviceLanguage = (languageCode: string, languageTag: string) =>
 
 beforeEach(() => i18n.setLanguage('ru'))
 
-test.each([0, '', null, undefined, false, 'next week'] as const)('%j is no date', value => {
+test.each([0, '', null, undefined, false, 'next week'] as const)('%j is not a date', value => {
   expect(toDate(value)).toBeNull()
   expect(isSameLocalDay(value)).toBe(false)
   expect(isBeforeToday(value)).toBe(false)

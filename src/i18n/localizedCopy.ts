@@ -2,8 +2,8 @@ import {getCopyLanguage} from './i18n'
 import type {AppLocale} from './locale'
 
 /**
- * The shape of a copy tree without its wording: every text a plain string, every function with its
- * parameters, every group with its keys.
+ * The type of a copy table's language without its wording: strings, functions with their parameters, and
+ * groups with their keys.
  */
 export type CopyShape<Tree> = Tree extends string
   ? string
@@ -12,12 +12,9 @@ export type CopyShape<Tree> = Tree extends string
     : {readonly [Key in keyof Tree]: CopyShape<Tree[Key]>}
 
 /**
- * One view over a table of texts in every language. Each read of a top-level key gives the entry of
- * the language in force at that moment, so read from the view where the text is drawn; a group or a
- * text that was kept stays in its language.
- *
- * The Russian tree sets the keys: one that is missing, unknown or of another kind in another
- * language doesn't compile, nor does a table that lacks a language of the app.
+ * Returns an object whose top-level keys are read in the current language. Read it during rendering: a
+ * stored group or text keeps its language. The Russian texts define the keys. Missing, extra or differently
+ * typed keys in another language are type errors.
  */
 export function localizedCopy<Tree extends object>(
   table: {ru: Tree} & Record<Exclude<AppLocale, 'ru'>, CopyShape<NoInfer<Tree>>>,

@@ -4,43 +4,46 @@ import {createStore} from '@/platform/createStore'
 import type {AppStateSource} from '@/platform/types'
 import {MINUTE_MS} from './units'
 
-/** Some timers fire a little early, and the minute has to be over. */
-const AFTER_THE_MINUTE_MS = 25
+/** Added because some timers fire slightly early, before the minute has ended. */
+const TIMER_TOLERANCE_MS = 25
 
-/** Ticks just after each whole minute, as long as anybody listens. */
+/** Updates just after each full minute while it has subscribers. */
 export function createMinuteClock(app: AppStateSource = appState) {
   const now = createStore(Date.now())
   let timer: ReturnType<typeof setTimeout> | undefined
-  let stopFollowing = () => {}
-  let watching = 0
+  let unsubscribeFromApp = () => {}
+  let subscriberCount = 0
 
   function tick() {
     clearTimeout(timer)
     now.set(Date.now())
-    timer = setTimeout(tick, MINUTE_MS - (now.get() % MINUTE_MS) + AFTER_THE_MINUTE_MS)
+    timer = setTimeout(tick, MINUTE_MS - (now.get() % MINUTE_MS) + TIMER_TOLERANCE_MS)
   }
   const start = () => {
     tick()
-    // Timers stand still while a phone sleeps.
-    stopFollowing = app.subscribe(state => {
+    // Phones suspend timers while they sleep, so update when the app returns to the foreground.
+    unsubscribeFromApp = app.subscribe(state => {
       if (state === 'active') tick()
     })
   }
   const stop = () => {
     clearTimeout(timer)
-    stopFollowing()
+    unsubscribeFromApp()
   }
 
   return {
     get: now.get,
-    /** For a time that was set just now: counted from the last minute, it would lie a minute too far. */
+    /**
+     * Updates the clock at once. Call it after setting a time relative to now, since `get` may be up to a
+     * minute old.
+     */
     renew: () => now.set(Date.now()),
     subscribe: (listener: () => void) => {
-      if (watching++ === 0) start()
-      const leave = now.subscribe(listener)
+      if (subscriberCount++ === 0) start()
+      const unsubscribe = now.subscribe(listener)
       return () => {
-        leave()
-        if (--watching === 0) stop()
+        unsubscribe()
+        if (--subscriberCount === 0) stop()
       }
     },
   }
@@ -48,6 +51,6 @@ export function createMinuteClock(app: AppStateSource = appState) {
 
 export const minuteClock = createMinuteClock()
 
-/** One clock for every row on the screen, so that their labels agree and change together. */
+/** Returns the current minute. All rows share one clock, so their labels change together. */
 export const useTaskCardNow = (): number =>
   useSyncExternalStore(minuteClock.subscribe, minuteClock.get)

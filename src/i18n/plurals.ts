@@ -2,10 +2,7 @@ import type {AppLocale} from './locale'
 
 type PluralCategory = 'one' | 'few' | 'many' | 'other'
 
-/**
- * The cardinal plural rules of our three languages. They are written out because the phone's
- * JavaScript engine has no Intl.PluralRules.
- */
+/** Returns the plural category of a count. Written by hand, because Hermes has no `Intl.PluralRules`. */
 export function pluralCategory(language: AppLocale, count: number): PluralCategory {
   const n = Math.abs(count)
   if (language === 'en') return n === 1 ? 'one' : 'other'
@@ -21,10 +18,13 @@ export function pluralCategory(language: AppLocale, count: number): PluralCatego
   return 'many'
 }
 
-/** The Russian noun for a count: `russianPlural(3, 'задача', 'задачи', 'задач')` gives "задачи". */
+/**
+ * Returns the Russian noun form for a count: `russianPlural(3, 'задача', 'задачи', 'задач')` returns
+ * "задачи".
+ */
 export function russianPlural(count: number, one: string, few: string, many: string): string {
   const category = pluralCategory('ru', count)
   if (category === 'one') return one
-  // After a fraction the noun stands in the genitive singular, which is the "few" form: 1,5 часа.
+  // Fractions take the genitive singular, which is the "few" form: 1,5 часа.
   return category === 'many' ? many : few
 }

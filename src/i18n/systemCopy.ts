@@ -3,5 +3,5 @@ import {en} from './systemCopy/en'
 import {es} from './systemCopy/es'
 import {ru} from './systemCopy/ru'
 
-/** Texts that belong to no single screen: the session's errors, shared prompts, default titles. */
+/** Texts shared by several screens: session errors, prompts and default titles. */
 export const systemCopy = localizedCopy({ru, en, es})

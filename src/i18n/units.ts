@@ -1,8 +1,6 @@
-/** What reckoning with times needs everywhere. */
-
 export const MINUTE_MS = 60_000
 export const HOUR_MS = 60 * MINUTE_MS
 export const DAY_MS = 24 * HOUR_MS
 
-/** "07" for a part of a date or of a time. */
+/** Pads a part of a date or time to two digits. */
 export const twoDigits = (part: number): string => String(part).padStart(2, '0')

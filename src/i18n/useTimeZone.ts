@@ -2,14 +2,14 @@ import {useSyncExternalStore} from 'react'
 import {getDeviceTimeZone} from './locale'
 import {minuteClock} from './minuteClock'
 
-let known = {at: Number.NaN, zone: ''}
+let cached = {at: Number.NaN, zone: ''}
 
-/** A phone answers slowly, so it is asked once a minute. */
+/** Reads the time zone once a minute, because the device API is slow. */
 function readZone(): string {
   const at = minuteClock.get()
-  if (known.at !== at) known = {at, zone: getDeviceTimeZone()}
-  return known.zone
+  if (cached.at !== at) cached = {at, zone: getDeviceTimeZone()}
+  return cached.zone
 }
 
-/** Where the device is; whoever travels with the app open sees the new hours within a minute. */
+/** Returns the device's time zone and rerenders within a minute after it changes. */
 export const useTimeZone = (): string => useSyncExternalStore(minuteClock.subscribe, readZone)

@@ -4,6 +4,6 @@ import {minuteClock} from './minuteClock'
 
 const startOfToday = () => startOfDay(new Date(minuteClock.get())).getTime()
 
-/** The start of the day. It changes at midnight, and with it what is due today. */
+/** Returns the start of the current day and rerenders at midnight. */
 export const useToday = (): Date =>
   new Date(useSyncExternalStore(minuteClock.subscribe, startOfToday))

@@ -10,16 +10,16 @@ import {useModalFocus} from './useModalFocus'
 
 interface AiMenuProps {
   visible: boolean
-  /** Names the place outside, where a touch closes the menu. */
+  /** Accessible name of the area outside, which closes the menu. */
   closeLabel: string
-  /** From the screen's lower edge, so that the button that opened it stays in view. */
+  /** Distance from the bottom of the screen, which keeps the opening button visible. */
   bottom: number
   align?: 'center' | 'flex-end'
   onClose: () => void
   children: ReactNode
 }
 
-/** What AI can do here, above the button that was pressed. */
+/** Menu of AI actions, shown above the button that opens it. */
 export const AiMenu = ({visible, ...menu}: AiMenuProps) => (
   <ModalWindow
     transparent
@@ -52,7 +52,7 @@ function MenuWindow({
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={closeLabel}
-        // The keyboard has Escape.
+        // Not focusable by keyboard, which closes the menu with Escape.
         tabIndex={-1}
         onPress={onClose}
         style={styles.backdrop}
@@ -70,9 +70,9 @@ interface AiActionProps {
   title: string
   description: string
   icon: LucideIcon
-  /** Six hex digits after "#": their tints get two more. */
+  /** Must have the form "#rrggbb", because an alpha value is appended for lighter shades. */
   color?: string
-  /** It runs already. */
+  /** True while the action runs; shows a spinner. */
   isBusy?: boolean
   disabled: boolean
   disabledOpacity: number

@@ -14,20 +14,26 @@ export interface CardSize {
 }
 
 interface AnchoredCardProps {
-  /** Where the card goes. Its size is null until it was laid out. */
-  place: (size: CardSize | null) => ViewStyle & {maxHeight: number}
-  /** What a screen reader calls the space around the card, which closes it. */
+  /** Returns the card's position. Its size is null before the first layout. */
+  getPosition: (size: CardSize | null) => ViewStyle & {maxHeight: number}
+  /** Accessible name of the area around the card, which closes it. */
   closeLabel: string
   onClose: () => void
-  backdrop?: Ref<ComponentRef<typeof View>>
+  backdropRef?: Ref<ComponentRef<typeof View>>
   children: ReactNode
 }
 
-/** Room for the card's shadow, which the scrolling view would cut off. */
+/** Padding for the card's shadow, which the scroll view would clip. */
 const SHADOW = 8
 
-/** A card somewhere in its window. One that is taller than its room scrolls. */
-export function AnchoredCard({place, closeLabel, onClose, backdrop, children}: AnchoredCardProps) {
+/** A card at a given position in its window. It scrolls if it is higher than `maxHeight`. */
+export function AnchoredCard({
+  getPosition,
+  closeLabel,
+  onClose,
+  backdropRef,
+  children,
+}: AnchoredCardProps) {
   const [size, setSize] = useState<CardSize | null>(null)
   const measure = ({nativeEvent}: LayoutChangeEvent) => {
     const {width, height} = nativeEvent.layout
@@ -37,16 +43,16 @@ export function AnchoredCard({place, closeLabel, onClose, backdrop, children}: A
         : {width, height},
     )
   }
-  const style = place(size)
+  const style = getPosition(size)
   return (
     <>
       <Pressable
-        ref={backdrop}
+        ref={backdropRef}
         accessibilityRole="button"
         accessibilityLabel={closeLabel}
-        // The keyboard has Escape; a screen-wide stop in its order would only be in the way.
+        // Not focusable by keyboard, which closes the card with Escape.
         tabIndex={-1}
-        style={styles.backdrop}
+        style={styles.backdropRef}
         onPress={onClose}
       />
       <ScrollView
@@ -65,7 +71,7 @@ export function AnchoredCard({place, closeLabel, onClose, backdrop, children}: A
 }
 
 const styles = StyleSheet.create({
-  backdrop: {...StyleSheet.absoluteFill, cursor: 'auto'},
+  backdropRef: {...StyleSheet.absoluteFill, cursor: 'auto'},
   card: {position: 'absolute', flexGrow: 0, margin: -SHADOW},
   room: {padding: SHADOW},
 })

@@ -41,7 +41,7 @@ import {useKeyboardLift} from './useKeyboardLift'
 import {useLatestCallback} from './useLatestCallback'
 
 export interface BottomSheetHandle {
-  /** Closes the sheet as if the user had swiped it away: `onClose` follows when it has gone. */
+  /** Closes the sheet like a swipe: `onClose` is called after the animation. */
   close: () => void
 }
 
@@ -49,56 +49,56 @@ interface BottomSheetProps {
   ref?: Ref<BottomSheetHandle>
   visible: boolean
   /**
-   * The user has closed the sheet: by a swipe, the backdrop, the back key or `close`. Comes once for
-   * each presentation, when the sheet has gone, and not when `visible` closed it.
+   * Called once per presentation, after the user has closed the sheet by swipe, backdrop, back key or
+   * `close`. Not called when `visible` closes it.
    */
   onClose: () => void
-  /** The sheet has gone, whoever closed it. */
+  /** Called after the sheet has closed, whatever closed it. */
   onDismissed?: () => void
-  /** Nothing the user does closes the sheet. */
+  /** Prevents the user from closing the sheet. */
   locked?: boolean
   /**
-   * Asked in place of closing, by the backdrop and the back key; the owner then closes the sheet by
-   * `visible`, or not. Such a sheet can't be dragged, except by its handle while nothing would be lost.
+   * Called in place of closing, by the backdrop and the back key. The parent then closes the sheet with
+   * `visible`, or not. Such a sheet can be dragged only by its handle and only while `hasWork` is false.
    */
   onCloseRequest?: () => void
-  /** False while there is nothing in the sheet to ask about. */
+  /** Whether closing would lose the user's input. */
   hasWork?: boolean
   /**
-   * Heights in pixels or shares such as "80%". Without them the sheet is as tall as its content,
-   * which then has to be a BottomSheetView or BottomSheetScrollView.
+   * Heights in pixels or percentages such as "80%". Without them, the sheet is as high as its content,
+   * which must then be a `BottomSheetView` or `BottomSheetScrollView`.
    */
   snapPoints?: (number | string)[]
-  /** Of the snap point at which it opens. */
+  /** Index of the snap point at which the sheet opens. */
   startIndex?: number
-  /** The greatest height of a sheet without snap points. */
+  /** Maximum height of a sheet without snap points. */
   maxHeight?: number
-  /** The sheet's name for a screen reader. */
+  /** Accessible name of the sheet. */
   title?: string
   backdropOpacity?: number
   backdropLabel?: string
   handleIndicatorStyle?: StyleProp<ViewStyle>
-  /** Stands at the top in place of the bar; null for none. Keeps its identity from one redraw to the next. */
+  /** Replaces the drag handle; null hides it. Must be stable across renders. */
   handle?: BottomSheetModalProps['handleComponent']
-  /** "interactive" lifts the sheet above the keyboard, "fillParent" gives it all the room there is. */
+  /** "interactive" moves the sheet above the keyboard, "fillParent" expands it to the available height. */
   keyboardBehavior?: 'interactive' | 'fillParent'
-  /** Keeps its identity from one redraw to the next, or the footer is built anew each time. */
+  /** Must be stable across renders, otherwise the footer remounts each time. */
   footer?: BottomSheetModalProps['footerComponent']
   backgroundStyle?: StyleProp<ViewStyle>
-  /** Begins the names of the backdrop and the handle for tests. */
+  /** Prefix of the backdrop's and handle's test IDs. */
   testID?: string
   children: ReactNode
 }
 
 /**
- * As on Android. The browser's own motion goes on unseen for half a second, in which the backdrop takes
- * every press.
+ * The duration on Android. In browsers, the package's default spring continues invisibly for half a second,
+ * during which the backdrop blocks all presses.
  */
-const MOTION = {duration: 250, easing: Easing.out(Easing.exp)}
+const ANIMATION = {duration: 250, easing: Easing.out(Easing.exp)}
 
 /**
- * A sheet that can be dragged, over the package's modal. It is drawn by the host near the root, so its
- * content sees only the contexts from there up; text fields inside are `BottomSheetTextInput`.
+ * A draggable sheet, based on `BottomSheetModal`. It is rendered in `BottomSheetHost` near the root, so its
+ * content can only use contexts from above the host. Text fields inside must be `BottomSheetTextInput`.
  */
 export function BottomSheet({
   ref,
@@ -129,17 +129,18 @@ export function BottomSheet({
   const insets = useSafeAreaInsets()
   const window = useWindowDimensions()
   const modal = useRef<BottomSheetModal>(null)
-  const [presence] = useState(createMountGate)
-  const isHeld = locked || (onCloseRequest !== undefined && hasWork)
-  // The package builds the whole content anew when this changes.
-  const [isContentHeld] = useState(locked || onCloseRequest !== undefined)
-  const presenter = usePresenter(modal, presence.setThere, {
+  const [presence] = useState(createPresence)
+  const isDragDisabled = locked || (onCloseRequest !== undefined && hasWork)
+  // Never changes, because the package remounts the whole content when this prop does.
+  const [isContentDragDisabled] = useState(locked || onCloseRequest !== undefined)
+  const presenter = usePresenter(modal, presence.setPresent, {
     onClose,
     onDismissed: () => onDismissed?.(),
-    isLocked: () => isHeld,
+    isLocked: () => isDragDisabled,
   })
   useEffect(() => {
-    // The package hears of a keyboard only when it opens: its fields would stay behind one that is open.
+    // The package only notices a keyboard that opens while the sheet is visible. An open keyboard would
+    // cover the sheet's fields.
     if (visible && Platform.OS !== 'web') Keyboard.dismiss()
     presenter.setVisible(visible)
   }, [presenter, visible])
@@ -154,7 +155,7 @@ export function BottomSheet({
   useBackKey(visible, requestClose)
   useImperativeHandle(ref, () => ({close: presenter.closeByUser}), [presenter])
 
-  // The package builds each of these anew when its identity changes.
+  // These are memoized, because the package remounts them when they change.
   const label = backdropLabel ?? t('common.close')
   const renderBackdrop = useCallback(
     (props: BottomSheetBackdropProps) => (
@@ -185,29 +186,29 @@ export function BottomSheet({
   return (
     <BottomSheetModal
       ref={modal}
-      // A sheet opened from a sheet leaves the first one where it is.
+      // Keeps the current sheet in place when another one opens above it.
       stackBehavior="push"
       index={startIndex}
       snapPoints={snapPoints}
       enableDynamicSizing={!snapPoints}
       maxDynamicContentSize={maxHeight}
       topInset={insets.top}
-      animationConfigs={MOTION}
+      animationConfigs={ANIMATION}
       onAnimate={presenter.handleAnimationStart}
       onChange={presenter.handleAnimationStart}
       onDismiss={() => {
-        presence.setThere(false)
+        presence.setPresent(false)
         presenter.dismissed()
       }}
       containerComponent={presence.Container}
-      enablePanDownToClose={!isHeld}
-      enableContentPanningGesture={!isContentHeld}
-      enableHandlePanningGesture={!isHeld}
+      enablePanDownToClose={!isDragDisabled}
+      enableContentPanningGesture={!isContentDragDisabled}
+      enableHandlePanningGesture={!isDragDisabled}
       keyboardBehavior={keyboardBehavior}
       keyboardBlurBehavior="restore"
       android_keyboardInputMode={keyboard.mode}
       bottomInset={keyboard.lift}
-      // Else a screen reader sees the whole sheet as one control.
+      // Otherwise screen readers treat the whole sheet as one control.
       accessible={false}
       accessibilityRole={null}
       accessibilityLabel={null}
@@ -225,30 +226,31 @@ export function BottomSheet({
         marginRight: Math.max(insets.right, margin),
       }}
     >
-      <Content shown={content} />
+      <Content store={content} />
     </BottomSheetModal>
   )
 }
 
 /**
- * The app draws behind the system's bars, where Android no longer shrinks a window for the keyboard: the sheet
- * has to make room itself. In split screen Android keeps the window clear of it, and the package would measure
- * the keyboard from the screen's edge.
+ * Since the app is drawn behind the system bars, Android doesn't resize its window for the keyboard, so the
+ * sheet must avoid it. In split screen, Android moves the window itself, and the package would calculate
+ * the keyboard's height from the screen's edge.
  */
 function useKeyboardMode(visible: boolean) {
   const lift = useKeyboardLift()
   const {isSplit, screenHeight} = measureScreen(useWindowDimensions())
-  const [knownHeight, setKnownHeight] = useState(screenHeight)
-  if (!visible && knownHeight !== screenHeight) setKnownHeight(screenHeight)
-  // On a phone that has been turned since, the package counts from where the screen ended before.
-  const isTurned = visible && knownHeight !== screenHeight && !isSplit
+  const [initialHeight, setInitialHeight] = useState(screenHeight)
+  if (!visible && initialHeight !== screenHeight) setInitialHeight(screenHeight)
+  // The package keeps the screen height from when the sheet opened, so after a rotation the keyboard's
+  // height is applied here.
+  const isRotated = visible && initialHeight !== screenHeight && !isSplit
   return {
-    mode: isSplit || isTurned ? 'adjustResize' : 'adjustPan',
-    lift: isTurned ? lift : 0,
+    mode: isSplit || isRotated ? 'adjustResize' : 'adjustPan',
+    lift: isRotated ? lift : 0,
   } as const
 }
 
-/** Split: one app above the other. A window that floats is narrower than the screen, too. */
+/** Split screen: two apps, one above the other. A floating window is also narrower than the screen. */
 function measureScreen({width, height}: {width: number; height: number}) {
   const screen = Dimensions.get('screen')
   return {
@@ -258,45 +260,46 @@ function measureScreen({width, height}: {width: number; height: number}) {
 }
 
 /**
- * The package draws its children only some time after their owner. A text field whose owner keeps what is
- * typed would lose letters meanwhile, so they take this way, which needs no time. So does the sheet's name: with
- * a new background the keyboard's focus would leave the field in which somebody types that name.
+ * Passes a value to the sheet's content without delay. The package renders its children later than their
+ * parent, so a controlled text field would lose letters. The sheet's title is passed in the same way, since
+ * a new background component would take the focus from the field being edited.
  */
 function useLiveValue<Value>(value: Value) {
-  const [shown] = useState(() => createStore(value))
-  useLayoutEffect(() => shown.set(value))
-  return shown
+  const [store] = useState(() => createStore(value))
+  useLayoutEffect(() => store.set(value))
+  return store
 }
 
 type LiveValue<Value> = ReturnType<typeof useLiveValue<Value>>
 
-function Content({shown}: {shown: LiveValue<ReactNode>}) {
-  return useSyncExternalStore(shown.subscribe, shown.get, shown.get)
+function Content({store}: {store: LiveValue<ReactNode>}) {
+  return useSyncExternalStore(store.subscribe, store.get, store.get)
 }
 
 /**
- * The package hands a sheet that is drawn anew in the moment in which it goes to its host once more, and then
- * forgets it there: out of sight, but it takes every press. What has gone draws nothing.
+ * Works around a bug of @gorhom/bottom-sheet 5.2.14: a sheet that rerenders while it closes is registered
+ * again with its host and stays there, invisible but blocking all presses. This container renders nothing
+ * once the sheet has closed. Remove it when the package unregisters such sheets.
  */
-function createMountGate() {
-  const isThere = createStore(false)
+function createPresence() {
+  const isPresent = createStore(false)
   return {
-    setThere: isThere.set,
+    setPresent: isPresent.set,
     Container: ({children}: {children?: ReactNode}) =>
-      useSyncExternalStore(isThere.subscribe, isThere.get, isThere.get) && children,
+      useSyncExternalStore(isPresent.subscribe, isPresent.get, isPresent.get) && children,
   }
 }
 
-/** One presenter for the sheet's life, which always calls the owner's latest functions. */
+/** Creates the sheet's presenter, which always calls the latest callbacks. */
 function usePresenter(
   modal: RefObject<BottomSheetModal | null>,
-  setThere: (isThere: boolean) => void,
-  owner: Pick<SheetPresenterEvents, 'onClose' | 'onDismissed' | 'isLocked'>,
+  setPresent: (isPresent: boolean) => void,
+  callbacks: Pick<SheetPresenterEvents, 'onClose' | 'onDismissed' | 'isLocked'>,
 ) {
   const events = {
-    onClose: useLatestCallback(owner.onClose),
-    onDismissed: useLatestCallback(owner.onDismissed),
-    isLocked: useLatestCallback(owner.isLocked),
+    onClose: useLatestCallback(callbacks.onClose),
+    onDismissed: useLatestCallback(callbacks.onDismissed),
+    isLocked: useLatestCallback(callbacks.isLocked),
   }
   const [presenter] = useState(() =>
     createSheetPresenter({
@@ -304,7 +307,7 @@ function usePresenter(
       modal: () =>
         modal.current && {
           present: () => {
-            setThere(true)
+            setPresent(true)
             modal.current?.present()
           },
           dismiss: () => modal.current?.dismiss(),
@@ -344,7 +347,7 @@ function Backdrop({
       accessibilityRole="button"
       accessibilityLabel={label}
       disabled={disabled}
-      // The keyboard has Escape; a screen-wide stop in its order would only be in the way.
+      // Not focusable by keyboard, which closes the sheet with Escape.
       tabIndex={-1}
       style={[style, styles.backdrop]}
       onPress={onPress}
@@ -369,20 +372,20 @@ function Background({
   useEffect(() => {
     if (view.current) setDialogLabel(view.current, title)
   }, [title])
-  return <View ref={view} style={[style, styles.untouchable]} />
+  return <View ref={view} style={[style, styles.ignoresTouches]} />
 }
 
 const styles = StyleSheet.create({
   backdrop: {cursor: 'auto'},
   tint: {backgroundColor: '#000000'},
-  // On a dark screen only the edge tells the sheet from what it covers.
+  // In dark mode, only the border separates the sheet from the screen below.
   background: {
     borderTopLeftRadius: 28,
     borderTopRightRadius: 28,
     borderWidth: StyleSheet.hairlineWidth,
     borderBottomWidth: 0,
   },
-  untouchable: {pointerEvents: 'none'},
+  ignoresTouches: {pointerEvents: 'none'},
   handle: {height: 24, alignItems: 'center', justifyContent: 'center'},
   bar: {width: 40, height: 4, borderRadius: 999},
 })

@@ -1,2 +1,2 @@
-/** Draws the sheets of ui/BottomSheet above all that it surrounds. */
+/** Renders all `BottomSheet`s above its children. */
 export {BottomSheetModalProvider as BottomSheetHost} from '@gorhom/bottom-sheet'

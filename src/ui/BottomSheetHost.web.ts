@@ -1,2 +1,2 @@
-// The package's root would bring the sheets themselves into the first script.
+// Imported by path, because the package's index would add all of its code to the initial bundle.
 export {default as BottomSheetHost} from '@gorhom/bottom-sheet/lib/module/components/bottomSheetModalProvider'

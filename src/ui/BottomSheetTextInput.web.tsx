@@ -1,2 +1,2 @@
-/** The browser itself makes room for its keyboard, and the package's field fails there when it is left. */
+/** Browsers avoid the keyboard themselves, and the package's text field throws there on blur. */
 export {TextInput as BottomSheetTextInput} from './Text'

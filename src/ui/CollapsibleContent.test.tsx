@@ -8,7 +8,7 @@ const block = (expanded: boolean) => (
   </CollapsibleContent>
 )
 
-test('the content leaves once the block has folded, unless it opens again before that', async () => {
+test('the content unmounts after collapsing, unless it is expanded again before that', async () => {
   jest.useFakeTimers()
   const {rerender} = await render(block(true))
   const pass = (milliseconds: number) => act(() => jest.advanceTimersByTime(milliseconds))

@@ -8,11 +8,11 @@ interface CollapsibleContentProps {
   expanded: boolean
   children: ReactNode
   contentStyle?: StyleProp<ViewStyle>
-  /** Once fully open, shadows and popovers may reach beyond the block. */
+  /** When fully expanded, shadows and popovers aren't clipped. */
   allowOverflowWhenExpanded?: boolean
 }
 
-/** A block that folds. Folded, its content is gone, with all that it held. */
+/** A collapsible block. When collapsed, its content is unmounted and loses its state. */
 export function CollapsibleContent({
   expanded,
   children,
@@ -32,9 +32,9 @@ export function CollapsibleContent({
       const timer = setTimeout(() => setMounted(false), COLLAPSE_TIMING.duration)
       return () => clearTimeout(timer)
     }
-    let overtaken = false
+    let isCancelled = false
     const opened = () => {
-      if (!overtaken) setFullyOpen(true)
+      if (!isCancelled) setFullyOpen(true)
     }
     progress.set(
       withTiming(1, COLLAPSE_TIMING, finished => {
@@ -42,11 +42,11 @@ export function CollapsibleContent({
       }),
     )
     return () => {
-      overtaken = true
+      isCancelled = true
     }
   }, [expanded, progress])
 
-  const fold = useAnimatedStyle(() => {
+  const collapseStyle = useAnimatedStyle(() => {
     const shown = progress.get()
     const contentHeight = height.get()
     return contentHeight > 0 ? {height: contentHeight * shown, opacity: shown} : {opacity: shown}
@@ -57,8 +57,8 @@ export function CollapsibleContent({
     <Animated.View
       style={[
         !(fullyOpen && allowOverflowWhenExpanded) && styles.clipped,
-        !expanded && styles.untouchable,
-        fold,
+        !expanded && styles.ignoresTouches,
+        collapseStyle,
       ]}
     >
       <View
@@ -73,5 +73,5 @@ export function CollapsibleContent({
 
 const styles = StyleSheet.create({
   clipped: {overflow: 'hidden'},
-  untouchable: {pointerEvents: 'none'},
+  ignoresTouches: {pointerEvents: 'none'},
 })

@@ -4,8 +4,8 @@ import {TaskCompletionAnimation} from './TaskCompletionAnimation'
 import {useLatestCallback} from './useLatestCallback'
 
 /**
- * The burst over a task's check in a list. Whoever ticks a task and scrolls on, or puts the phone away, has
- * ticked it, so leaving early counts as the end.
+ * The animation over a task's checkbox in a list. If it is interrupted by scrolling on or leaving the app,
+ * `onEnd` is called at once, since the user has completed the task.
  */
 export function CompletionBurst({onEnd}: {onEnd: () => void}) {
   const hasEnded = useRef(false)

@@ -14,18 +14,18 @@ interface ConfirmDialogProps {
   tone?: 'rose' | 'amber'
   title: string
   text?: string
-  /** Work goes on: nothing here responds any more. */
+  /** Disables all buttons while the action runs. */
   locked: boolean
   cancelLabel: string
   confirmLabel: string
-  /** A spinner beside the confirming button's label, or in its place. */
+  /** Whether the spinner is beside the confirm button's label or replaces it. */
   spinner?: 'beside' | 'instead'
   onCancel: () => void
   onConfirm: () => void
   children?: ReactNode
 }
 
-/** A card in the middle of the screen that asks one thing. */
+/** A centered card with a question and two buttons. */
 export function ConfirmDialog({
   visible,
   icon: Icon,

@@ -4,16 +4,15 @@ import {ModalWindow} from './ModalWindow'
 import {WindowBackdrop} from './WindowBackdrop'
 
 interface DialogWindowProps extends Pick<ModalProps, 'visible' | 'aria-label' | 'animationType'> {
-  /** Nothing the user does closes it. */
+  /** Prevents the user from closing the dialog. */
   locked?: boolean
   onClose: () => void
-  /** Of the room in which the panel stands, by itself in the middle. */
+  /** Style of the container that positions the panel, by default in the center. */
   style?: StyleProp<ViewStyle>
-  /** The panel. */
   children: ReactNode
 }
 
-/** Dims the app below a panel, and closes with a tap beside it. */
+/** Shows a panel above the dimmed app. A tap outside the panel closes it. */
 export const DialogWindow = ({
   locked = false,
   onClose,
@@ -31,7 +30,7 @@ export const DialogWindow = ({
       if (!locked) onClose()
     }}
   >
-    <View style={[styles.room, style]}>
+    <View style={[styles.container, style]}>
       <WindowBackdrop tint="rgba(17, 24, 39, 0.42)" disabled={locked} onPress={onClose} />
       {children}
     </View>
@@ -39,5 +38,5 @@ export const DialogWindow = ({
 )
 
 const styles = StyleSheet.create({
-  room: {flex: 1, alignItems: 'center', justifyContent: 'center', padding: 16},
+  container: {flex: 1, alignItems: 'center', justifyContent: 'center', padding: 16},
 })

@@ -1,2 +1,2 @@
-/** What gestures need above them. */
+/** Required above all components that use gestures. */
 export {GestureHandlerRootView as GestureRoot} from 'react-native-gesture-handler'

@@ -1,2 +1,2 @@
-// The package's root would bring every kind of gesture into the first script.
+// Imported by path, because the package's index would add all gesture types to the initial bundle.
 export {default as GestureRoot} from 'react-native-gesture-handler/lib/module/components/GestureHandlerRootView'

@@ -11,8 +11,8 @@ interface ModalWindowProps extends Omit<ModalProps, 'onRequestClose'> {
 }
 
 /**
- * A window above the app. The platform tells only the window itself of the back key, which closes
- * what is open inside before it asks to close the window.
+ * A modal window. The platform sends the back key only to the window, which passes it to the topmost
+ * handler inside. Without one, `onRequestClose` is called.
  */
 export function ModalWindow({onRequestClose, children, ...window}: ModalWindowProps) {
   const [backKeys] = useState(createBackHandlerStack)
@@ -20,9 +20,13 @@ export function ModalWindow({onRequestClose, children, ...window}: ModalWindowPr
   const goBack = useLatestCallback(() => {
     if (!backKeys.press()) onRequestClose?.()
   })
-  // A phone tells the window that is in front. In a browser it would hear of the key only once it has faded in.
-  const isListening = Platform.OS === 'web' && visible
-  useEffect(() => (isListening ? subscribeToBackKey(goBack) : undefined), [isListening, goBack])
+  // Phones send the back key to the topmost window. In browsers, the modal would receive it only after its
+  // fade-in, so it subscribes itself.
+  const subscribesItself = Platform.OS === 'web' && visible
+  useEffect(
+    () => (subscribesItself ? subscribeToBackKey(goBack) : undefined),
+    [subscribesItself, goBack],
+  )
   return (
     <Modal {...window} onRequestClose={goBack}>
       <BackKeyContext value={backKeys.add}>{children}</BackKeyContext>

@@ -1,16 +1,16 @@
 import {createContext, type ReactNode, use, useEffect, useState} from 'react'
 import {StyleSheet, View} from 'react-native'
 
-/** Says that something stands over the panel, until the returned function is called. */
+/** Marks the panel as covered until the returned function is called. */
 const PanelOverlayContext = createContext<(() => () => void) | null>(null)
 
-/** For what stands in a panel's overlay: while active, a screen reader finds nothing in that panel. */
+/** For components in a panel's overlay: while active, hides the panel from screen readers. */
 export function useHidePanelFromScreenReader(active: boolean) {
   const cover = use(PanelOverlayContext)
   useEffect(() => (active ? cover?.() : undefined), [active, cover])
 }
 
-/** Counts what stands over a panel. The panel itself takes `panelProps`. */
+/** Tracks what covers a panel. Spread `panelProps` on the panel. */
 export function usePanelOverlay() {
   const [covers, setCovers] = useState(0)
   const [cover] = useState(() => () => {
@@ -19,7 +19,7 @@ export function usePanelOverlay() {
   })
   return {
     cover,
-    // `accessibilityViewIsModal` on what lies above does this on iPhones only.
+    // On the overlay, `accessibilityViewIsModal` works only on iOS, so Android hides the panel.
     panelProps: {importantForAccessibility: covers > 0 ? 'no-hide-descendants' : 'auto'} as const,
   }
 }
@@ -29,7 +29,7 @@ interface PanelOverlayProps {
   children: ReactNode
 }
 
-/** Room for what opens over a panel, in front of it. */
+/** Container for pickers and popovers that open above a panel. */
 export const PanelOverlay = ({cover, children}: PanelOverlayProps) => (
   <View style={styles.layer}>
     <PanelOverlayContext value={cover}>{children}</PanelOverlayContext>
@@ -39,7 +39,7 @@ export const PanelOverlay = ({cover, children}: PanelOverlayProps) => (
 const styles = StyleSheet.create({
   layer: {
     ...StyleSheet.absoluteFill,
-    // Android draws by elevation before it asks for the order: this has to be above a sheet's panel.
+    // Android orders views by elevation first, so this must be above the elevation of the sheet's panel.
     elevation: 31,
     pointerEvents: 'box-none',
   },

@@ -29,7 +29,7 @@ beforeEach(() => {
 })
 afterEach(() => jest.useRealTimers())
 
-test('a closed sheet reports once, after its body has gone', async () => {
+test('onDismiss is called once, after the body has unmounted', async () => {
   const {rerender} = await render(sheet(true))
   await rerender(sheet(false))
   await pass(100)
@@ -40,7 +40,7 @@ test('a closed sheet reports once, after its body has gone', async () => {
   expect(onDismiss).toHaveBeenCalledTimes(1)
 })
 
-test('a close overtaken by a new opening reports nothing, the next full close does', async () => {
+test('onDismiss is not called if the sheet reopens while closing', async () => {
   const {rerender} = await render(sheet(true))
   await rerender(sheet(false))
   await pass(100)
@@ -54,20 +54,20 @@ test('a close overtaken by a new opening reports nothing, the next full close do
   expect(onDismiss).toHaveBeenCalledTimes(1)
 })
 
-test('a sheet that was never opened reports nothing', async () => {
+test('onDismiss is not called if the sheet was never open', async () => {
   await render(sheet(false))
   await pass(1000)
   expect(onDismiss).not.toHaveBeenCalled()
 })
 
-test('without its own animation it reports as well', async () => {
+test('onDismiss is also called without animatedPresentation', async () => {
   const {rerender} = await render(sheet(true, {animatedPresentation: false}))
   await rerender(sheet(false, {animatedPresentation: false}))
   await pass(100)
   expect(onDismiss).toHaveBeenCalledTimes(1)
 })
 
-test('the close button asks the owner and hides nothing itself', async () => {
+test('the close button only calls onClose', async () => {
   await render(sheet(true))
   await pass(1000)
   await fireEvent.press(screen.getByRole('button', {name: 'Close'}))
@@ -76,18 +76,18 @@ test('the close button asks the owner and hides nothing itself', async () => {
   expect(screen.getByText('body')).toBeTruthy()
 })
 
-test('the second of two quick taps presses nothing in the sheet that the first has opened', async () => {
+test('the second tap of a double tap is ignored by the sheet that the first has opened', async () => {
   await render(sheet(true))
   await fireEvent.press(screen.getByRole('button', {name: 'Close'}))
   await pass(1000)
   expect(onClose).not.toHaveBeenCalled()
 })
 
-// The window of the tests is 1334 high.
+// In tests, the window is 1334 px high.
 test.each([
-  ['a share of the window, the last of several', {snapPoints: ['54%', '50%']}, {maxHeight: 667}],
-  ['nothing asked for', {}, {maxHeight: 1227, minHeight: 240}],
-  ['filled to the point', {snapPoints: [500], fillSnapPoint: true}, {height: 500}],
+  ['the last of several percentages', {snapPoints: ['54%', '50%']}, {maxHeight: 667}],
+  ['the default', {}, {maxHeight: 1227, minHeight: 240}],
+  ['fillSnapPoint', {snapPoints: [500], fillSnapPoint: true}, {height: 500}],
   ['compact', {contentPaddingBottom: 8}, {minHeight: undefined}],
 ] as const)('panel height: %s', async (_situation, props, expected) => {
   await render(sheet(true, props))

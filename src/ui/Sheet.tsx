@@ -29,32 +29,34 @@ export interface SheetProps {
   visible: boolean
   title?: string
   children?: ReactNode
-  /** Asks the owner to close; the sheet stays until `visible` is false. */
+  /** Called when the user wants to close the sheet. It stays open until `visible` is false. */
   onClose: () => void
-  /** Once after each opening, when the sheet has gone. */
+  /** Called once per opening, after the sheet has closed. */
   onDismiss?: () => void
-  /** Drawn above the panel and the backdrop, for example a picker laid over the sheet. */
+  /** Rendered above the panel and the backdrop, for example a picker. */
   overlay?: ReactNode
-  /** The owner's own head, pinned above the scrolling body. */
+  /** Custom header, pinned above the scrolling body. */
   header?: ReactNode
   /** Pinned below the scrolling body. */
   footer?: ReactNode
-  /** The panel is as tall as it may be, whatever it holds. */
+  /** The panel always has its maximum height. */
   fillSnapPoint?: boolean
-  /** Only the last one counts: pixels, or a share of the window such as "72%". */
+  /**
+   * Maximum height in pixels or as a percentage of the window, such as "72%". Only the last value is used.
+   */
   snapPoints?: readonly (number | string)[]
   contentPaddingBottom?: 'compact' | number
   showHeader?: boolean
   showClose?: boolean
   showHandle?: boolean
   swipeToClose?: boolean
-  /** Handle and title stay above the scrolling body. */
+  /** Pins the handle and title above the scrolling body. */
   fixedHeader?: boolean
   testID?: string
-  /** Scrolls the body to what has just come. */
+  /** The scroll view, for scrolling to new content. */
   scrollRef?: Ref<ComponentRef<typeof ScrollView>>
   scrollTestID?: string
-  /** Off: the window fades in and out as the platform does it. */
+  /** If false, the window uses the platform's fade animation. */
   animatedPresentation?: boolean
   useModalPortal?: boolean
   modalZIndex?: number
@@ -63,8 +65,8 @@ export interface SheetProps {
 const MIN_HEIGHT = 240
 
 /**
- * The app's modal sheet: a panel that rises from the bottom edge in a window of its own, so it needs
- * no host and stands above everything that was open before.
+ * The app's modal sheet: a panel that slides up from the bottom. It has its own window, so it needs no host
+ * and is above everything opened earlier.
  */
 export function Sheet(props: SheetProps) {
   const {visible, animatedPresentation = true, onClose, onDismiss, title} = props
@@ -82,7 +84,7 @@ export function Sheet(props: SheetProps) {
       animationType={animatedPresentation ? 'none' : 'fade'}
       onRequestClose={onClose}
     >
-      {/* Gestures inside a native window need a root of their own. */}
+      {/* Inside a native modal, gestures need their own root view. */}
       <GestureHandlerRootView style={styles.fill}>
         <SheetWindow {...props} progress={animatedPresentation ? progress : undefined} />
       </GestureHandlerRootView>
@@ -118,8 +120,9 @@ function SheetWindow({
   const lift = useKeyboardLift()
   const {drag, panHandlers} = useSwipeToClose(visible, windowHeight, onClose)
   const window = useModalFocus()
-  // The second of two quick taps on what opened it would close it again, or press what has come up there.
-  const isAnswerable = useTapsEnabledAfterChange(visible)
+  // Ignores the second tap of a double tap on the opening button. It would close the sheet or press a
+  // button in it.
+  const areTapsEnabled = useTapsEnabledAfterChange(visible)
   const {cover, panelProps} = usePanelOverlay()
 
   const compact =
@@ -140,7 +143,7 @@ function SheetWindow({
     }
   })
 
-  const head = (
+  const defaultHeader = (
     <View {...(swipeToClose && panHandlers)} style={swipeToClose && styles.draggable}>
       {showHandle && (
         <View
@@ -165,10 +168,10 @@ function SheetWindow({
   )
 
   return (
-    // The keyboard's focus starts here: Tab leads to the first control, and Enter presses none yet.
+    // Takes the initial keyboard focus, so Tab moves to the first control and Enter presses nothing.
     <View ref={window} tabIndex={-1} style={[styles.window, horizontalInsetPadding(insets)]}>
       <Animated.View style={[styles.tint, tintStyle]} />
-      <WindowBackdrop onPress={isAnswerable ? onClose : undefined} />
+      <WindowBackdrop onPress={areTapsEnabled ? onClose : undefined} />
       <Animated.View
         {...panelProps}
         testID={testID}
@@ -177,11 +180,11 @@ function SheetWindow({
           {maxHeight, marginBottom: lift},
           !compact && {minHeight: MIN_HEIGHT},
           fillSnapPoint && {height: maxHeight},
-          !isAnswerable && styles.deaf,
+          !areTapsEnabled && styles.ignoresTouches,
           panelStyle,
         ]}
       >
-        {fixedHeader && head}
+        {fixedHeader && defaultHeader}
         {header}
         <ScrollView
           ref={scrollRef}
@@ -189,15 +192,15 @@ function SheetWindow({
           showsVerticalScrollIndicator={false}
           keyboardShouldPersistTaps="handled"
           style={[
-            compact && !fixedHeader && styles.hugging,
-            (fixedHeader || header != null || footer != null) && styles.filling,
+            compact && !fixedHeader && styles.fitContent,
+            (fixedHeader || header != null || footer != null) && styles.fillPanel,
           ]}
           contentContainerStyle={{
             paddingHorizontal: 16,
             paddingBottom: bodyPadding(contentPaddingBottom, insets.bottom),
           }}
         >
-          {!fixedHeader && <View style={styles.headInBody}>{head}</View>}
+          {!fixedHeader && <View style={styles.headerInBody}>{defaultHeader}</View>}
           {children}
         </ScrollView>
         {footer != null && (
@@ -218,12 +221,12 @@ function snapHeight(point: number | string, windowHeight: number): DimensionValu
   return point as DimensionValue
 }
 
-function bodyPadding(wanted: SheetProps['contentPaddingBottom'], bottomInset: number) {
-  if (typeof wanted === 'number') return wanted
-  return wanted === 'compact' ? Math.max(bottomInset + 8, 16) : Math.max(bottomInset + 18, 28)
+function bodyPadding(value: SheetProps['contentPaddingBottom'], bottomInset: number) {
+  if (typeof value === 'number') return value
+  return value === 'compact' ? Math.max(bottomInset + 8, 16) : Math.max(bottomInset + 18, 28)
 }
 
-/** A screen reader closes by the handle what others swipe away. In the browser it has Escape. */
+/** Lets screen readers close the sheet with the drag handle. In browsers they use Escape. */
 function screenReaderHandle(label: string, onClose: () => void): ViewProps {
   if (Platform.OS === 'web') return {}
   return {
@@ -240,17 +243,17 @@ function screenReaderHandle(label: string, onClose: () => void): ViewProps {
 
 const styles = StyleSheet.create({
   fill: {flex: 1},
-  deaf: {pointerEvents: 'none'},
+  ignoresTouches: {pointerEvents: 'none'},
   window: {flex: 1, justifyContent: 'flex-end', outlineStyle: 'solid', outlineWidth: 0},
   tint: {
     ...StyleSheet.absoluteFill,
     backgroundColor: 'rgba(17, 24, 39, 0.36)',
     pointerEvents: 'none',
   },
-  hugging: {flexGrow: 0},
-  filling: {flexGrow: 1, flexShrink: 1, minHeight: 0},
-  // The body's own padding is for its content; the head brings its own.
-  headInBody: {marginHorizontal: -16},
+  fitContent: {flexGrow: 0},
+  fillPanel: {flexGrow: 1, flexShrink: 1, minHeight: 0},
+  // Cancels the body's padding, since the header has its own.
+  headerInBody: {marginHorizontal: -16},
   handleArea: {minHeight: 44, paddingTop: 12, paddingBottom: 10, alignItems: 'center'},
   titleRow: {
     flexDirection: 'row',
@@ -260,7 +263,7 @@ const styles = StyleSheet.create({
     paddingHorizontal: 16,
     paddingBottom: 12,
   },
-  // In a browser the page would otherwise scroll, or select the title, instead of moving the sheet.
+  // Otherwise browsers would scroll the page or select the title during a drag.
   draggable: Platform.select({
     web: {touchAction: 'none', userSelect: 'none'},
     default: {},

@@ -12,7 +12,7 @@ const pass = (ms: number) => act(async () => jest.advanceTimersByTime(ms))
 beforeEach(() => jest.useFakeTimers())
 afterEach(() => jest.useRealTimers())
 
-test('the latest function is called, once, when the run has ended', async () => {
+test('the latest onComplete is called once at the end', async () => {
   const first = jest.fn()
   const latest = jest.fn()
   const {rerender} = await render(burst(first))
@@ -24,7 +24,7 @@ test('the latest function is called, once, when the run has ended', async () => 
   expect(first).not.toHaveBeenCalled()
 })
 
-test('taken away before the end, it completes nothing', async () => {
+test('onComplete is not called after unmounting', async () => {
   const onComplete = jest.fn()
   const {unmount} = await render(burst(onComplete))
   await pass(400)

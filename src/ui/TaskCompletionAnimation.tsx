@@ -22,17 +22,17 @@ const CHECK_PATH_LENGTH = 27
 const AnimatedPolyline = Animated.createAnimatedComponent(Polyline)
 
 interface TaskCompletionAnimationProps {
-  /** Once, at the end; not when the animation is taken away before. */
+  /** Called once at the end, but not if the animation is unmounted before. */
   onComplete?: () => void
-  /** The diameter of the rings and the disc. */
+  /** Diameter of the circles in pixels. */
   size?: number
 }
 
-/** The burst over a checkbox that completes a task. The task itself is completed in `onComplete`. */
+/** The animation over a checkbox when a task is completed. The caller completes the task in `onComplete`. */
 export function TaskCompletionAnimation({onComplete, size = 20}: TaskCompletionAnimationProps) {
   const {amber} = useColors()
-  // Fading is what remains where less motion is wanted.
-  const isCalm = useReducedMotion()
+  // With reduced motion, only the opacity is animated.
+  const hasReducedMotion = useReducedMotion()
   const progress = useSharedValue(0)
   const complete = useLatestCallback(() => onComplete?.())
 
@@ -49,7 +49,7 @@ export function TaskCompletionAnimation({onComplete, size = 20}: TaskCompletionA
         {
           duration: TASK_COMPLETION_ANIMATION_DURATION,
           easing: Easing.out(Easing.cubic),
-          // The callers wait this long with the real change, so it never runs short.
+          // Callers complete the task at the end, so reduced motion must not shorten the duration.
           reduceMotion: ReduceMotion.Never,
         },
         finished => {
@@ -73,7 +73,7 @@ export function TaskCompletionAnimation({onComplete, size = 20}: TaskCompletionA
   }))
   const disc = useAnimatedStyle(() => ({
     opacity: interpolate(progress.get(), [0, 0.49], [0, 1], 'clamp'),
-    transform: isCalm
+    transform: hasReducedMotion
       ? []
       : [
           {scale: interpolate(progress.get(), [0, 0.49], [0.5, 1], 'clamp')},
@@ -81,7 +81,7 @@ export function TaskCompletionAnimation({onComplete, size = 20}: TaskCompletionA
         ],
   }))
   const tick = useAnimatedProps(() => ({
-    strokeDashoffset: isCalm
+    strokeDashoffset: hasReducedMotion
       ? 0
       : interpolate(progress.get(), [0.09, 0.42], [CHECK_PATH_LENGTH, 0], 'clamp'),
   }))
@@ -90,7 +90,7 @@ export function TaskCompletionAnimation({onComplete, size = 20}: TaskCompletionA
   const tickSize = Math.round(size * 0.65)
   return (
     <View testID="task-completion-animation" style={styles.layer}>
-      {!isCalm && (
+      {!hasReducedMotion && (
         <>
           <Animated.View style={[styles.ring, styles.outerRing, circle, outerRing]} />
           <Animated.View style={[styles.ring, styles.innerRing, circle, innerRing]} />

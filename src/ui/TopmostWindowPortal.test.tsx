@@ -16,7 +16,7 @@ const app = (open: readonly string[]) => (
   </>
 )
 
-test('a notice stands in the window that is in front, and only there', async () => {
+test('the children are rendered only in the topmost window', async () => {
   const {rerender} = await render(app([]))
   const isIn = (name: string) =>
     within(screen.getByTestId(name)).queryByText('Nothing was sent') !== null

@@ -3,24 +3,27 @@ import {type StyleProp, StyleSheet, View, type ViewStyle} from 'react-native'
 import {useFocusOnViewSwitch} from './useFocusOnViewSwitch'
 
 interface ViewSwitchProps {
-  /** Names the view that is open. */
+  /** Key of the current view. */
   view: string
-  /** It fills its place unless this says otherwise. */
+  /** By default, the container fills its parent. */
   style?: StyleProp<ViewStyle>
   children: ReactNode
 }
 
-/** Room for views that take each other's place, as a list and the record opened from it. */
+/**
+ * Container for views that replace each other, such as a list and a record opened from it. Moves the focus
+ * to the new view.
+ */
 export function ViewSwitch({view, style = styles.fill, children}: ViewSwitchProps) {
-  const place = useFocusOnViewSwitch(view)
+  const container = useFocusOnViewSwitch(view)
   return (
-    <View ref={place} style={[styles.place, style]}>
+    <View ref={container} style={[styles.container, style]}>
       {children}
     </View>
   )
 }
 
 const styles = StyleSheet.create({
-  place: {outlineStyle: 'solid', outlineWidth: 0},
+  container: {outlineStyle: 'solid', outlineWidth: 0},
   fill: {flex: 1},
 })

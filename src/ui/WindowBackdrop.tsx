@@ -5,8 +5,8 @@ interface WindowBackdropProps extends Pick<PressableProps, 'onPress' | 'disabled
 }
 
 /**
- * The room around a window's panel, which closes it. The back key says the same to those who can't see
- * it, so neither a screen reader nor the keyboard stops here.
+ * The area around a window's panel. A press on it closes the window. Screen readers and keyboards skip it,
+ * because they use the back key or Escape.
  */
 export const WindowBackdrop = ({tint, ...press}: WindowBackdropProps) => (
   <Pressable
@@ -23,7 +23,7 @@ const styles = StyleSheet.create({
   backdrop: {
     ...StyleSheet.absoluteFill,
     cursor: 'auto',
-    // A browser begins a window here, which would put a ring around the whole screen.
+    // Browsers move the initial focus here and would show a ring around the whole screen.
     outlineStyle: 'solid',
     outlineWidth: 0,
   },

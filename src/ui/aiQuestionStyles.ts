@@ -1,7 +1,7 @@
 import {StyleSheet} from 'react-native'
 import {radii, type ThemePalette} from './theme/palettes'
 
-/** Questions that AI asks, with their options and fields. */
+/** Styles of the AI's questions with their options and fields. */
 export const aiQuestionStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     block: {
@@ -45,7 +45,7 @@ export const aiQuestionStyles = (colors: ThemePalette) =>
     chosen: {borderColor: colors.amber, backgroundColor: colors.amberSoft},
     optionLabel: {
       flexShrink: 1,
-      // Without it a browser breaks no long word, such as an address.
+      // Otherwise browsers don't break long words, such as URLs.
       minWidth: 0,
       fontSize: 14,
       lineHeight: 19,

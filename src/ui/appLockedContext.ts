@@ -1,4 +1,7 @@
 import {createContext} from 'react'
 
-/** True while a lock covers the app: a window that would open above it waits until it has gone. */
+/**
+ * True while the app is locked. New windows must not open until it is unlocked, since they would cover the
+ * lock screen.
+ */
 export const AppLockedContext = createContext(false)

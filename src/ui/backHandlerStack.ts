@@ -1,18 +1,18 @@
-/** Asks for the back key until the returned function gives it up. */
+/** Subscribes to the back key. Returns a function that unsubscribes. */
 export type SubscribeToBackKey = (onBack: () => void) => () => void
 
-/** Who waits for the back key. The one that came last gets it, and nobody else. */
+/** A stack of back key handlers. Only the last one is called. */
 export function createBackHandlerStack() {
-  const waiting: (() => void)[] = []
+  const handlers: (() => void)[] = []
   const add: SubscribeToBackKey = onBack => {
-    waiting.push(onBack)
-    return () => void waiting.splice(waiting.lastIndexOf(onBack), 1)
+    handlers.push(onBack)
+    return () => void handlers.splice(handlers.lastIndexOf(onBack), 1)
   }
   return {
     add,
-    /** False when nobody waits. */
+    /** Calls the last handler. Returns false if there is none. */
     press(): boolean {
-      const last = waiting.at(-1)
+      const last = handlers.at(-1)
       last?.()
       return last !== undefined
     },

@@ -9,8 +9,8 @@ export const subscribeToBackKey: SubscribeToBackKey = onBack => {
   return () => subscription.remove()
 }
 
-/** A page in the app can't press the phone's own key. */
+/** Not needed on phones, where the note editor's web view doesn't receive the back key. */
 export const pressBackKey = (): boolean => false
 
-/** A phone's back key leaves a page by itself. */
+/** Not needed on phones, where the back key closes a screen by default. */
 export const subscribeToEscapeKey: SubscribeToBackKey = () => () => {}

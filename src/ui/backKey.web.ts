@@ -7,22 +7,23 @@ const onKey = (event: KeyboardEvent) => {
   if (event.key === 'Escape') keys.press()
 }
 
-/** For a page with its own address, which the browser's Back leaves by itself. */
+/** For screens with a URL, which the browser's back button already closes. */
 export const subscribeToEscapeKey: SubscribeToBackKey = onEscape => {
-  // On the window, because an open modal stops the event at the document. Adding the same listener twice is harmless.
+  // Listens on the window, because an open modal stops the event at the document. Adding the same listener
+  // twice has no effect.
   window.addEventListener('keyup', onKey)
   return keys.add(onEscape)
 }
 
 /** Escape and the browser's Back both act as the back key. */
 export const subscribeToBackKey: SubscribeToBackKey = onBack => {
-  const giveUp = subscribeToEscapeKey(onBack)
-  const leaveAgain = interceptBrowserBack()
+  const unsubscribeFromEscape = subscribeToEscapeKey(onBack)
+  const stopInterceptingBack = interceptBrowserBack()
   return () => {
-    giveUp()
-    leaveAgain()
+    unsubscribeFromEscape()
+    stopInterceptingBack()
   }
 }
 
-/** For a frame, whose keys don't reach the app. False when nobody waits. */
+/** For the editor page, whose iframe forwards its Escape key. Returns false if there is no handler. */
 export const pressBackKey = (): boolean => keys.press()

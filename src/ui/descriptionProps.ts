@@ -1,12 +1,12 @@
 import {Platform} from 'react-native'
 
 /**
- * Has a screen reader read a visible text after a control's label. React Native for the web ignores
- * `accessibilityHint`, so a browser gets the ID of that text.
+ * Makes screen readers read a visible text after a control's label. React Native Web ignores
+ * `accessibilityHint`, so browsers get the text's ID.
  */
 export const descriptionProps = (text: string, textId: string) =>
   Platform.OS === 'web' ? {'aria-describedby': textId} : {accessibilityHint: text}
 
-/** Skips a visible text that the label of the control around it already contains. */
+/** Hides a visible text from screen readers if the control's label already contains it. */
 export const silentTextProps =
   Platform.OS === 'web' ? {'aria-hidden': true} : ({importantForAccessibility: 'no'} as const)

@@ -1,4 +1,4 @@
-/** The package keeps its browser version to itself, types included. */
+/** react-native-gesture-handler has no types for its web modules. */
 declare module 'react-native-gesture-handler/lib/module/web/handlers/GestureHandler' {
   export default class GestureHandler {
     _touchAction?: string

@@ -7,7 +7,7 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated'
 
-/** How everything that folds opens and closes. */
+/** Animation of all collapsible blocks. */
 export const COLLAPSE_TIMING = {duration: 220, easing: Easing.out(Easing.cubic)}
 
 interface AnimatedChevronProps {
@@ -19,7 +19,7 @@ interface AnimatedChevronProps {
   strokeWidth?: number
 }
 
-/** Points right when collapsed and down when expanded, unless told otherwise. */
+/** By default, points right when collapsed and down when expanded. */
 export function AnimatedChevron({
   expanded,
   collapsedDeg = -90,

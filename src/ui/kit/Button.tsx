@@ -13,7 +13,7 @@ import type {ThemePalette} from '../theme/palettes'
 import {useColors, useThemedStyles} from '../theme/ThemeProvider'
 import {ButtonIcon, type ButtonIconSource} from './ButtonIcon'
 
-/** How loud a button is: the one thing to do, another way on, a quiet one, or one that takes something away. */
+/** The button's emphasis: main action, light fill, secondary action, text only, or destructive action. */
 type ButtonTone = 'filled' | 'soft' | 'outline' | 'plain' | 'danger'
 
 export interface ButtonProps extends Pick<
@@ -25,25 +25,25 @@ export interface ButtonProps extends Pick<
   tone?: ButtonTone
   icon?: ButtonIconSource
   iconSize?: number
-  /** It works: it can't be pressed, and a spinner turns. */
+  /** Disables the button and shows a spinner. */
   loading?: boolean
-  /** What the spinner takes the place of: the icon, or all that the button shows. */
+  /** Whether the spinner replaces only the icon or the label, too. */
   spinner?: 'icon' | 'label'
   disabled?: boolean
-  /** Where the label alone doesn't say what happens. */
+  /** Set if the visible label alone is unclear. */
   accessibilityLabel?: string
-  /** Measures and colours that differ from the tone's own. */
+  /** Overrides the tone's dimensions and colors. */
   style?: StyleProp<ViewStyle>
   labelStyle?: StyleProp<TextStyle>
-  /** Of label, icon and spinner. */
+  /** Color of label, icon and spinner. */
   ink?: string
   pressedOpacity?: number
   disabledOpacity?: number
-  /** Stands after the label. */
+  /** Rendered after the label. */
   children?: ReactNode
 }
 
-/** Every button with words on it. */
+/** The base of all buttons with a text label. */
 export function Button({
   label,
   onPress,
@@ -110,7 +110,7 @@ const buttonStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     button: {
       minHeight: 46,
-      // Of a label that takes two lines.
+      // Only visible when the label has two lines.
       paddingVertical: 6,
       paddingHorizontal: 16,
       borderRadius: 14,

@@ -2,12 +2,12 @@ import X from 'lucide-react-native/icons/x'
 import {IconButton} from './IconButton'
 
 interface CloseButtonProps {
-  /** What a screen reader calls it: it names what closes. */
+  /** Accessible name, which says what is closed. */
   label: string
   onPress: () => void
 }
 
-/** The round cross in a sheet's head. */
+/** The round close button in a sheet's header. */
 export const CloseButton = ({label, onPress}: CloseButtonProps) => (
   <IconButton
     round

@@ -3,7 +3,7 @@ import {Text} from '../Text'
 import {radii, type ThemePalette} from '../theme/palettes'
 import {useThemedStyles} from '../theme/ThemeProvider'
 
-/** Above the rows of a sheet, with their number. */
+/** Heading of a list in a sheet, with the number of rows. */
 export function CountedHeading({text, count}: {text: string; count: number}) {
   const styles = useThemedStyles(headingStyles)
   return (

@@ -7,7 +7,7 @@ import type {ThemePalette} from '../theme/palettes'
 import {useColors, useThemedStyles} from '../theme/ThemeProvider'
 
 export interface EmptyStateAction {
-  /** Also tells the actions of one list apart. */
+  /** Also the React key, so it must be unique. */
   label: string
   icon?: IoniconName
   onPress: () => void
@@ -23,7 +23,7 @@ interface EmptyStateActionsProps {
   secondary?: readonly SecondaryAction[]
 }
 
-/** The buttons under an empty list. */
+/** Buttons below the text of an empty list. */
 export function EmptyStateActions({primary, secondary = []}: EmptyStateActionsProps) {
   const styles = useThemedStyles(emptyActionStyles)
   const colors = useColors()

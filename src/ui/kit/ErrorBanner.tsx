@@ -8,11 +8,11 @@ import {useColors, useThemedStyles} from '../theme/ThemeProvider'
 interface ErrorBannerProps {
   text: string
   action?: ReactNode
-  /** Two lines of a phone hold the text only without the action beside it. */
+  /** Places the action below the text. Set it for texts that don't fit in two lines beside the action. */
   isActionBelow?: boolean
 }
 
-/** Says above a list why it may not be up to date. */
+/** Shown above a list that may be out of date. */
 export function ErrorBanner({text, action, isActionBelow = false}: ErrorBannerProps) {
   const themed = useThemedStyles(bannerStyles)
   const colors = useColors()

@@ -19,10 +19,10 @@ interface IconButtonProps extends Pick<
   icon: ButtonIconSource
   iconSize?: number
   onPress: () => void
-  /** What a screen reader calls it: the glyph says nothing. */
+  /** Required, because an icon has no text for screen readers. */
   accessibilityLabel: string
   color?: string
-  /** As beside a tab's title; square without it. */
+  /** Round, as next to a tab's title. Default: square. */
   round?: boolean
   style?: StyleProp<ViewStyle>
 }

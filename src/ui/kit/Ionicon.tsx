@@ -1,6 +1,6 @@
 import {Text} from '../Text'
 
-/** Where the icons that we draw stand in their font. */
+/** Code points of the icons in the Ionicons font. */
 const GLYPHS = {
   add: 0xf103,
   'add-circle-outline': 0xf105,
@@ -33,7 +33,7 @@ interface IoniconProps {
   color: string
 }
 
-/** A letter of a font, which a screen reader would read into the words beside it. */
+/** An icon from the font, hidden from screen readers, which would read its character aloud. */
 export const Ionicon = ({name, size, color}: IoniconProps) => (
   <Text
     aria-hidden

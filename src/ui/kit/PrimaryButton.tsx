@@ -8,7 +8,7 @@ interface PrimaryButtonProps extends Omit<ButtonProps, 'tone'> {
   small?: boolean
 }
 
-/** The app's standard button with words. */
+/** The app's standard button. */
 export const PrimaryButton = ({
   variant = 'dark',
   small = false,

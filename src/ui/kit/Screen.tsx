@@ -16,10 +16,10 @@ interface ScreenProps {
   title?: string
   subtitle?: string
   children?: ReactNode
-  /** Off: the content stands still and there is nothing to pull. */
+  /** If false, the content neither scrolls nor has pull-to-refresh. */
   scroll?: boolean
   action?: ReactNode
-  /** Keeps the end of the content clear of the tab bar. */
+  /** Adds space at the end, so the tab bar doesn't cover the content. */
   footerSpace?: boolean
   showHeader?: boolean
   refreshing?: boolean
@@ -29,7 +29,7 @@ interface ScreenProps {
   onPullScroll?: (event: NativeSyntheticEvent<NativeScrollEvent>) => void
 }
 
-/** The scaffold of a tab's screen. The app's header above it keeps clear of the top edge. */
+/** Layout of a tab's screen. The app header above it handles the top safe area. */
 export function Screen({
   title,
   subtitle,
