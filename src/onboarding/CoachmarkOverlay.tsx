@@ -42,7 +42,7 @@ const styles = StyleSheet.create({
     borderColor: TUTORIAL_ACCENT,
     backgroundColor: 'rgba(226, 95, 18, 0.08)',
   },
-  // It keeps its light look in the dark, too, so that it stands out there.
+  // Light colours in dark mode, too, for contrast with the screen.
   tooltip: {
     position: 'absolute',
     minHeight: 42,

@@ -6,7 +6,7 @@ interface CreateFlowsState {
   quickCreateVisible: boolean
   quickCreateFlow: QuickCreateFlow
   projectCreationOpen: boolean
-  /** Counts the requests for the day plan; 0 means that none was made yet. */
+  /** Number of requests to open the day plan; a change opens it. */
   dayPlanRequest: number
 }
 
@@ -20,10 +20,10 @@ export interface CreateFlowsContextValue extends CreateFlowsState {
 
 const CreateFlowsContext = createContext<CreateFlowsContextValue | null>(null)
 
-const isPartOf = (state: CreateFlowsState, patch: Partial<CreateFlowsState>) =>
+const isUnchanged = (state: CreateFlowsState, patch: Partial<CreateFlowsState>) =>
   (Object.keys(patch) as (keyof CreateFlowsState)[]).every(name => state[name] === patch[name])
 
-/** The create surfaces that any screen can open. */
+/** Holds the state of the create sheets, which any screen can open. */
 export function CreateFlowsProvider({children}: {children: ReactNode}) {
   const [state, setState] = useState<CreateFlowsState>({
     quickCreateVisible: false,
@@ -31,10 +31,10 @@ export function CreateFlowsProvider({children}: {children: ReactNode}) {
     projectCreationOpen: false,
     dayPlanRequest: 0,
   })
-  // Effects of many screens depend on these, so they stay the same functions.
+  // Stable references, because the effects of many screens depend on them.
   const [operations] = useState(() => {
     const change = (patch: Partial<CreateFlowsState>) =>
-      setState(now => (isPartOf(now, patch) ? now : {...now, ...patch}))
+      setState(now => (isUnchanged(now, patch) ? now : {...now, ...patch}))
     return {
       openQuickCreate: (flow: QuickCreateFlow = 'capture') =>
         change({quickCreateFlow: flow, quickCreateVisible: true}),

@@ -23,7 +23,7 @@ const FirstEntryOnboardingPager = lazyComponent(
 
 export interface FirstEntryPermissionFlowContextValue {
   phase: FirstEntryFlowPhase
-  /** Other prompts wait while this holds: also until it is known whether there is something to ask. */
+  /** Other prompts wait while this is true. Also true until it is known whether there are open questions. */
   isFirstEntryPermissionFlowActive: boolean
   completeNotifications: () => Promise<void>
   completeBiometrics: () => Promise<void>
@@ -36,7 +36,7 @@ const FirstEntryContext = createContext<FirstEntryPermissionFlowContextValue>({
   completeBiometrics: async () => {},
 })
 
-/** Lays the first questions over the whole app until they have been answered. */
+/** Covers the app with the first-entry questions until they have been answered. */
 export function FirstEntryPermissionFlowProvider({children}: {children: ReactNode}) {
   const {isAuthenticated, isBootstrapping, mergeUser, refreshUser, user, ...lock} = useAuth()
   const apiFetch = useApiFetchWithTimeout()

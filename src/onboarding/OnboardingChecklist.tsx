@@ -2,15 +2,15 @@ import {useState} from 'react'
 import {lazyComponent} from '@/ui/lazyComponent'
 import {useOnboarding} from './OnboardingProvider'
 
-/** It is never closed: while there is a tutorial, its steps are shown. */
+/** Has no `closed` props, because it is only mounted while the tutorial is active. */
 const TutorialSteps = lazyComponent(() => import('./tutorial/TutorialSteps'), 'TutorialSteps', {})
 
 interface OnboardingChecklistProps {
-  /** Unfolds the list each time it becomes another value. */
+  /** Expands the list whenever this changes to a truthy value. */
   expandRequest?: unknown
 }
 
-/** The tutorial's steps, until all of them are done. */
+/** Shows the tutorial's steps until all are completed. */
 export function OnboardingChecklist({expandRequest}: OnboardingChecklistProps) {
   const {isActive} = useOnboarding()
   const [isExpanded, setExpanded] = useState(true)

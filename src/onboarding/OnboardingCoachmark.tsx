@@ -6,11 +6,11 @@ import type {CoachmarkOverlayProps} from './CoachmarkOverlay'
 const CoachmarkOverlay = lazyComponent(() => import('./CoachmarkOverlay'), 'CoachmarkOverlay')
 
 interface OnboardingCoachmarkProps extends CoachmarkOverlayProps {
-  /** What is pointed at. It goes on taking the presses. */
+  /** The highlighted control. It can still be pressed. */
   children: ReactNode
 }
 
-/** Points at one control: a ring around it and a short instruction beside it. */
+/** Highlights a control with a ring and a short instruction. */
 export const OnboardingCoachmark = ({children, ...mark}: OnboardingCoachmarkProps) => (
   <View style={styles.target}>
     {children}

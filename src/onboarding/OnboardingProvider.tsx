@@ -19,7 +19,7 @@ export type OnboardingContextValue = ReturnType<typeof readTutorial> &
 
 const OnboardingContext = createContext<OnboardingContextValue | null>(null)
 
-/** The tutorial of whoever is signed in. Other prompts wait while `shouldSuppressPrompts` holds. */
+/** Provides the signed-in user's tutorial. Other prompts wait while `shouldSuppressPrompts` is true. */
 export function OnboardingProvider({children}: {children: ReactNode}) {
   const {isAuthenticated, isBootstrapping, mergeUser, user} = useAuth()
   const apiFetch = useApiFetchWithTimeout()

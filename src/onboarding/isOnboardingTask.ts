@@ -1,5 +1,5 @@
 import type {Task} from '@/data/types'
 
-/** A step of the tutorial: it has a place of its own and stays out of the task lists. */
+/** Returns whether a task is a tutorial step, which is shown in the tutorial and not in task lists. */
 export const isOnboardingTask = ({onboardingStepKey}: Pick<Task, 'onboardingStepKey'>): boolean =>
   typeof onboardingStepKey === 'string' && onboardingStepKey.trim() !== ''

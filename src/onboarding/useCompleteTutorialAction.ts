@@ -1,24 +1,29 @@
 import {createContext, use, useCallback} from 'react'
 import type {TutorialAction} from './tutorial/tutorialActions'
 
-/** Stays the same function, so that a tick draws none of the screens that may cause one. */
-export const CompleteTutorialActionContext = createContext<(deed: TutorialAction) => void>(() => {})
+/**
+ * A separate context with a stable function, so that completing a step doesn't rerender the screens that
+ * use it.
+ */
+export const CompleteTutorialActionContext = createContext<(action: TutorialAction) => void>(
+  () => {},
+)
 
-/** For what was done in a callback: ticks the tutorial's step that asks for it. */
+/** Returns a function that completes the tutorial steps for an action. */
 export const useCompleteTutorialAction = () => use(CompleteTutorialActionContext)
 
-/** `save`, which also ticks the tutorial's step that asks for it once it has succeeded. */
-export function useSaveWithTutorialAction<Given extends unknown[], Saved>(
-  deed: TutorialAction,
-  save: (...given: Given) => Promise<Saved>,
-): (...given: Given) => Promise<Saved> {
-  const tick = useCompleteTutorialAction()
+/** Returns `save`, extended to complete the tutorial steps for `action` after it succeeds. */
+export function useSaveWithTutorialAction<Args extends unknown[], Result>(
+  action: TutorialAction,
+  save: (...args: Args) => Promise<Result>,
+): (...args: Args) => Promise<Result> {
+  const completeAction = useCompleteTutorialAction()
   return useCallback(
-    async (...given) => {
-      const saved = await save(...given)
-      tick(deed)
-      return saved
+    async (...args) => {
+      const result = await save(...args)
+      completeAction(action)
+      return result
     },
-    [deed, save, tick],
+    [action, save, completeAction],
   )
 }

@@ -6,7 +6,7 @@ import type {AiAgent} from '@/data/types'
 export {AGENT_AVATAR_KEYS, getAgentAvatarKey, isAgentAvatarKey} from '@/data/ai/avatarKeys'
 export {randomAgentAvatar} from './randomAvatar'
 
-/** The bundler finds a picture only by its written-out name. */
+/** Written out, because Metro only bundles images with literal paths. */
 export const AGENT_AVATAR_SOURCES: Readonly<Record<string, ImageSourcePropType>> = {
   'tandeo-agent-avatar-01': require('../../assets/images/agent-avatars/tandeo-agent-avatar-01.png'),
   'tandeo-agent-avatar-02': require('../../assets/images/agent-avatars/tandeo-agent-avatar-02.png'),
@@ -31,12 +31,12 @@ export const AGENT_AVATAR_SOURCES: Readonly<Record<string, ImageSourcePropType>>
   'tandeo-agent-avatar-21': require('../../assets/images/agent-avatars/tandeo-agent-avatar-21.png'),
 }
 
-/** An agent, or what a note keeps of the one that wrote it. */
+/** The agent, or the part of it that a note stores as its author. */
 type AvatarAgent = Partial<Pick<AiAgent, 'id' | 'name' | 'avatar' | 'avatarUrl'>>
 
 interface AgentAvatarProps {
   agent?: AvatarAgent | null
-  /** Shown instead of the agent's own. */
+  /** Avatar key or URL that overrides the agent's own. */
   avatar?: string | null
   name?: string
   size?: number
@@ -47,13 +47,15 @@ const isImageUrl = (value: string | null) => value !== null && /^(?:https?|data)
 export function AgentAvatar({agent, avatar, name, size = 52}: AgentAvatarProps) {
   const value = avatar ?? agent?.avatar ?? agent?.avatarUrl ?? null
   const url = isImageUrl(value) ? value : null
-  // By its id first: the same agent has the same picture everywhere.
+  // Derived from the ID first, so that an agent has the same picture everywhere.
   const key = getAgentAvatarKey(value, agent?.id ?? name ?? agent?.name ?? value ?? 'agent')
 
-  const [shown, setShown] = useState({url, failed: false})
-  if (shown.url !== url) setShown({url, failed: false})
+  const [imageState, setImageState] = useState({url, failed: false})
+  if (imageState.url !== url) setImageState({url, failed: false})
   const source =
-    url !== null && !(shown.failed && shown.url === url) ? {uri: url} : AGENT_AVATAR_SOURCES[key]
+    url !== null && !(imageState.failed && imageState.url === url)
+      ? {uri: url}
+      : AGENT_AVATAR_SOURCES[key]
   return (
     <View
       accessible
@@ -66,14 +68,14 @@ export function AgentAvatar({agent, avatar, name, size = 52}: AgentAvatarProps) 
         testID={`avatar-image-${key}`}
         source={source}
         resizeMode="contain"
-        onError={() => setShown({url, failed: true})}
+        onError={() => setImageState({url, failed: true})}
         style={styles.picture}
       />
     </View>
   )
 }
 
-/** An agent as the one who has a task. */
+/** Avatar of an agent that a task is assigned to. */
 export const AgentAssigneeAvatar = ({
   agent,
   size = 28,

@@ -9,14 +9,14 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 interface PersonRowProps {
   picture: ReactNode
   title: string
-  line?: string | null
+  subtitle?: string | null
   label: string
   selected: boolean
   onPress: () => void
 }
 
-/** Somebody who can be chosen. */
-export function PersonRow({picture, title, line, label, selected, onPress}: PersonRowProps) {
+/** A person or agent in a list to select from. */
+export function PersonRow({picture, title, subtitle, label, selected, onPress}: PersonRowProps) {
   const themed = useThemedStyles(rowStyles)
   const colors = useColors()
   return (
@@ -32,13 +32,13 @@ export function PersonRow({picture, title, line, label, selected, onPress}: Pers
       ]}
     >
       {picture}
-      <View style={styles.words}>
+      <View style={styles.texts}>
         <TruncatedText numberOfLines={1} style={themed.name}>
           {title}
         </TruncatedText>
-        {line ? (
-          <TruncatedText numberOfLines={1} style={themed.line}>
-            {line}
+        {subtitle ? (
+          <TruncatedText numberOfLines={1} style={themed.subtitle}>
+            {subtitle}
           </TruncatedText>
         ) : null}
       </View>
@@ -47,7 +47,7 @@ export function PersonRow({picture, title, line, label, selected, onPress}: Pers
   )
 }
 
-/** Those who can be chosen, in a card that stays small however many they are. */
+/** Scrollable list of people with a limited height. */
 export const PeopleList = ({children}: {children: ReactNode}) => (
   <ScrollView
     style={styles.list}
@@ -72,11 +72,11 @@ const styles = StyleSheet.create({
     gap: 9,
   },
   pressed: {opacity: 0.7},
-  words: {flex: 1, minWidth: 0},
+  texts: {flex: 1, minWidth: 0},
 })
 
 const rowStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     name: {fontSize: 14, fontWeight: '500', color: colors.ink},
-    line: {marginTop: 1, fontSize: 11, color: colors.muted},
+    subtitle: {marginTop: 1, fontSize: 11, color: colors.muted},
   })

@@ -14,12 +14,12 @@ import {
 
 interface TaskAssigneeAvatarProps {
   user?: AssigneePerson | null
-  /** Named when the person has no name and no address. */
+  /** Used when the person has neither a name nor an email address. */
   fallback?: string
   size?: number
 }
 
-/** A person's photo, or the initials. Another person needs another avatar: give it a `key`. */
+/** A person's photo or initials. Pass the person's ID as `key`, because a failed photo is remembered. */
 export function TaskAssigneeAvatar({user, fallback, size = 28}: TaskAssigneeAvatarProps) {
   const colors = useColors()
   const {t} = useTranslation()
@@ -64,7 +64,7 @@ interface TaskAssigneeAddIconProps {
   testID?: string
 }
 
-/** What stands where a task has nobody yet. */
+/** Icon of an unassigned task. */
 export function TaskAssigneeAddIcon({
   members,
   agents,
@@ -80,7 +80,7 @@ export function TaskAssigneeAddIcon({
       testID={testID}
       aria-hidden
       importantForAccessibility="no-hide-descendants"
-      style={styles.untouchable}
+      style={styles.container}
     >
       {shouldUseAgentAssigneeAddIcon({agents, currentUserId, members}) ? (
         <Image
@@ -106,6 +106,6 @@ const styles = StyleSheet.create({
   avatar: {alignItems: 'center', justifyContent: 'center', overflow: 'hidden'},
   photo: {width: '100%', height: '100%'},
   initials: {fontWeight: '600'},
-  untouchable: {pointerEvents: 'none'},
+  container: {pointerEvents: 'none'},
   agents: {width: 35, height: 35, transform: [{translateY: -1}]},
 })

@@ -26,7 +26,7 @@ const open = async (members: WorkspaceMember[], chosen: unknown[]) =>
     </ScreenFrame>,
   )
 
-test('a task can be given to nobody, an agent or a person', async () => {
+test('a task can be unassigned or assigned to an agent or a person', async () => {
   const chosen: unknown[] = []
   await open([me, colleague], chosen)
   for (const name of ['Unassigned', 'Assign agent Scout', 'Assign to: Anna Berg (You)']) {
@@ -37,7 +37,7 @@ test('a task can be given to nobody, an agent or a person', async () => {
   expect(screen.getAllByRole('button', {selected: true})).toHaveLength(1)
 })
 
-test('who is alone in a project is offered agents only', async () => {
+test('without other members, only agents are listed', async () => {
   await open([me], [])
   expect(screen.queryByText('People')).toBeNull()
   expect(
@@ -48,27 +48,27 @@ test('who is alone in a project is offered agents only', async () => {
 })
 
 test.each([
-  ['first name alone', {firstName: 'Anna', lastName: null}, 'Anna', 'A'],
-  ['three words after blanks', {name: '  anna maria berg'}, '  anna maria berg', 'AM'],
-  ['an address', {email: 'anna@x.org'}, 'anna@x.org', 'A'],
-  ['nothing', null, 'u-1', 'U'],
+  ['only a first name', {firstName: 'Anna', lastName: null}, 'Anna', 'A'],
+  ['leading spaces and three words', {name: '  anna maria berg'}, '  anna maria berg', 'AM'],
+  ['only an email address', {email: 'anna@x.org'}, 'anna@x.org', 'A'],
+  ['no data', null, 'u-1', 'U'],
 ])('a person with %s', (_situation, user, name, initials) => {
   expect(getPersonName(user, 'u-1')).toBe(name)
   expect(getInitials(name)).toBe(initials)
 })
 
-test('an agent’s picture from the web gives way to the built-in one until the address changes', async () => {
-  const draw = (avatar: string) => (
+test('an agent’s remote picture that fails to load is replaced by a built-in one until its URL changes', async () => {
+  const renderAvatar = (avatar: string) => (
     <ScreenFrame>
       <AgentAvatar agent={{id: 'agent', name: 'Scout', avatar}} />
     </ScreenFrame>
   )
   const picture = () => screen.getByTestId('avatar-image-tandeo-agent-avatar-13')
-  const {rerender} = await render(draw('https://x.org/1.png'))
+  const {rerender} = await render(renderAvatar('https://x.org/1.png'))
   expect(picture().props.source).toEqual({uri: 'https://x.org/1.png'})
   await fireEvent(picture(), 'error')
   expect(picture().props.source).not.toHaveProperty('uri', 'https://x.org/1.png')
-  await rerender(draw('https://x.org/2.png'))
+  await rerender(renderAvatar('https://x.org/2.png'))
   expect(picture().props.source).toEqual({uri: 'https://x.org/2.png'})
   expect(screen.getByRole('image', {name: 'Scout'})).toBeOnTheScreen()
 })

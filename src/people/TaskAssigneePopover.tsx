@@ -17,12 +17,12 @@ interface TaskAssigneePopoverProps {
   currentUserId?: string | null
   selectedAssigneeId?: string | null
   selectedAgentId?: string | null
-  /** Null for nobody. */
+  /** Called with null to unassign the task. */
   onChooseAssignee: (member: WorkspaceMember | null) => void
   onChooseAgent?: (agent: AiAgent) => void
 }
 
-/** The card in which a task is given to nobody, an agent or a person. */
+/** Lets the user assign a task to a person or an agent, or unassign it. */
 export function TaskAssigneePopover({
   members,
   agents = [],
@@ -43,7 +43,7 @@ export function TaskAssigneePopover({
       <PeopleList>
         <PersonRow
           picture={
-            <View style={themed.nobody}>
+            <View style={themed.unassignedIcon}>
               <TaskAssigneeAddIcon
                 members={members}
                 agents={agents}
@@ -64,7 +64,7 @@ export function TaskAssigneePopover({
             key={agent.id}
             picture={<AgentAssigneeAvatar agent={agent} size={30} />}
             title={agent.name}
-            line={agent.description}
+            subtitle={agent.description}
             label={assignmentCopy.assignAgent(agent.name)}
             selected={agent.id === selectedAgentId}
             onPress={() => onChooseAgent?.(agent)}
@@ -73,14 +73,14 @@ export function TaskAssigneePopover({
         {people.length > 0 && <Text style={themed.group}>{assignmentCopy.peopleGroup}</Text>}
         {people.map(member => {
           const {userId, user, role} = member
-          const ownName = getPersonName(user, userId)
-          const name = userId === currentUserId ? t('assignee.you', {name: ownName}) : ownName
+          const memberName = getPersonName(user, userId)
+          const name = userId === currentUserId ? t('assignee.you', {name: memberName}) : memberName
           return (
             <PersonRow
               key={userId}
               picture={<TaskAssigneeAvatar user={user} fallback={userId} size={30} />}
               title={name}
-              line={getRoleLabel(role)}
+              subtitle={getRoleLabel(role)}
               label={t('assignee.assignTo', {name})}
               selected={userId === selectedAssigneeId}
               onPress={() => onChooseAssignee(member)}
@@ -113,7 +113,7 @@ const popoverStyles = (colors: ThemePalette) =>
       textTransform: 'uppercase',
       color: colors.faint,
     },
-    nobody: {
+    unassignedIcon: {
       width: 30,
       height: 30,
       borderRadius: 15,

@@ -1,6 +1,6 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 
-/** What a task's card says of the agents: whom it can be given to, and how far one is. */
+/** Texts for assigning tasks to agents and for the state of their runs. */
 export const assignmentCopy = localizedCopy({
   ru: {
     agentGroup: 'Агенты',

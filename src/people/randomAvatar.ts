@@ -1,6 +1,6 @@
 import {AGENT_AVATAR_KEYS} from '@/data/ai/avatarKeys'
 
-/** A picture by chance, another one than the current. */
+/** Returns a random avatar that differs from the current one. */
 export function randomAgentAvatar(current?: unknown): string {
   const others = AGENT_AVATAR_KEYS.filter(key => key !== current)
   return others[Math.floor(Math.random() * others.length)]!

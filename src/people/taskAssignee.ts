@@ -3,16 +3,19 @@ import {i18n, type TranslationKey} from '@/i18n/i18n'
 
 export type AssigneePerson = Partial<Omit<UserSummary, 'id'>>
 
-const NOBODY: readonly WorkspaceMember[] = []
+const NO_MEMBERS: readonly WorkspaceMember[] = []
 
-/** Whom a task can be given to: everybody of the project, as long as the user isn't alone there. */
+/** Returns the people whom a task can be assigned to: all members, or none if the user is the only one. */
 export const getTaskAssigneePeopleMembers = (
   members: readonly WorkspaceMember[],
   currentUserId: string | null | undefined,
 ): readonly WorkspaceMember[] =>
-  members.some(({userId}) => userId !== currentUserId) ? members : NOBODY
+  members.some(({userId}) => userId !== currentUserId) ? members : NO_MEMBERS
 
-/** Null for a person whom the project lists no longer; a project without a list may have anybody. */
+/**
+ * Returns null for an assignee who has left the workspace. If its members are unknown, any assignee is
+ * kept.
+ */
 export const getListedAssigneeId = (
   assigneeId: string | null,
   workspace: Workspace | null,
@@ -21,7 +24,7 @@ export const getListedAssigneeId = (
     ? null
     : assigneeId
 
-/** An unassigned task shows agents instead of a person when only agents can take it. */
+/** Returns whether an unassigned task shows the agent icon: when it can only be assigned to agents. */
 export const shouldUseAgentAssigneeAddIcon = ({
   agents,
   currentUserId,
@@ -35,24 +38,24 @@ export const shouldUseAgentAssigneeAddIcon = ({
   agents.length > 0 &&
   getTaskAssigneePeopleMembers(members, currentUserId).length === 0
 
-/** What a person is called where tasks are given out. */
+/** Returns a person's display name: the name, else the email address, else `fallback`. */
 export function getPersonName(user: AssigneePerson | null | undefined, fallback?: string): string {
   const fullName = [user?.firstName, user?.lastName].filter(Boolean).join(' ')
   return user?.name || fullName || user?.email || fallback || i18n.t('roles.member')
 }
 
-/** The first letters of the first two words. */
+/** Returns the initials of the first two words. */
 export const getInitials = (name: string): string =>
   name
     .split(/\s+/)
     .filter(word => word !== '')
     .slice(0, 2)
-    // By characters, not by halves of one.
+    // `Array.from` keeps emoji and other surrogate pairs whole.
     .map(word => Array.from(word)[0])
     .join('')
     .toUpperCase()
 
-/** A role that the app has no word for is named as it is. */
+/** Returns the translated role; an unknown role is returned unchanged. */
 export function getRoleLabel(role: WorkspaceMember['role']): string | null {
   const key = role ? ROLE_KEYS[role] : undefined
   return key ? i18n.t(key) : role || null

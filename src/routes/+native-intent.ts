@@ -1,6 +1,6 @@
 import {isSomebodySignedIn} from '@/auth/AuthProvider'
 import {isPendingAuthRedirect} from '@/platform/pendingAuthRedirect'
 
-/** What a signed-in user connects in the settings leads back to them, and they are open already. */
+/** Ignores the link that ends connecting an account in the settings: the settings are still open. */
 export const redirectSystemPath = ({path}: {path: string}): string =>
   isPendingAuthRedirect(path) && isSomebodySignedIn() ? '' : path

@@ -1,6 +1,6 @@
 import {Redirect} from 'expo-router'
 
-/** An address that the app doesn't know, such as one of an old link, leads home. */
+/** Redirects unknown URLs, for example from old links, to the Today tab. */
 export default function UnknownAddress() {
   return <Redirect href="/" />
 }

@@ -1,7 +1,7 @@
 import {Component, type ReactNode} from 'react'
 import {StartupFailure} from './StartupFailure'
 
-/** What failed while drawing stays failed until the app starts again. */
+/** Shows an error screen after a rendering error until the app is restarted. */
 export class AppErrorBoundary extends Component<
   {children: ReactNode},
   {error: unknown; failed: boolean}

@@ -18,7 +18,7 @@ const NotificationPermissionSheet = lazyComponent(
   'NotificationPermissionSheet',
 )
 
-/** Asks a signed-in user once whether to allow notifications, after all other first questions. */
+/** Asks a signed-in user once for the notification permission, after all other first prompts. */
 export function NotificationPermissionGate() {
   const {apiFetch, fingerprint, isAuthenticated, user, ...auth} = useAuth()
   const {isFirstEntryPermissionFlowActive} = useFirstEntryPermissionFlow()
@@ -38,26 +38,26 @@ export function NotificationPermissionGate() {
   })
 
   const [isVisible, setVisible] = useState(false)
-  /** For whom it has been settled since the session became usable whether to ask. */
-  const settledFor = useRef<string>(undefined)
+  /** ID of the user for whom the check is done; undefined after the session was unavailable. */
+  const checkedUserId = useRef<string>(undefined)
   if (isVisible && (state === 'away' || state === 'withdrawn')) setVisible(false)
 
   useEffect(() => {
-    if (state === 'away') settledFor.current = undefined
-    if (state !== 'free' || !userId || settledFor.current === userId) return
-    let isOutdated = false
+    if (state === 'away') checkedUserId.current = undefined
+    if (state !== 'free' || !userId || checkedUserId.current === userId) return
+    let isStale = false
     shouldPromptForPush(apiFetch, userId).then(
-      isOpen => {
-        if (isOutdated) return
-        settledFor.current = userId
-        if (!isOpen) return
+      shouldPrompt => {
+        if (isStale) return
+        checkedUserId.current = userId
+        if (!shouldPrompt) return
         setVisible(true)
         analytics.capture('notification permission prompted')
       },
-      // Tried again with the next change.
+      // Retried when the state or route changes.
       () => {},
     )
-    return () => void (isOutdated = true)
+    return () => void (isStale = true)
   }, [apiFetch, path, state, userId])
 
   function dismiss() {
@@ -65,7 +65,7 @@ export function NotificationPermissionGate() {
     if (!userId) return
     savePushPromptAnswered(userId).then(
       () => analytics.capture('notification permission dismissed'),
-      // Then the question comes again in a later run.
+      // If saving fails, the prompt appears again after a restart.
       () => {},
     )
   }

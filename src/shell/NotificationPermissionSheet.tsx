@@ -19,7 +19,7 @@ interface NotificationPermissionSheetProps {
   userId: string | undefined
   apiFetch: ApiFetch
   fingerprint: string
-  /** "Not now", in whatever way. */
+  /** Called when the user dismisses the prompt. */
   onClose: () => void
   onAnswered: () => void
 }
@@ -36,10 +36,10 @@ export function NotificationPermissionSheet({
   const {isBusy, run} = useSingleFlight()
   const copy = systemCopy.push
 
-  /** Whatever comes of it, this user isn't asked again on this device. */
+  /** Requests the permission. Whatever the result, this user isn't prompted again on this device. */
   async function enable(userId: string) {
     let result = 'error'
-    let tell = () => {}
+    let showFailure = () => {}
     try {
       const answer = await registerCurrentDeviceForPush({
         apiFetch,
@@ -49,14 +49,14 @@ export function NotificationPermissionSheet({
       await savePushPromptAnswered(userId)
       result = answer.status
       const failure = describePushRegistrationFailure(answer)
-      if (failure) tell = () => showAlert(copy.enableFailedTitle, failure)
+      if (failure) showFailure = () => showAlert(copy.enableFailedTitle, failure)
     } catch (error) {
       await savePushPromptAnswered(userId).catch(() => {})
-      tell = () => showErrorAlert(copy.enableFailedTitle, error)
+      showFailure = () => showErrorAlert(copy.enableFailedTitle, error)
     }
     onAnswered()
     analytics.capture('notification permission result', {result})
-    tell()
+    showFailure()
   }
 
   if (!visible) return null

@@ -42,11 +42,11 @@ reloadOnTimeZoneChange()
 
 export function RootLayout() {
   const [loaded, loadError] = useAppFonts()
-  const isRead = useIsStartupReady()
+  const isStartupReady = useIsStartupReady()
   useKeyboardActivation()
   useRestoreLostFocus()
-  if (!isRead || (!loaded && !loadError)) return null
-  // Without the fonts the app still starts, in the platform's own face.
+  if (!isStartupReady || (!loaded && !loadError)) return null
+  // If the fonts fail to load, the app starts with the system font.
   if (!loadError) applyGlobalFontFamily()
 
   return (
@@ -97,7 +97,7 @@ export function RootLayout() {
   )
 }
 
-/** Another account gets another store: nothing of the first one's memory survives into it. */
+/** Mounts a new data store for each account, so that no data is left in memory after a switch. */
 function AccountScopedDataProvider({children}: {children: ReactNode}) {
   const {user} = useAuth()
   return (

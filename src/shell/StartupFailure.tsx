@@ -3,7 +3,7 @@ import {i18n} from '@/i18n/i18n'
 import {palettes} from '@/ui/theme/palettes'
 import {Text} from '@/ui/Text'
 
-/** Stands outside the theme, so it follows the device's colours rather than the user's choice. */
+/** Rendered outside the theme provider, so it uses the device's colour scheme instead of the user's. */
 export function StartupFailure({error}: {error: unknown}) {
   const colors = palettes[useColorScheme() === 'dark' ? 'dark' : 'light']
   const stack = error instanceof Error ? error.stack : undefined
@@ -33,7 +33,7 @@ const styles = StyleSheet.create({
     flexGrow: 1,
     justifyContent: 'center',
     padding: 20,
-    // Nothing here measures the window's edges.
+    // The safe area provider isn't mounted here.
     paddingTop: 20 + (StatusBar.currentHeight ?? 0),
   },
   title: {fontSize: 22, fontWeight: '600', marginBottom: 12},

@@ -1,3 +1,3 @@
-/** What a badge says; undefined when there is nothing to count. */
+/** Returns a badge's text; undefined when there is nothing to count. */
 export const countBadge = (count: unknown) =>
   typeof count !== 'number' || !(count > 0) ? undefined : count > 99 ? '99+' : String(count)

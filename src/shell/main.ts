@@ -1,8 +1,8 @@
 /**
- * Where the app begins. What its first drawing waits for is asked of the device first of all, and comes
- * while everything else is still being read.
+ * The app's entry point. Fonts and cached data are imported first, so that they load while the remaining
+ * modules are evaluated.
  */
-// For changes to show while developing, this has to stand above the rest.
+// Must be the first import for fast refresh to work.
 import '@expo/metro-runtime'
 import '@/platform/fonts'
 import './start'

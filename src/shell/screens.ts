@@ -1,7 +1,7 @@
 import {lazyComponent} from '@/ui/lazyComponent'
 
-// Every screen but the first two: the router reads a route's file only when somebody goes there, and by
-// then the screen has to be loaded.
+// All screens except Today and Tasks are loaded lazily. The router evaluates a route's file only on
+// navigation, so this module registers them for preloading.
 export const ActivityScreen = lazyComponent(
   () => import('@/notifications/ActivityScreen'),
   'ActivityScreen',
@@ -40,5 +40,6 @@ export const InviteLinkScreen = lazyComponent(
   'InviteLinkScreen',
 )
 
-// It comes with the first script, but would only be read when somebody goes there.
+// Registered for preloading: it is part of the first script, but its module would be evaluated only on
+// navigation.
 lazyComponent(() => import('@/tasks/TasksScreen'), 'TasksScreen')

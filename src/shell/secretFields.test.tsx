@@ -11,14 +11,14 @@ import {ScreenFrame} from '../../testing/ScreenFrame'
 
 beforeEach(() => i18n.setLanguage('en'))
 
-const draw = (content: ReactElement) => render(<ScreenFrame>{content}</ScreenFrame>)
+const renderContent = (content: ReactElement) => render(<ScreenFrame>{content}</ScreenFrame>)
 const press = (name: string) =>
   act(async () => {
     await fireEvent.press(screen.getByRole('button', {name}))
   })
 
 describe('a password', () => {
-  /** A keyboard learns what it may correct, and offers it in other apps. */
+  /** Keyboards learn words from fields with autocorrection and suggest them in other apps. */
   function expectSecret(count: number, isHidden = true) {
     const fields = screen.getAllByLabelText(/password/i).filter(({type}) => type === 'TextInput')
     expect(fields).toHaveLength(count)
@@ -31,8 +31,8 @@ describe('a password', () => {
       })
   }
 
-  test('is hidden from eyes and keyboards at a sign-in and a registration', async () => {
-    await draw(
+  test('is hidden and not learned by keyboards when signing in and registering', async () => {
+    await renderContent(
       <AuthContext value={{lastAuthError: null} as AuthContextValue}>
         <AuthScreen />
       </AuthContext>,
@@ -48,9 +48,9 @@ describe('a password', () => {
     expectSecret(1, false)
   })
 
-  test('is hidden where the settings ask for a new one', async () => {
+  test('is hidden when the settings ask for a new one', async () => {
     const props = {visible: true, method: {}, knownEmail: '', links: {}, onClose() {}}
-    await draw(
+    await renderContent(
       <EmailLinkDialog {...(props as unknown as ComponentProps<typeof EmailLinkDialog>)} />,
     )
     expectSecret(2)
@@ -78,8 +78,8 @@ test.each([
     situation: 'is set',
     form: <PinSetupForm onSetPin={async () => {}} onDismiss={async () => {}} />,
   },
-])('a PIN that $situation shows how long it is, not its digits', async ({form}) => {
-  await draw(form)
+])('a PIN that $situation shows only its length', async ({form}) => {
+  await renderContent(form)
   const shown = () => JSON.parse(JSON.stringify(screen.toJSON())) as unknown
   const empty = shown()
   for (const digit of '258') await press(digit)
@@ -87,6 +87,6 @@ test.each([
   expect(first).not.toEqual(empty)
   for (const key of ['Delete', 'Delete', 'Delete', '1', '4', '7']) await press(key)
   expect(shown()).toEqual(first)
-  // No keyboard of the system takes part.
+  // There is no text field, so the system's keyboard isn't used.
   expect(screen.container.queryAll(({type}) => type === 'TextInput')).toEqual([])
 })

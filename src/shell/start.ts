@@ -10,21 +10,21 @@ import {links} from '@/platform/links'
 import {preloadComponent} from '@/ui/lazyComponent'
 import {AIScreen, CalendarRoute, NotesScreen, WorkspacesScreen} from './screens'
 
-/** A device that answers slowly isn't waited for any longer. */
-const LIMIT_MS = 1000
+/** The app renders after this time even if the device's storage is still loading. */
+const TIMEOUT_MS = 1000
 
-const isRead = createStore(false)
-let found: {userId: string; opening: StartupCache | null} | null = null
+const isReady = createStore(false)
+let restored: {userId: string; startupCache: StartupCache | null} | null = null
 
-async function readDevice() {
+async function restoreFromDevice() {
   const userId = await restoreSession()
   if (userId === null) return
-  const opening = await readStartupCache(
+  const startupCache = await readStartupCache(
     keyValueStore,
     getAccountCacheKey(userId),
     systemClock.now(),
   )
-  if (!isRead.get()) found = {userId, opening}
+  if (!isReady.get()) restored = {userId, startupCache}
 }
 
 const tabs: Partial<Record<string, object>> = {
@@ -34,7 +34,7 @@ const tabs: Partial<Record<string, object>> = {
   workspaces: WorkspacesScreen,
 }
 
-/** A browser opens the app at any of its tabs, and only Today and the tasks come with the first script. */
+/** Preloads the screen of the tab in the URL. Only Today and Tasks are in the first script. */
 async function loadOpenedTab() {
   const [, , , name = ''] = (await links.getInitialUrl())?.split(/[/?#]/) ?? []
   const screen = tabs[name]
@@ -42,18 +42,18 @@ async function loadOpenedTab() {
 }
 
 void loadOpenedTab()
-// Begun with the script, while the fonts load: the first thing that is drawn is the user's own screen.
-void readDevice().finally(() => isRead.set(true))
-systemClock.setTimeout(() => isRead.set(true), LIMIT_MS)
+// Starts on import, while the fonts load, so that the first rendered screen already shows the user's data.
+void restoreFromDevice().finally(() => isReady.set(true))
+systemClock.setTimeout(() => isReady.set(true), TIMEOUT_MS)
 
-/** Whether all is there that the first drawing shows. */
+/** Returns whether the session and the startup cache have been restored. */
 export const useIsStartupReady = () =>
-  useSyncExternalStore(isRead.subscribe, isRead.get, isRead.get)
+  useSyncExternalStore(isReady.subscribe, isReady.get, isReady.get)
 
-/** Only once: whoever signs in again later has done more since. */
+/** Returns the startup cache once: after a later sign-in it would be stale. */
 export function consumeStartupCache(userId: string | null): StartupCache | null {
-  if (!found || found.userId !== userId) return null
-  const {opening} = found
-  found = null
-  return opening
+  if (!restored || restored.userId !== userId) return null
+  const {startupCache} = restored
+  restored = null
+  return startupCache
 }

@@ -4,7 +4,7 @@ import {buildTasksStartupCache} from '@/tasks/tasksStartupCache'
 import {buildTodayStartupCache} from '@/today/todayStartupCache'
 import {getPlanIfCurrent} from '@/today/todayLists'
 
-/** What the screens show at a start before the account has been read, each under the name it asks by. */
+/** Builds the data that the first screens show at the next start until the store is hydrated, by screen. */
 export const buildStartupCache = (data: DataValues, day: Date): StartupCache => ({
   today: buildTodayStartupCache(data, day),
   tasks: buildTasksStartupCache(data, day),

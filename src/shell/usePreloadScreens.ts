@@ -1,13 +1,13 @@
 import {useEffect} from 'react'
 import {whenIdle} from '@/platform/idle'
 import {preloadAllComponents} from '@/ui/lazyComponent'
-// Names what there is to load.
+// Registers the lazy screens.
 import './screens'
 
-/** The first screen has its records by then, also on a slow device. */
+/** Delay until the first screen has its data, even on a slow device. */
 const AFTER_START_MS = 3000
 
-/** Loads what the first screen doesn't need as soon as that one stands, for a time without a connection. */
+/** Loads all lazy screens after the start, so that they also open offline. */
 export function usePreloadScreens(): void {
   useEffect(() => {
     const timer = setTimeout(() => void preloadAllComponents(whenIdle), AFTER_START_MS)

@@ -60,7 +60,7 @@ export function EventAttendeesPopover({
               key={userId}
               picture={<TaskAssigneeAvatar user={user} fallback={userId} size={30} />}
               title={name}
-              line={getRoleLabel(role)}
+              subtitle={getRoleLabel(role)}
               label={t('attendees.attendee', {name})}
               selected={selectedAttendeeIds.includes(userId)}
               onPress={() => onToggleAttendee(member)}

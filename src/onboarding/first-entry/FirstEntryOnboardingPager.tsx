@@ -21,19 +21,19 @@ import {type FirstEntryProps, useFirstEntryChoices} from './useFirstEntryChoices
 import {usePager} from './usePager'
 
 const MAX_PAGE_WIDTH = 560
-const LOW_WINDOW = 600
+const COMPACT_WINDOW_HEIGHT = 600
 
-/** In the order of `PAGE`. */
+/** The page components in the order of `PAGE`. */
 const PAGES = [AiPage, NotificationsPage, BiometricsPage, PinPage, TrainingPage]
 
-/** The first questions, over the whole app. Only an answer to the last one or a sign-out closes it. */
+/** The first-entry questions, covering the whole app. They close after the last answer or a sign-out. */
 export function FirstEntryOnboardingPager(props: FirstEntryProps) {
   const {flow} = props
   const styles = useThemedStyles(pagerStyles)
   const window = useWindowDimensions()
   const pageWidth = Math.min(window.width, MAX_PAGE_WIDTH)
-  const compact = window.height <= LOW_WINDOW
-  // The texts are read where they are drawn, also after a change of the language.
+  const compact = window.height <= COMPACT_WINDOW_HEIGHT
+  // Rerenders after a change of language.
   useTranslation()
   const {isAwaitingAiConsent} = useAiConsent()
   const facts = {flow, isAwaitingAi: isAwaitingAiConsent}
@@ -42,11 +42,11 @@ export function FirstEntryOnboardingPager(props: FirstEntryProps) {
   const pages = useRef<ComponentRef<typeof View>>(null)
   const focusedPage = useRef(page)
   useEffect(() => {
-    // The pressed button has gone with its page, and the keyboard's focus with it.
+    // The focused button was on the previous page, so move the focus to the new page.
     if (focusedPage.current !== page && pages.current) moveFocusInto(pages.current)
     focusedPage.current = page
   }, [page])
-  const isAnswerable = useTapsEnabledAfterChange(page)
+  const areTapsEnabled = useTapsEnabledAfterChange(page)
   const canGoBack = page > minimumPage(facts)
   const goBack = () => goToPage(page - 1)
   const track = useAnimatedStyle(() => ({transform: [{translateX: translation.get()}]}))
@@ -63,7 +63,7 @@ export function FirstEntryOnboardingPager(props: FirstEntryProps) {
         if (canGoBack) goBack()
       }}
     >
-      {/* The keyboard's focus starts here, not on the way out. */}
+      {/* Gets the initial keyboard focus, which would otherwise be on the back or sign-out button. */}
       <View role="group" tabIndex={-1} style={styles.window}>
         <SafeAreaView edges={['top', 'bottom']} style={styles.content}>
           <View style={styles.column}>
@@ -83,14 +83,14 @@ export function FirstEntryOnboardingPager(props: FirstEntryProps) {
             ) : (
               <Animated.View style={[styles.track, {width: pageWidth * PAGE_COUNT}, track]}>
                 {PAGES.map((Page, index) => (
-                  <PagePlace
+                  <PageSlot
                     key={index}
                     width={pageWidth}
                     isCurrent={index === page}
-                    isAnswerable={isAnswerable}
+                    areTapsEnabled={areTapsEnabled}
                   >
                     <Page {...shared} isCurrent={index === page} />
-                  </PagePlace>
+                  </PageSlot>
                 ))}
               </Animated.View>
             )}
@@ -101,23 +101,23 @@ export function FirstEntryOnboardingPager(props: FirstEntryProps) {
   )
 }
 
-/** Only the current page can be touched, read out or reached with the keyboard. */
-const PagePlace = ({
+/** Hides all pages but the current one from touch, screen readers and the keyboard. */
+const PageSlot = ({
   width,
   isCurrent,
-  isAnswerable,
+  areTapsEnabled,
   children,
 }: {
   width: number
   isCurrent: boolean
-  isAnswerable: boolean
+  areTapsEnabled: boolean
   children: ReactNode
 }) => (
   <View
     {...({inert: !isCurrent} as object)}
     aria-hidden={!isCurrent}
     importantForAccessibility={isCurrent ? 'auto' : 'no-hide-descendants'}
-    style={{width, pointerEvents: isCurrent && isAnswerable ? 'auto' : 'none'}}
+    style={{width, pointerEvents: isCurrent && areTapsEnabled ? 'auto' : 'none'}}
   >
     {children}
   </View>
@@ -169,7 +169,7 @@ function Progress({page}: {page: number}) {
 function SignOut() {
   const styles = useThemedStyles(pagerStyles)
   const {isAiConsentSaving} = useAiConsent()
-  /** The ended session takes the pager away, and the dialog with it. */
+  /** Signing out unmounts the pager with this dialog. */
   const {ask, dialog} = useSignOut()
   const isDisabled = isAiConsentSaving || dialog.isLoading
   return (
@@ -215,8 +215,8 @@ const pagerStyles = (colors: ThemePalette) =>
       overflow: 'hidden',
       outlineStyle: 'solid',
       outlineWidth: 0,
-      // The browser scrolls a page up and down, and leaves the way to the sides to us. What is merely
-      // hidden it would still scroll to, when a field beside the page gets the focus.
+      // With `pan-y` the browser leaves horizontal swipes to us. With `hidden` instead of `clip`, it would
+      // scroll sideways when a field on another page gets the focus.
       ...(Platform.OS === 'web' && ({touchAction: 'pan-y', overflow: 'clip'} as object)),
     },
     track: {flex: 1, flexDirection: 'row'},

@@ -13,12 +13,12 @@ interface PageButton {
 }
 
 interface FirstEntryPageProps {
-  /** The window is low: everything stands closer together. */
+  /** Uses less space, for low windows. */
   compact: boolean
-  mark: ReactNode
+  icon: ReactNode
   title: string
   text: string
-  /** What else belongs to the question. */
+  /** Extra content below the text. */
   children?: ReactNode
   hint?: string
   error: string | null
@@ -26,10 +26,10 @@ interface FirstEntryPageProps {
   secondary?: PageButton
 }
 
-/** One question of the first entry: what it is about, and its answers. */
+/** Layout of a first-entry question with up to two buttons. */
 export function FirstEntryPage({
   compact,
-  mark,
+  icon,
   title,
   text,
   children,
@@ -43,7 +43,7 @@ export function FirstEntryPage({
   return (
     <>
       <PageScroll compact={compact}>
-        <View style={[layout.mark, compact && layout.compactMark]}>{mark}</View>
+        <View style={[layout.icon, compact && layout.compactIcon]}>{icon}</View>
         <Text accessibilityRole="header" style={[styles.title, compact && layout.compactTitle]}>
           {title}
         </Text>
@@ -53,7 +53,7 @@ export function FirstEntryPage({
           <Text style={[styles.detail, layout.hint, {color: muted}]}>{hint}</Text>
         )}
       </PageScroll>
-      {/* However long the page is, the way on stays in sight. */}
+      {/* Outside the scroll view, so that the buttons are always visible. */}
       <View style={[layout.footer, compact && layout.compactFooter]}>
         {error !== null && <SaveError message={error} />}
         <ConsentButton {...primary} loading={primary.loading ?? false} compact={compact} />
@@ -90,8 +90,8 @@ const layout = StyleSheet.create({
     paddingVertical: 16,
   },
   compactPage: {justifyContent: 'flex-start', gap: 8, paddingVertical: 6},
-  mark: {width: 68, height: 68, alignItems: 'center', justifyContent: 'center'},
-  compactMark: {width: 50, height: 50},
+  icon: {width: 68, height: 68, alignItems: 'center', justifyContent: 'center'},
+  compactIcon: {width: 50, height: 50},
   compactTitle: {fontSize: 18, lineHeight: 23},
   compactText: {fontSize: 13, lineHeight: 18},
   hint: {textAlign: 'center'},

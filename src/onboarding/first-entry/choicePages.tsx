@@ -39,7 +39,7 @@ export function AiPage({compact, choices}: PageProps) {
   return (
     <FirstEntryPage
       compact={compact}
-      mark={<AIIcon size={compact ? 36 : 64} />}
+      icon={<AIIcon size={compact ? 36 : 64} />}
       title={copy.title}
       text={copy.onboardingBody}
       hint={copy.basicFeatures}
@@ -52,7 +52,7 @@ export function AiPage({compact, choices}: PageProps) {
   )
 }
 
-/** A step that was done before can be looked at, but not be answered again. */
+/** Text and button of a completed step, which can be viewed but not answered again. */
 const doneStep = (onContinue: () => void) => ({
   text: firstEntryCopy.stepDone,
   primary: {label: firstEntryCopy.continue, onPress: onContinue},
@@ -63,7 +63,7 @@ export function NotificationsPage({compact, choices, flow, goToPage}: PageProps)
   return (
     <FirstEntryPage
       compact={compact}
-      mark={<PageIcon icon={BellRing} size={54} compact={compact} />}
+      icon={<PageIcon icon={BellRing} size={54} compact={compact} />}
       title={firstEntryCopy.notificationTitle}
       error={choices.stepError}
       {...(flow.notificationsCompleted
@@ -91,7 +91,7 @@ export function BiometricsPage({compact, choices, flow, goToPage}: PageProps) {
   return (
     <FirstEntryPage
       compact={compact}
-      mark={<PageIcon icon={ScanFace} size={56} compact={compact} />}
+      icon={<PageIcon icon={ScanFace} size={56} compact={compact} />}
       title={firstEntryCopy.biometricTitle(method)}
       error={choices.stepError}
       {...(flow.biometricsCompleted
@@ -119,7 +119,7 @@ export function PinPage({compact, choices, flow, goToPage, isCurrent}: PageProps
     return (
       <FirstEntryPage
         compact={compact}
-        mark={<PageIcon icon={LockKeyhole} size={54} compact={compact} />}
+        icon={<PageIcon icon={LockKeyhole} size={54} compact={compact} />}
         title={pinCopy.setupTitle}
         error={null}
         {...doneStep(() => goToPage(PAGE.training))}
@@ -128,7 +128,7 @@ export function PinPage({compact, choices, flow, goToPage, isCurrent}: PageProps
   }
   return (
     <PageScroll compact={compact}>
-      {/* Digits that were typed before the page was left are gone. */}
+      {/* Unmounted on other pages, to clear the entered digits. */}
       {isCurrent && (
         <PinSetupForm
           embedded
@@ -145,7 +145,7 @@ export function PinPage({compact, choices, flow, goToPage, isCurrent}: PageProps
 export const TrainingPage = ({compact, choices}: PageProps) => (
   <FirstEntryPage
     compact={compact}
-    mark={<PageIcon icon={GraduationCap} size={54} compact={compact} />}
+    icon={<PageIcon icon={GraduationCap} size={54} compact={compact} />}
     title={firstEntryCopy.trainingTitle}
     text={firstEntryCopy.trainingBody}
     hint={firstEntryCopy.trainingSettings}

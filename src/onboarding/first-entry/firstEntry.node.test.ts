@@ -36,7 +36,7 @@ const account = (user: object, changes: Partial<FirstEntryAccount> = {}): FirstE
   ...changes,
 })
 
-function begin(record?: unknown) {
+function createTestFlow(record?: unknown) {
   const device = createMemoryStore()
   if (record) device.values.set(storageKey('anna'), JSON.stringify(record))
   return {device, ...createFirstEntry(device)}
@@ -51,16 +51,16 @@ test.each([
     undefined,
     'awaiting-ai',
   ],
-  ['the service knows of nothing', {}, undefined, 'idle'],
-  ['everything is done', {firstEntryOnboarding: done}, undefined, 'idle'],
+  ['the service has no first-entry state', {}, undefined, 'idle'],
+  ['the service has all steps completed', {firstEntryOnboarding: done}, undefined, 'idle'],
   [
-    'another device is new',
+    'this device is new to the service',
     {firstEntryOnboarding: service('show', 'pending', 'pending')},
     undefined,
     'notifications',
   ],
   [
-    'only the training is left',
+    'only the training is open',
     {firstEntryOnboarding: service('pending', 'enabled', 'skipped', 'enabled')},
     undefined,
     'training',
@@ -72,43 +72,43 @@ test.each([
     'pin',
   ],
   [
-    'the service has done, the device has not',
+    'the service has all steps completed, but the device has an open PIN step',
     {firstEntryOnboarding: done},
     stored({phase: 'pin'}),
     'pin',
   ],
-  ['the PIN was never settled', {}, stored({pinCompleted: false}), 'pin'],
+  ['the stored PIN step is open', {}, stored({pinCompleted: false}), 'pin'],
   [
-    'the service answers nonsense',
+    'the service sends an unknown status',
     {firstEntryOnboarding: service('pending', 'enabled', 'denied')},
     stored({pinCompleted: true}),
     'training',
   ],
-  ['the device keeps an older record', {}, {...stored(), version: 1}, 'idle'],
-  ['the device keeps a broken record', {}, {...stored(), pinCompleted: 'yes'}, 'idle'],
+  ['the stored flow has an older version', {}, {...stored(), version: 1}, 'idle'],
+  ['the stored flow is invalid', {}, {...stored(), pinCompleted: 'yes'}, 'idle'],
 ])('%s', async (_situation, user, record, phase) => {
-  const {setAccount, get} = begin(record)
+  const {setAccount, get} = createTestFlow(record)
   setAccount(account(user))
   await flushPromises()
   expect(get()).toMatchObject({phase, resolvedFor: 'anna'})
 })
 
-test('what changes while the device is still reading counts', async () => {
-  const {setAccount, get} = begin()
+test('account changes during hydration are applied', async () => {
+  const {setAccount, get} = createTestFlow()
   setAccount(account({aiProcessingEnabled: undefined}))
   setAccount(account({firstEntryOnboarding: done}, {pinEnabled: true}))
   await flushPromises()
   expect(get()).toMatchObject({phase: 'idle', flow: null, resolvedFor: 'anna'})
 })
 
-test('whoever signs out halfway goes on there, and is asked no more at the end', async () => {
-  const {setAccount, get, operations, device} = begin()
+test('the flow continues after a sign-out, and its stored state is deleted at the end', async () => {
+  const {setAccount, get, operations, device} = createTestFlow()
   const newcomer = account({aiProcessingEnabled: undefined})
   setAccount(newcomer)
   await flushPromises()
   await operations.completeAi()
   await operations.completeNotifications()
-  // A newer user record moves nobody.
+  // An updated user record doesn't change the current step.
   setAccount(account({firstEntryOnboarding: service('pending', 'pending', 'pending')}))
   expect(get().phase).toBe('biometrics')
 
@@ -125,8 +125,8 @@ test('whoever signs out halfway goes on there, and is asked no more at the end',
   expect(device.values.size).toBe(0)
 })
 
-test('a second device asks only what no device has answered yet', async () => {
-  const {setAccount, get, operations, device} = begin()
+test('a second device skips the training choice made on the first one', async () => {
+  const {setAccount, get, operations, device} = createTestFlow()
   setAccount(account({firstEntryOnboarding: service('self_guided', 'pending', 'pending')}))
   await flushPromises()
   await operations.completeNotifications()
@@ -137,8 +137,8 @@ test('a second device asks only what no device has answered yet', async () => {
   expect(device.values.size).toBe(0)
 })
 
-test('an answer of the service that says nothing is a failure', async () => {
-  const {setAccount, operations} = begin()
+test('an incomplete response of the service is an error', async () => {
+  const {setAccount, operations} = createTestFlow()
   setAccount(account({}, {apiFetch: async () => ({version: 1, training: 'show'})}))
   await expect(operations.saveFirstEntryStep('pin', 'skipped')).rejects.toThrow(
     'First-entry onboarding response is invalid.',

@@ -27,45 +27,45 @@ export type FirstEntryAccount = Pick<
 interface FirstEntryState {
   phase: FirstEntryFlowPhase
   flow: FirstEntryFlow | null
-  /** For whom it is settled whether there is something to ask. */
+  /** ID of the user whose flow has been loaded; null before that. */
   resolvedFor: string | null
 }
 
-/** The choices that the service is told of, each with its answers. */
+/** Sends a step's result to the service. */
 export type SaveFirstEntryStep = (
   step: 'notifications' | 'biometrics' | 'pin' | 'training',
   status: 'enabled' | 'skipped' | 'denied' | 'unavailable' | 'show' | 'self_guided',
 ) => Promise<FirstEntryOnboardingState>
 
-const nobody: FirstEntryState = {phase: 'idle', flow: null, resolvedFor: null}
+const signedOutState: FirstEntryState = {phase: 'idle', flow: null, resolvedFor: null}
 
-/** Walks a signed-in user through the first questions on this device, and remembers how far they came. */
+/** Manages a user's first-entry questions on this device and persists the current step. */
 export function createFirstEntry(keyValueStore: KeyValueStore) {
-  const state = createStore<FirstEntryState>(nobody)
+  const state = createStore<FirstEntryState>(signedOutState)
   let account: FirstEntryAccount | null = null
-  /** Counts what an earlier reading of the device was about. */
-  let readings = 0
+  /** Incremented to invalidate a pending `resolve`. */
+  let resolveCount = 0
 
-  const userId = () => (account?.isAuthenticated && account.user?.id) || null
+  const getUserId = () => (account?.isAuthenticated && account.user?.id) || null
 
-  async function persist(owner: string, flow: FirstEntryFlow | null): Promise<void> {
-    // Without it the next start goes by what the service knows.
-    const key = storageKey(owner)
+  async function persist(userId: string, flow: FirstEntryFlow | null): Promise<void> {
+    // If saving fails, the next start uses the service's state.
+    const key = storageKey(userId)
     await (
       flow ? keyValueStore.setItem(key, JSON.stringify(flow)) : keyValueStore.removeItem(key)
     ).catch(() => {})
   }
 
-  async function readFlow(owner: string): Promise<FirstEntryFlow | null> {
-    const stored = await readStored(keyValueStore, storageKey(owner))
+  async function readFlow(userId: string): Promise<FirstEntryFlow | null> {
+    const stored = await readStored(keyValueStore, storageKey(userId))
     return isStoredFlow(stored) ? stored : null
   }
 
-  /** The service wins while it has something to ask; what the device remembers fills in for it. */
-  async function resolve(owner: string, facts: FirstEntryAccount): Promise<void> {
-    const reading = ++readings
-    const stored = await readFlow(owner)
-    if (reading !== readings) return
+  /** Determines the flow: the service's if it has open steps, else the one stored on the device. */
+  async function resolve(userId: string, facts: FirstEntryAccount): Promise<void> {
+    const resolveId = ++resolveCount
+    const stored = await readFlow(userId)
+    if (resolveId !== resolveCount) return
     const {aiProcessingEnabled, firstEntryOnboarding} = facts.user!
     const pinStatus = firstEntryOnboarding?.device?.pin
     const pinCompleted =
@@ -73,31 +73,31 @@ export function createFirstEntry(keyValueStore: KeyValueStore) {
       facts.pinPromptDismissed ||
       stored?.pinCompleted === true ||
       (typeof pinStatus === 'string' && pinStatus !== 'pending')
-    const server = flowFromServer(aiProcessingEnabled, firstEntryOnboarding, pinCompleted)
-    if (server) void persist(owner, server)
-    const remembered = stored && withPin(stored, pinCompleted)
-    const isOver = remembered?.phase === 'training' && isTrainingChosen(firstEntryOnboarding)
-    const flow = server ?? (isOver ? null : remembered)
-    state.set({phase: flow?.phase ?? 'idle', flow, resolvedFor: owner})
+    const serverFlow = flowFromServer(aiProcessingEnabled, firstEntryOnboarding, pinCompleted)
+    if (serverFlow) void persist(userId, serverFlow)
+    const storedFlow = stored && updatePinStep(stored, pinCompleted)
+    const isCompleted = storedFlow?.phase === 'training' && isTrainingChosen(firstEntryOnboarding)
+    const flow = serverFlow ?? (isCompleted ? null : storedFlow)
+    state.set({phase: flow?.phase ?? 'idle', flow, resolvedFor: userId})
   }
 
   async function commit(changes: Partial<FirstEntryFlow>): Promise<void> {
-    const owner = userId()
+    const userId = getUserId()
     const {flow} = state.get()
-    if (!owner || !flow) return
+    if (!userId || !flow) return
     const next = {...flow, ...changes}
-    await persist(owner, next)
-    if (userId() === owner) state.set({phase: next.phase, flow: next, resolvedFor: owner})
+    await persist(userId, next)
+    if (getUserId() === userId) state.set({phase: next.phase, flow: next, resolvedFor: userId})
   }
 
   async function complete(): Promise<void> {
-    const owner = userId()
-    if (!owner) return
-    await persist(owner, null)
-    if (userId() === owner) state.set({phase: 'complete', flow: null, resolvedFor: owner})
+    const userId = getUserId()
+    if (!userId) return
+    await persist(userId, null)
+    if (getUserId() === userId) state.set({phase: 'complete', flow: null, resolvedFor: userId})
   }
 
-  /** The last question is the account's, so whoever answered it on another device is done here. */
+  /** The training choice applies to the whole account, so skip it when another device has made it. */
   const reachTraining = (changes: Partial<FirstEntryFlow>) =>
     isTrainingChosen(account?.user?.firstEntryOnboarding)
       ? complete()
@@ -107,21 +107,21 @@ export function createFirstEntry(keyValueStore: KeyValueStore) {
     get: state.get,
     subscribe: state.subscribe,
 
-    /** A reading that is overtaken begins again with what holds now. */
+    /** Reloads the flow for another user, or when the account changes before the flow has been loaded. */
     setAccount: (next: FirstEntryAccount): void => {
       account = next
-      const owner = userId()
-      if (owner !== null && state.get().resolvedFor === owner) return
-      readings += 1
-      if (state.get().resolvedFor !== null) state.set(nobody)
-      if (owner !== null && !next.isBootstrapping) void resolve(owner, next)
+      const userId = getUserId()
+      if (userId !== null && state.get().resolvedFor === userId) return
+      resolveCount += 1
+      if (state.get().resolvedFor !== null) state.set(signedOutState)
+      if (userId !== null && !next.isBootstrapping) void resolve(userId, next)
     },
 
     operations: {
       saveFirstEntryStep: (async (step, status) => {
         if (!account) throw new Error('Nobody is signed in')
         const {apiFetch, mergeUser, refreshUser} = account
-        const owner = userId()
+        const userId = getUserId()
         const reply = await apiFetch('/onboarding/first-entry', {
           method: 'PATCH',
           body: JSON.stringify({version: 1, step, status}),
@@ -129,8 +129,8 @@ export function createFirstEntry(keyValueStore: KeyValueStore) {
         if (!isFirstEntryOnboardingState(reply)) {
           throw new Error('First-entry onboarding response is invalid.')
         }
-        if (userId() === owner) {
-          // Whoever closes the app now is not asked again, even if the next start has no connection.
+        if (getUserId() === userId) {
+          // Updates the stored user, so that the question isn't repeated after an offline restart.
           mergeUser({firstEntryOnboarding: reply})
           refreshUser().catch(() => {})
         }
@@ -149,7 +149,7 @@ export function createFirstEntry(keyValueStore: KeyValueStore) {
   }
 }
 
-const withPin = (flow: FirstEntryFlow, pinCompleted: boolean): FirstEntryFlow => ({
+const updatePinStep = (flow: FirstEntryFlow, pinCompleted: boolean): FirstEntryFlow => ({
   ...flow,
   pinCompleted,
   phase: flow.phase === 'training' && !pinCompleted ? 'pin' : flow.phase,

@@ -3,7 +3,7 @@ import type {FirstEntryOnboardingState} from '@/auth/types'
 
 const PHASES = ['awaiting-ai', 'notifications', 'biometrics', 'pin', 'training'] as const
 
-/** How far this user has come with the first questions on this device. */
+/** A user's progress through the first-entry questions on this device. */
 export interface FirstEntryFlow {
   version: 2
   phase: (typeof PHASES)[number]
@@ -12,7 +12,7 @@ export interface FirstEntryFlow {
   pinCompleted?: boolean
 }
 
-/** "idle" while there is nothing to ask, "complete" once the user has answered everything in this run. */
+/** "idle": no open questions; "complete": all were answered since the app started. */
 export type FirstEntryFlowPhase = FirstEntryFlow['phase'] | 'idle' | 'complete'
 
 export const storageKey = (userId: string) => `tandeo.mobile.first_entry_flow.v2.${userId}`
@@ -36,11 +36,11 @@ export const isFirstEntryOnboardingState = (value: unknown): value is FirstEntry
   isOneOf(value.device.notifications, ['pending', 'enabled', 'skipped', 'denied', 'unavailable']) &&
   isOneOf(value.device.biometrics, ['pending', 'enabled', 'skipped', 'unavailable'])
 
-/** Whether somebody has said, on any device, how they would like to start. */
+/** Whether the user has chosen, on any device, to see the tutorial or to skip it. */
 export const isTrainingChosen = (state: unknown): boolean =>
   isFirstEntryOnboardingState(state) && state.training !== 'pending'
 
-/** What is still to be asked as far as the service knows; null when nothing is. */
+/** Returns the open steps according to the service; null when there are none. */
 export function flowFromServer(
   aiProcessingEnabled: unknown,
   state: unknown,

@@ -4,7 +4,7 @@ export const PAGE = {ai: 0, notifications: 1, biometrics: 2, pin: 3, training: 4
 export const PAGE_COUNT = 5
 const LAST_PAGE = PAGE_COUNT - 1
 
-/** What decides where the user may go. */
+/** Determines which pages the user can reach. */
 export interface PagerFacts {
   flow: FirstEntryFlow
   isAwaitingAi: boolean
@@ -23,27 +23,27 @@ export function firstOpenPage(facts: PagerFacts): number {
   return open ?? LAST_PAGE
 }
 
-/** Once AI has been decided on, nobody comes back to that page. */
+/** The first reachable page. The AI page can't be reached again after the choice. */
 export const minimumPage = ({isAwaitingAi}: PagerFacts) =>
   isAwaitingAi ? PAGE.ai : PAGE.notifications
 
 export const clampPage = (facts: PagerFacts, page: number) =>
   Math.min(Math.max(page, minimumPage(facts)), LAST_PAGE)
 
-/** In points; shorter ones spring back. */
-const SWIPE = 56
+/** Minimum length of a swipe that changes the page, in points. */
+const MIN_SWIPE_DISTANCE = 56
 
-/** A finger that has only begun to move may still want to press or to scroll. */
+/** Returns false for short movements, which may become a tap or a vertical scroll. */
 export const isSwipe = (dx: number, dy: number) => Math.abs(dx) > 12 && Math.abs(dx) > Math.abs(dy)
 
-/** How far the pages follow the finger: not at all where there is nowhere to go. */
+/** Returns how far the pages move with the finger: 0 when there is no page in that direction. */
 export function dragOffset(facts: PagerFacts, page: number, dx: number): number {
-  const isStuck = dx > 0 ? page <= minimumPage(facts) : !isPageDone(facts, page)
-  return isStuck ? 0 : dx
+  const isBlocked = dx > 0 ? page <= minimumPage(facts) : !isPageDone(facts, page)
+  return isBlocked ? 0 : dx
 }
 
 export function pageAfterSwipe(facts: PagerFacts, page: number, dx: number): number {
-  if (dx <= -SWIPE && isPageDone(facts, page)) return clampPage(facts, page + 1)
-  if (dx >= SWIPE) return clampPage(facts, page - 1)
+  if (dx <= -MIN_SWIPE_DISTANCE && isPageDone(facts, page)) return clampPage(facts, page + 1)
+  if (dx >= MIN_SWIPE_DISTANCE) return clampPage(facts, page - 1)
   return page
 }

@@ -29,8 +29,8 @@ export const notificationStatusFromPushResult = (status: string) =>
   status === 'registered' ? 'enabled' : status === 'permission-denied' ? 'denied' : 'unavailable'
 
 /**
- * What the pages' buttons do. A choice first reaches the service and then ends its step, so whatever
- * fails can be chosen again.
+ * Returns the actions of the pages' buttons. A choice is saved to the service before its step is completed,
+ * so it can be retried after an error.
  */
 export function useFirstEntryChoices(props: FirstEntryProps, goToPage: GoToPage) {
   const {flow, onSaveFirstEntryStep} = props
@@ -42,18 +42,18 @@ export function useFirstEntryChoices(props: FirstEntryProps, goToPage: GoToPage)
   const [stepError, setStepError] = useState<string | null>(null)
   const {run} = useSingleFlight()
 
-  const tellStep = (error: unknown) =>
+  const showStepError = (error: unknown) =>
     setStepError(getUserFacingMessage(error, firstEntryCopy.stepSaveFailed))
 
-  /** One choice at a time, however often a button is pressed. */
-  const choose = (work: () => Promise<void>) =>
+  /** Runs one choice at a time; further presses are ignored. */
+  const runChoice = (work: () => Promise<void>) =>
     run(() => {
       setStepError(null)
-      return work().catch(tellStep)
+      return work().catch(showStepError)
     })
 
-  /** Asks the device. What goes wrong there is no reason to stay on the page. */
-  async function askDevice<Answer>(ask: () => Promise<Answer>): Promise<Answer | null> {
+  /** Runs a device request. Returns null on failure, which doesn't stop the flow. */
+  async function requestFromDevice<Answer>(ask: () => Promise<Answer>): Promise<Answer | null> {
     setBusy(true)
     let answer: Answer | null = null
     try {
@@ -78,16 +78,16 @@ export function useFirstEntryChoices(props: FirstEntryProps, goToPage: GoToPage)
     }
   }
 
-  async function finishNotifications(): Promise<void> {
-    // The prompt for those who were never asked stays away from now on.
+  async function disablePushPrompt(): Promise<void> {
+    // Disables the separate notification prompt.
     if (auth.user) await savePushPromptAnswered(auth.user.id).catch(() => {})
   }
 
   const enableNotifications = () =>
-    choose(async () => {
+    runChoice(async () => {
       if (flow.notificationsCompleted) return
       const {apiFetch, fingerprint} = auth
-      const result = await askDevice(() =>
+      const result = await requestFromDevice(() =>
         registerCurrentDeviceForPush({apiFetch, fingerprint, requestPermission: true}),
       )
       const status = notificationStatusFromPushResult(result?.status ?? '')
@@ -96,25 +96,27 @@ export function useFirstEntryChoices(props: FirstEntryProps, goToPage: GoToPage)
         result ? {enabled: status === 'enabled', result: status} : {enabled: true, result: 'error'},
       )
       await onSaveFirstEntryStep('notifications', status)
-      await finishNotifications()
+      await disablePushPrompt()
       await props.onCompleteNotifications()
       goToPage(PAGE.biometrics)
     })
 
   const skipNotifications = () =>
-    choose(async () => {
+    runChoice(async () => {
       if (flow.notificationsCompleted) return
       await onSaveFirstEntryStep('notifications', 'skipped')
-      await finishNotifications()
+      await disablePushPrompt()
       analytics.capture('first entry notification choice', {enabled: false})
       await props.onCompleteNotifications()
       goToPage(PAGE.biometrics)
     })
 
   const enableBiometrics = () =>
-    choose(async () => {
+    runChoice(async () => {
       if (flow.biometricsCompleted) return
-      const enabled = await askDevice(() => auth.enableBiometricUnlock({showResultPrompt: false}))
+      const enabled = await requestFromDevice(() =>
+        auth.enableBiometricUnlock({showResultPrompt: false}),
+      )
       if (enabled !== null) analytics.capture('first entry biometric choice', {enabled})
       const refusal = auth.biometricAvailability === 'unavailable' ? 'unavailable' : 'skipped'
       await onSaveFirstEntryStep('biometrics', enabled ? 'enabled' : refusal)
@@ -123,7 +125,7 @@ export function useFirstEntryChoices(props: FirstEntryProps, goToPage: GoToPage)
     })
 
   const skipBiometrics = () =>
-    choose(async () => {
+    runChoice(async () => {
       if (flow.biometricsCompleted) return
       await auth.dismissBiometricSetupPrompt()
       await onSaveFirstEntryStep('biometrics', 'skipped')
@@ -132,13 +134,13 @@ export function useFirstEntryChoices(props: FirstEntryProps, goToPage: GoToPage)
       goToPage(PAGE.pin)
     })
 
-  const passOverBiometrics = useEffectEvent(async () => {
+  const skipUnavailableBiometrics = useEffectEvent(async () => {
     try {
       await onSaveFirstEntryStep('biometrics', 'unavailable')
       await props.onCompleteBiometrics()
       goToPage(PAGE.pin)
     } catch (error) {
-      tellStep(error)
+      showStepError(error)
     }
   })
   const lacksBiometrics =
@@ -146,10 +148,10 @@ export function useFirstEntryChoices(props: FirstEntryProps, goToPage: GoToPage)
     !flow.biometricsCompleted &&
     auth.biometricAvailability === 'unavailable'
   useEffect(() => {
-    if (lacksBiometrics) void passOverBiometrics()
+    if (lacksBiometrics) void skipUnavailableBiometrics()
   }, [lacksBiometrics])
 
-  /** The form itself says what went wrong with its PIN. */
+  /** Errors of `setPin` are shown by the PIN form. */
   async function finishPin(pin?: string): Promise<void> {
     await (pin === undefined ? auth.dismissPinSetupPrompt() : auth.setPin(pin))
     if (auth.user?.firstEntryOnboarding?.device?.pin !== undefined) {
@@ -160,7 +162,7 @@ export function useFirstEntryChoices(props: FirstEntryProps, goToPage: GoToPage)
   }
 
   const finishTraining = (show: boolean) =>
-    choose(async () => {
+    runChoice(async () => {
       if (!flow.pinCompleted) return
       await onSaveFirstEntryStep('training', show ? 'show' : 'self_guided')
       if (show) {
@@ -181,7 +183,7 @@ export function useFirstEntryChoices(props: FirstEntryProps, goToPage: GoToPage)
 
   return {
     isBusy,
-    /** Nothing can be chosen while the device passes over the page by itself. */
+    /** Disables the buttons while the page is skipped automatically. */
     isBiometricsBusy:
       isBusy ||
       auth.biometricAvailability === 'checking' ||

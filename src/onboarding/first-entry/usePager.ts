@@ -14,10 +14,10 @@ import {
 
 export type GoToPage = (target: number, animate?: boolean) => void
 
-/** Which page is shown, and where the row of pages stands for it. */
+/** Returns the current page, the horizontal offset of the row of pages, and the swipe handlers. */
 export function usePager(facts: PagerFacts, pageWidth: number) {
   const [page, setPage] = useState(() => firstOpenPage(facts))
-  // A swipe may begin before the last change of page has been drawn.
+  // A swipe may start before the last page change has rendered.
   const latestPage = useRef(page)
   const translation = useSharedValue(-page * pageWidth)
 
@@ -25,16 +25,16 @@ export function usePager(facts: PagerFacts, pageWidth: number) {
     const next = clampPage(facts, target)
     latestPage.current = next
     setPage(next)
-    const place = -next * pageWidth
-    translation.set(animate ? withTiming(place, {duration: 220}) : place)
+    const offset = -next * pageWidth
+    translation.set(animate ? withTiming(offset, {duration: 220}) : offset)
   })
 
-  // Before the frame is drawn: a turned phone or a decided consent must not show two half pages.
+  // In a layout effect, so that no frame shows two half pages after a rotation or the AI choice.
   const {flow, isAwaitingAi} = facts
   useLayoutEffect(() => {
     const now = latestPage.current
-    const shown = {flow, isAwaitingAi}
-    goToPage(now < minimumPage(shown) ? firstOpenPage(shown) : now, false)
+    const latestFacts = {flow, isAwaitingAi}
+    goToPage(now < minimumPage(latestFacts) ? firstOpenPage(latestFacts) : now, false)
   }, [flow, isAwaitingAi, pageWidth, goToPage])
 
   const drag = useLatestCallback((dx: number) => {

@@ -13,7 +13,7 @@ interface OnboardingTaskCardProps {
   step: string
   title: string
   completed: boolean
-  /** Called when the tick has been celebrated, or at once to reopen a step. */
+  /** Called after the completion animation, or immediately when a step is reopened. */
   onComplete: () => void
   onStart?: () => void
   allowReopen?: boolean

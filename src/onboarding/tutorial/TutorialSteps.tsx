@@ -28,7 +28,7 @@ export function TutorialSteps({isExpanded, onToggle}: TutorialStepsProps) {
   const styles = useThemedStyles(groupStyles)
   const {muted} = useColors()
   const {steps, progress, tickStep} = useOnboarding()
-  const start = useStepStart()
+  const openStep = useOpenStep()
   const copy = miscCopy.onboarding
   const tick = (stepKey: string) =>
     tickStep(stepKey).catch((error: unknown) =>
@@ -69,7 +69,7 @@ export function TutorialSteps({isExpanded, onToggle}: TutorialStepsProps) {
             title={titleOf(step)}
             completed={isStepDone(step)}
             onComplete={() => void tick(step.stepKey)}
-            onStart={() => start(step.stepKey)}
+            onStart={() => openStep(step.stepKey)}
           />
         ))}
       </CollapsibleContent>
@@ -80,16 +80,16 @@ export function TutorialSteps({isExpanded, onToggle}: TutorialStepsProps) {
   )
 }
 
-/** Leads to where a step is done. Doing it there or ticking it here completes it. */
-function useStepStart() {
+/** Returns a function that opens the screen or sheet in which a step is done. */
+function useOpenStep() {
   const router = useRouter()
   const {openProjectCreation, openQuickCreate, openDayPlan} = useCreateFlows()
   return (stepKey: string) => {
-    const start = getTutorialStepDestination(stepKey)
-    if (start?.open === 'project') openProjectCreation()
-    if (start?.open === 'quickCreate') openQuickCreate(start.flow)
-    if (start?.open === 'route') router.push(start.path)
-    if (start?.open === 'dayPlan') {
+    const destination = getTutorialStepDestination(stepKey)
+    if (destination?.open === 'project') openProjectCreation()
+    if (destination?.open === 'quickCreate') openQuickCreate(destination.flow)
+    if (destination?.open === 'route') router.push(destination.path)
+    if (destination?.open === 'dayPlan') {
       router.replace('/')
       openDayPlan()
     }

@@ -1,2 +1,2 @@
-/** What the tutorial points at and lets the user begin, in either mode. */
+/** Colour of the tutorial's highlights and buttons, the same in light and dark mode. */
 export const TUTORIAL_ACCENT = '#E25F12'

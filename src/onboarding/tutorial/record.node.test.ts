@@ -5,14 +5,14 @@ const keysOf = (steps: unknown) => normalizeOnboarding({steps})?.steps.map(step 
 
 test.each([
   [
-    'steps in order, those without a place last',
+    'steps are sorted by order; those without one come last',
     [{key: 'b', order: 2}, {key: 'z'}, {key: 'c'}, {key: 'a', order: 1}],
     ['a', 'b', 'c', 'z'],
   ],
-  ['an older name of the key', [{stepKey: ' note '}], ['note']],
-  ['both names', [{key: 'note', stepKey: 'other'}], ['note']],
-  ['what is no step', [{key: '  '}, null, 'note', {title: 'Note'}], []],
-  ['no list', {key: 'note'}, undefined],
+  ['stepKey is accepted instead of key', [{stepKey: ' note '}], ['note']],
+  ['key is preferred to stepKey', [{key: 'note', stepKey: 'other'}], ['note']],
+  ['invalid steps are dropped', [{key: '  '}, null, 'note', {title: 'Note'}], []],
+  ['a missing list', {key: 'note'}, undefined],
 ])('%s', (_situation, steps, expected) => {
   expect(keysOf(steps)).toEqual(expected)
 })
@@ -22,7 +22,7 @@ test.each([
   ['project', ['ai_project', 'project'], 'project'],
   ['smartCapture', ['smart_capture'], 'smart_capture'],
   ['note', ['smart_capture'], 'note'],
-])('%s among %j is %s', (key, there, expected) => {
+])('the API key of %s among %j is %s', (key, there, expected) => {
   const steps = normalizeOnboarding({steps: there.map(name => ({key: name}))})!.steps
   expect(findApiStepKey(steps, key)).toBe(expected)
 })
@@ -40,7 +40,7 @@ test.each([
   ['project_manager', false, {open: 'route', path: '/ai'}],
   ['ai_pm', true, {open: 'route', path: '/ai'}],
   ['something_new', false, undefined],
-])('%s: needs AI %s, begins at %j', (key, needsAi, start) => {
+])('%s: needs AI: %s, destination: %j', (key, needsAi, destination) => {
   expect(isAiStep(key)).toBe(needsAi)
-  expect(getTutorialStepDestination(key)).toEqual(start)
+  expect(getTutorialStepDestination(key)).toEqual(destination)
 })

@@ -3,19 +3,19 @@ import {textOrNull} from '@/data/replyFields'
 
 export interface OnboardingStep {
   stepKey: string
-  /** Empty or missing where the app's own title holds. */
+  /** Empty or null when the app's own title is used. */
   title: string | null
   order: number | null
-  /** The step is done exactly when there is one. */
+  /** Null until the step is completed. */
   completedAt: string | null
 }
 
-/** What the service keeps of the tutorial, with its steps in order. */
+/** The tutorial as the service stores it, with sorted steps. */
 export interface OnboardingRecord extends Record<string, unknown> {
   steps: OnboardingStep[]
 }
 
-/** The app names two steps in its own way; the service has had several names for them. */
+/** The service's names, current and former, of two steps that the app calls differently. */
 export const ONBOARDING_STEP_ALIASES: Partial<Record<string, readonly string[]>> = {
   project: ['ai_project', 'project'],
   smartCapture: ['smart_capture', 'smartCapture'],
@@ -35,7 +35,7 @@ const toStep = (value: Record<string, unknown>): OnboardingStep => ({
   completedAt: textOrNull(value.completedAt),
 })
 
-const placeOf = ({order}: OnboardingStep) => order ?? Number.MAX_SAFE_INTEGER
+const orderOf = ({order}: OnboardingStep) => order ?? Number.MAX_SAFE_INTEGER
 
 export function normalizeOnboarding(payload: unknown): OnboardingRecord | null {
   if (!isRecord(payload) || !Array.isArray(payload.steps)) return null
@@ -43,11 +43,11 @@ export function normalizeOnboarding(payload: unknown): OnboardingRecord | null {
     .filter(isRecord)
     .map(toStep)
     .filter(({stepKey}) => stepKey !== '')
-    .sort((a, b) => placeOf(a) - placeOf(b) || a.stepKey.localeCompare(b.stepKey))
+    .sort((a, b) => orderOf(a) - orderOf(b) || a.stepKey.localeCompare(b.stepKey))
   return {...payload, steps}
 }
 
-/** How the service calls the step that the app means. */
+/** Returns the service's key of a step, given the app's key. */
 export function findApiStepKey(steps: readonly OnboardingStep[], key: string): string {
   const has = (name: string) => steps.some(({stepKey}) => stepKey === name)
   return has(key) ? key : (ONBOARDING_STEP_ALIASES[key]?.find(has) ?? key)

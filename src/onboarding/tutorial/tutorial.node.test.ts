@@ -4,66 +4,69 @@ import {flushPromises} from '../../../testing/virtualClock'
 import {isStepDone} from './record'
 import {createTutorial, initialOnboardingSuppressedKey, readTutorial} from './tutorial'
 
-async function begin({hasAiConsent = true} = {}) {
+async function startTutorial({hasAiConsent = true} = {}) {
   const world = createTestService()
   const device = createSessionDevice(world.service)
   const session = await device.start()
   await session.get().loginWithEmail(world.email, world.password)
   await flushPromises()
   const tutorial = createTutorial(device.plain, device.clock)
-  const follow = () => tutorial.setAccount({...session.get(), hasAiConsent})
-  follow()
-  session.subscribe(follow)
+  const updateAccount = () => tutorial.setAccount({...session.get(), hasAiConsent})
+  updateAccount()
+  session.subscribe(updateAccount)
   await flushPromises()
-  const seen = () => {
+  const readState = () => {
     const {user, ...auth} = session.get()
     return readTutorial(tutorial.get(), {...auth, hasAiConsent, userId: user?.id})
   }
   const completions = () =>
     world.control.requests({method: 'PATCH'}).filter(({path}) => path.startsWith('/onboarding/'))
-  return {...world, device, session, seen, completions, ...tutorial.operations}
+  return {...world, device, session, readState, completions, ...tutorial.operations}
 }
 
-test('a step done twice at once is sent once, and ends the guide that led to it', async () => {
-  const {completeStep, startGuide, seen, completions} = await begin()
+test('a step completed twice at once is sent once and ends its guide', async () => {
+  const {completeStep, startGuide, readState, completions} = await startTutorial()
   startGuide('smartCapture')
-  expect(seen()).toMatchObject({activeGuide: 'smartCapture', shouldSuppressPrompts: true})
+  expect(readState()).toMatchObject({activeGuide: 'smartCapture', shouldSuppressPrompts: true})
   await Promise.all([completeStep('smartCapture'), completeStep('smart_capture')])
   await completeStep('smartCapture')
   await completeStep('unknown')
   expect(completions().map(({path}) => path)).toEqual(['/onboarding/steps/smart_capture'])
-  expect(seen()).toMatchObject({
+  expect(readState()).toMatchObject({
     activeGuide: null,
     progress: {completed: 1, percent: 17, total: 6},
   })
 })
 
-test('without consent no step needs AI, and none can be done or pointed at', async () => {
-  const {completeStep, startGuide, seen, completions} = await begin({hasAiConsent: false})
+test('without AI consent, AI steps are hidden and can’t be completed or started', async () => {
+  const {completeStep, startGuide, readState, completions} = await startTutorial({
+    hasAiConsent: false,
+  })
   startGuide('smartCapture')
   await completeStep('smartCapture')
   expect(completions()).toEqual([])
-  expect(seen().activeGuide).toBeNull()
-  expect(seen().steps.map(({stepKey}) => stepKey)).toEqual([
+  expect(readState().activeGuide).toBeNull()
+  expect(readState().steps.map(({stepKey}) => stepKey)).toEqual([
     'manual_task',
     'calendar_event',
     'note',
   ])
 })
 
-test('a step that could not be saved stays open and can be done again', async () => {
-  const {completeStep, seen, control} = await begin()
+test('a step that fails to save stays open and can be completed again', async () => {
+  const {completeStep, readState, control} = await startTutorial()
   jest.spyOn(console, 'warn').mockImplementationOnce(() => {})
   control.intercept({path: '/onboarding/steps/note', status: 500, times: 1})
   await completeStep('note')
-  expect(seen().progress.completed).toBe(0)
+  expect(readState().progress.completed).toBe(0)
   await completeStep('note')
-  expect(seen().progress.completed).toBe(1)
+  expect(readState().progress.completed).toBe(1)
 })
 
-test('what was done while the service could not be told is ticked a little later', async () => {
-  const {completeTutorialAction, seen, control, completions, device} = await begin()
-  const isTicked = (key: string) => isStepDone(seen().steps.find(({stepKey}) => stepKey === key)!)
+test('a step completed while the service fails is retried later', async () => {
+  const {completeTutorialAction, readState, control, completions, device} = await startTutorial()
+  const isTicked = (key: string) =>
+    isStepDone(readState().steps.find(({stepKey}) => stepKey === key)!)
   jest.spyOn(console, 'warn').mockImplementationOnce(() => {})
   control.intercept({path: '/onboarding/steps/smart_capture', status: 503, times: 1})
   completeTutorialAction('capture')
@@ -75,9 +78,9 @@ test('what was done while the service could not be told is ticked a little later
   expect(completions()).toHaveLength(3)
 })
 
-test('fresh steps and their guide outlive a reload of the user that began before', async () => {
-  const {completeStep, restartOnboarding, startGuide, seen, session, device, control} =
-    await begin()
+test('a stale user response doesn’t undo a restart of the tutorial', async () => {
+  const {completeStep, restartOnboarding, startGuide, readState, session, device, control} =
+    await startTutorial()
   await completeStep('note')
   control.intercept({path: '/users/me', delayMs: 2000, times: 1})
   const reload = session.get().refreshUser()
@@ -86,25 +89,26 @@ test('fresh steps and their guide outlive a reload of the user that began before
   startGuide('smartCapture')
   await device.clock.advance(3000)
   await reload
-  expect(seen()).toMatchObject({activeGuide: 'smartCapture', progress: {completed: 0}})
+  expect(readState()).toMatchObject({activeGuide: 'smartCapture', progress: {completed: 0}})
 })
 
-test('declined, it stays away on this device until it is asked for', async () => {
-  const {suppressInitialOnboarding, restartOnboarding, seen, device, session} = await begin()
+test('a declined tutorial stays hidden on this device until it is restarted', async () => {
+  const {suppressInitialOnboarding, restartOnboarding, readState, device, session} =
+    await startTutorial()
   await suppressInitialOnboarding()
   const key = initialOnboardingSuppressedKey(session.get().user!.id)
   expect(device.plain.values.get(key)).toBe('true')
-  expect(seen()).toMatchObject({isActive: false, shouldSuppressPrompts: false})
+  expect(readState()).toMatchObject({isActive: false, shouldSuppressPrompts: false})
   await restartOnboarding()
   expect(device.plain.values.has(key)).toBe(false)
-  expect(seen().isActive).toBe(true)
+  expect(readState().isActive).toBe(true)
 })
 
-test('a restart without steps says so and changes nothing', async () => {
-  const {completeStep, restartOnboarding, seen, control} = await begin()
+test('a restart that returns no steps fails and changes nothing', async () => {
+  const {completeStep, restartOnboarding, readState, control} = await startTutorial()
   await completeStep('note')
   jest.spyOn(console, 'warn').mockImplementationOnce(() => {})
   control.intercept({path: '/onboarding/restart', status: 200, body: {steps: []}, times: 1})
   await expect(restartOnboarding()).rejects.toThrow(/не вернул шаги|did not return/)
-  expect(seen().progress.completed).toBe(1)
+  expect(readState().progress.completed).toBe(1)
 })

@@ -23,16 +23,16 @@ type TutorialAccount = Pick<
 
 interface TutorialState {
   onboarding: OnboardingRecord | null
-  /** The step whose control is pointed at. */
+  /** Key of the step whose control is highlighted; null when there is none. */
   guide: string | null
-  /** Whether the user has declined the tutorial on this device; null until that has been read. */
+  /** Whether the user has declined the tutorial on this device; null until this has been loaded. */
   isDeclined: boolean | null
 }
 
 export const initialOnboardingSuppressedKey = (userId: string) =>
   `tandeo.mobile.onboarding.initial_suppressed.v1.${userId}`
 
-/** What the screens see of the tutorial. Without consent there are no steps that need AI. */
+/** Returns the tutorial's state for the screens. Without AI consent, steps that need AI are left out. */
 export function readTutorial(
   {onboarding, guide, isDeclined}: TutorialState,
   account: Pick<TutorialAccount, 'hasAiConsent' | 'isAuthenticated' | 'isBootstrapping'> & {
@@ -66,42 +66,50 @@ export function readTutorial(
 export function createTutorial(keyValueStore: KeyValueStore, clock = systemClock) {
   const state = createStore<TutorialState>({onboarding: null, guide: null, isDeclined: null})
   let account: TutorialAccount | null = null
-  /** The service has sent this user's steps by themselves, so a user without any doesn't wipe them. */
-  let hasOwnRecord = false
+  /**
+   * Set when the service has sent this user's tutorial directly. A user record without a tutorial then
+   * doesn't delete it.
+   */
+  let hasLoadedRecord = false
   const completing = new Set<string>()
 
-  const userId = () => account?.user?.id
+  const getUserId = () => account?.user?.id
 
   async function request(path: string, method: 'GET' | 'PATCH' | 'POST') {
     if (!account) throw new Error('Nobody is signed in')
-    const owner = userId()
+    const userId = getUserId()
     const reply = await account.apiFetch(path, {method})
-    return {reply, record: normalizeOnboarding(reply), isWanted: () => userId() === owner}
+    return {reply, record: normalizeOnboarding(reply), isCurrentUser: () => getUserId() === userId}
   }
 
-  function applyOnboardingReply({reply, record, isWanted}: Awaited<ReturnType<typeof request>>) {
-    if (!isWanted()) return
-    if (record) hasOwnRecord = true
+  function applyOnboardingReply({
+    reply,
+    record,
+    isCurrentUser,
+  }: Awaited<ReturnType<typeof request>>) {
+    if (!isCurrentUser()) return
+    if (record) hasLoadedRecord = true
     state.change({onboarding: record})
-    // The next start knows it at once, and a reload of the user that is under way asks again.
+    // Updates the stored user for the next start. It also makes a reload of the user in flight start again,
+    // as its response would be stale.
     if (record) account?.mergeUser({onboarding: reply})
   }
 
-  async function loadDeclined(owner: string) {
+  async function loadDeclined(userId: string) {
     const stored = await keyValueStore
-      .getItem(initialOnboardingSuppressedKey(owner))
+      .getItem(initialOnboardingSuppressedKey(userId))
       .catch(() => null)
-    // An answer given while the store was still reading is the newer one.
-    if (userId() === owner && state.get().isDeclined === null)
+    // Ignore the stored value if the user has decided meanwhile.
+    if (getUserId() === userId && state.get().isDeclined === null)
       state.change({isDeclined: stored === 'true'})
   }
 
   async function setDeclined(isDeclined: boolean) {
-    const owner = userId()
-    if (!owner) return
+    const userId = getUserId()
+    if (!userId) return
     state.change({isDeclined})
-    const key = initialOnboardingSuppressedKey(owner)
-    // Holds for this run even if the device can't keep it.
+    const key = initialOnboardingSuppressedKey(userId)
+    // If saving fails, the choice lasts until the app ends.
     await (isDeclined ? keyValueStore.setItem(key, 'true') : keyValueStore.removeItem(key)).catch(
       () => {},
     )
@@ -130,7 +138,7 @@ export function createTutorial(keyValueStore: KeyValueStore, clock = systemClock
     }
   }
 
-  /** Steps whose work was done while the service could not be told. */
+  /** Steps that are completed but could not be sent yet. */
   const pendingStepKeys = new Set<string>()
   const retries = createRetryScheduler(
     () => pendingStepKeys.forEach(key => void completeStepWithRetry(key)),
@@ -138,13 +146,13 @@ export function createTutorial(keyValueStore: KeyValueStore, clock = systemClock
   )
 
   async function completeStepWithRetry(key: string) {
-    const owner = userId()
+    const userId = getUserId()
     try {
       await tickStep(key)
       pendingStepKeys.delete(key)
       if (pendingStepKeys.size === 0) retries.reset()
     } catch (error) {
-      if (userId() !== owner) return
+      if (getUserId() !== userId) return
       const status = getHttpStatus(error)
       if (status !== undefined && status < 500) return void pendingStepKeys.delete(key)
       pendingStepKeys.add(key)
@@ -153,29 +161,29 @@ export function createTutorial(keyValueStore: KeyValueStore, clock = systemClock
   }
 
   const operations = {
-    /** Fails when the service could not be told. */
+    /** Completes a step; rejects when the request fails. */
     tickStep,
 
     completeStep: (key: string): Promise<void> => tickStep(key).catch(() => {}),
 
-    /** Ticks the step that asks for what was just done, if need be once there is a connection. */
-    completeTutorialAction: (deed: TutorialAction): void =>
-      TUTORIAL_STEPS_BY_ACTION[deed].forEach(key => void completeStepWithRetry(key)),
+    /** Completes the steps that match the user's action, with retries. */
+    completeTutorialAction: (action: TutorialAction): void =>
+      TUTORIAL_STEPS_BY_ACTION[action].forEach(key => void completeStepWithRetry(key)),
 
     refreshOnboarding: async (): Promise<void> => {
       applyOnboardingReply(await request('/onboarding', 'GET'))
     },
 
     restartOnboarding: async (): Promise<void> => {
-      const answer = await request('/onboarding/restart', 'POST')
-      if (!answer.record?.steps.length) {
-        console.warn('Restart onboarding returned an invalid payload', answer.reply)
+      const response = await request('/onboarding/restart', 'POST')
+      if (!response.record?.steps.length) {
+        console.warn('Restart onboarding returned an invalid payload', response.reply)
         throw new UserFacingError(systemCopy.onboardingStepsMissing)
       }
-      if (!answer.isWanted()) return
+      if (!response.isCurrentUser()) return
       state.change({guide: null})
       await setDeclined(false)
-      applyOnboardingReply(answer)
+      applyOnboardingReply(response)
       analytics.capture('onboarding restarted')
     },
 
@@ -198,26 +206,26 @@ export function createTutorial(keyValueStore: KeyValueStore, clock = systemClock
     subscribe: state.subscribe,
     operations,
 
-    /** Who is signed in, and what the service last said about them. */
+    /** Updates the signed-in user and the tutorial in the user record. */
     setAccount(next: TutorialAccount): void {
-      const isOther = account === null || next.user?.id !== userId()
+      const isOtherUser = account === null || next.user?.id !== getUserId()
       account = next
       const record = normalizeOnboarding(next.user?.onboarding)
       const {onboarding} = state.get()
-      // A reload that brings the same steps leaves the guide where it is.
-      if (!isOther && JSON.stringify(record) === JSON.stringify(onboarding)) return
-      if (isOther) hasOwnRecord = false
+      // If a reload returns the same steps, the guide continues.
+      if (!isOtherUser && JSON.stringify(record) === JSON.stringify(onboarding)) return
+      if (isOtherUser) hasLoadedRecord = false
       completing.clear()
-      if (isOther) {
+      if (isOtherUser) {
         pendingStepKeys.clear()
         retries.stop()
       }
       state.change({
         guide: null,
-        ...((record || !hasOwnRecord) && {onboarding: record}),
-        ...(isOther && {isDeclined: next.user ? null : false}),
+        ...((record || !hasLoadedRecord) && {onboarding: record}),
+        ...(isOtherUser && {isDeclined: next.user ? null : false}),
       })
-      if (isOther && next.user) void loadDeclined(next.user.id)
+      if (isOtherUser && next.user) void loadDeclined(next.user.id)
     },
   }
 }

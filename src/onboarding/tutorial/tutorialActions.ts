@@ -1,4 +1,4 @@
-/** What the tutorial asks for and the app sees being done, under every name that the service has for it. */
+/** The tutorial steps that each user action completes, under all names that the service uses. */
 export const TUTORIAL_STEPS_BY_ACTION = {
   capture: ['smartCapture'],
   aiProject: ['project'],

@@ -1,6 +1,6 @@
 import type {QuickCreateFlow} from '../CreateFlowsProvider'
 
-/** Where a step is done. */
+/** The screen or sheet in which a step is done. */
 type TutorialStepDestination =
   | {open: 'project' | 'dayPlan'}
   | {open: 'quickCreate'; flow: QuickCreateFlow}
@@ -11,8 +11,8 @@ const quickCreate = (flow: QuickCreateFlow): TutorialStepDestination => ({
   flow,
 })
 
-/** The first that fits counts: the service may add steps, whose names then say what they are about. */
-const STARTS: readonly [RegExp, TutorialStepDestination][] = [
+/** The first matching pattern is used. Patterns, because the service may add steps with similar names. */
+const DESTINATIONS: readonly [RegExp, TutorialStepDestination][] = [
   [/^(ai_)?project$/, {open: 'project'}],
   [/smart_?capture|call|meeting/, quickCreate('capture')],
   [/event|calendar/, quickCreate('event')],
@@ -24,4 +24,4 @@ const STARTS: readonly [RegExp, TutorialStepDestination][] = [
 ]
 
 export const getTutorialStepDestination = (stepKey: string): TutorialStepDestination | undefined =>
-  STARTS.find(([name]) => name.test(stepKey.toLowerCase()))?.[1]
+  DESTINATIONS.find(([name]) => name.test(stepKey.toLowerCase()))?.[1]

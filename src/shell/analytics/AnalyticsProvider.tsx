@@ -3,7 +3,7 @@ import {analyticsClient} from '@/platform/analytics/analytics'
 
 export function AnalyticsProvider({children}: {children: ReactNode}) {
   if (!analyticsClient) return children
-  // Screens are reported by AnalyticsScreenTracker alone, touches not at all.
+  // Autocapture is off: screens are reported by AnalyticsScreenTracker, touches aren't reported.
   return (
     <analyticsClient.Provider
       client={analyticsClient}

@@ -4,7 +4,7 @@ type Step = [isBootstrapping: boolean, userId: string | null]
 
 test.each<[string, Step[], string[]]>([
   [
-    'a restored session is no sign-in',
+    'a restored session is not reported as a sign-in',
     [
       [true, null],
       [false, 'a'],

@@ -1,4 +1,4 @@
-/** Slugs and invitation tokens are private, so their pages go under the name of the route. */
+/** Slugs and invitation tokens are private, so these screens are reported by route. */
 const privatePages = [
   ['/book/', '/book/[slug]'],
   ['/invite/', '/invite/[token]'],

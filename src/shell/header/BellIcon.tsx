@@ -6,7 +6,7 @@ interface BellIconProps {
   color?: string
 }
 
-/** A solid bell: among the header's line icons it is the one that calls. */
+/** Filled, to stand out among the header's line icons. */
 export function BellIcon({size = 16, color}: BellIconProps) {
   const {ink} = useColors()
   return (

@@ -18,7 +18,7 @@ jest.mock('@gorhom/bottom-sheet', () => ({
   ...jest.requireActual('@gorhom/bottom-sheet/mock'),
   useBottomSheetScrollableCreator: () => undefined,
 }))
-// Nothing has a size here, so a windowed list would draw no row.
+// Views have no size in tests, so a virtualized list would render no rows.
 jest.mock('@/ui/rows/WindowedList', () => ({
   WindowedList: jest.requireActual('react-native').FlatList,
 }))
@@ -46,7 +46,7 @@ const notificationAbout = (sourceId: string) => ({
   sourceId,
 })
 
-test('a notification is read, and takes along whoever can follow it', async () => {
+test('pressing a notification marks it as read and opens its record, if that exists', async () => {
   i18n.setLanguage('en')
   const posted: string[] = []
   const apiFetch: AuthContextValue['apiFetch'] = async (path, options) => {
@@ -81,10 +81,10 @@ test('a notification is read, and takes along whoever can follow it', async () =
   await fireEvent.press(screen.getByText('Think of gone'))
   expect(bell).toBeCollapsed()
 
-  const aboutNothing = {name: 'Unread. Mark as read: Think of gone'}
-  await fireEvent.press(screen.getByRole('button', aboutNothing))
+  const withoutRecord = {name: 'Unread. Mark as read: Think of gone'}
+  await fireEvent.press(screen.getByRole('button', withoutRecord))
   expect(mockPushed).toEqual([])
-  expect(screen.queryByRole('button', aboutNothing)).toBeNull()
+  expect(screen.queryByRole('button', withoutRecord)).toBeNull()
 
   await fireEvent.press(screen.getByRole('button', {name: 'Unread. Open: Think of milk'}))
   expect(mockPushed).toEqual(['/tasks?openTaskId=milk'])

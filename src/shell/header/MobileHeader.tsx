@@ -38,7 +38,7 @@ const LOGOS = {
   dark: require('../../../assets/images/logo-dark.png'),
 }
 
-/** The bar above every tab: the brand on the left; activity, notifications and settings on the right. */
+/** The header above every tab: the logo on the left; activity, notifications and settings on the right. */
 export function MobileHeader() {
   const {t} = useTranslation()
   const {colors} = useTheme()
@@ -134,7 +134,7 @@ export function MobileHeader() {
   )
 }
 
-/** The settings open with their values, because they were loaded before anybody asked. */
+/** Loads the settings' data in advance, so that they open without a loading state. */
 function usePreloadSettings() {
   const {apiFetch, isAuthenticated, isBootstrapping, user} = useAuth()
   useEffect(() => {
@@ -142,7 +142,10 @@ function usePreloadSettings() {
   }, [apiFetch, isAuthenticated, isBootstrapping, user])
 }
 
-/** A phone zoomed to 200 % is narrower than this: the name would push the settings button off the screen. */
+/**
+ * In narrower windows, such as with a display zoom of 200 %, the app's name is hidden to make room for the
+ * buttons.
+ */
 const MIN_WIDTH_FOR_NAME = 260
 
 function Brand({layout}: {layout: HeaderLayout}) {
@@ -183,7 +186,7 @@ function UnreadBadge({layout, unread}: {layout: HeaderLayout; unread: number}) {
     <View style={[styles.badge, bellBadgePlace(layout, unread)]}>
       <Text
         numberOfLines={1}
-        // Its disc doesn't grow, and a screen reader says the number with the bell.
+        // Not scaled, because the badge has a fixed size. Screen readers read the number with the bell.
         allowFontScaling={false}
         style={[styles.badgeText, {fontSize, lineHeight}]}
       >
@@ -198,7 +201,7 @@ const styles = StyleSheet.create({
   row: {width: '100%', flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between'},
   brand: {flexDirection: 'row', alignItems: 'center', gap: 6},
   logo: {transform: [{translateY: -2}]},
-  // The last letter reaches past its own box.
+  // The last letter is wider than its text box and would be cut off.
   brandWord: {
     paddingRight: 8,
     marginRight: -8,

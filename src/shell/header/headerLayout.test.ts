@@ -21,7 +21,7 @@ test.each([
   [compact, 7, {top: 5, right: 1, minWidth: 14, paddingHorizontal: 4}],
   [compact, 10, {top: 5, right: 0, width: 18, paddingHorizontal: 0}],
   [compact, 100, {top: 5, right: 0, width: 21, paddingHorizontal: 0}],
-])('the badge makes room for its digits (%#)', (layout, unread, place) => {
+])('the badge position depends on its digits (%#)', (layout, unread, place) => {
   expect(bellBadgePlace(layout, unread)).toMatchObject(place)
 })
 
@@ -31,6 +31,6 @@ test.each([
   [100, '99+'],
   ['3', undefined],
   [undefined, undefined],
-])('a badge of %j says %j', (count, text) => {
+])('the badge text for %j is %j', (count, text) => {
   expect(countBadge(count)).toBe(text)
 })

@@ -1,6 +1,6 @@
 import type {ViewStyle} from 'react-native'
 
-/** The header's measures. */
+/** Sizes of the header's parts in points. */
 export interface HeaderLayout {
   compact: boolean
   height: number
@@ -69,14 +69,14 @@ const aiWide: HeaderLayout = {
 
 export const HEADER_LAYOUTS = {regular, compact, aiTablet, aiWide}
 
-/** The AI tab alone grows with the window. */
+/** Returns the header's sizes. Only the AI tab has larger ones in wide windows. */
 export function headerLayout(path: string, windowWidth: number): HeaderLayout {
   if (windowWidth < 700) return compact
   if (!path.endsWith('/ai')) return regular
   return windowWidth < 860 ? aiTablet : aiWide
 }
 
-/** Where the unread count sits on the bell. More digits move it out, so that the bell stays visible. */
+/** Returns the position of the unread badge. With more digits it moves outwards, to keep the bell visible. */
 export function bellBadgePlace(
   {badge, compact: isCompact}: HeaderLayout,
   unread: number,

@@ -11,7 +11,7 @@ function open() {
 beforeEach(() => jest.useFakeTimers())
 afterEach(() => jest.useRealTimers())
 
-test('a popover that opened by itself closes six seconds after the last arrival', () => {
+test('a popover opened by a notification closes six seconds after the last one', () => {
   const {surfaces, popover} = open()
   surfaces.arrive(arrival(1))
   jest.advanceTimersByTime(4000)
@@ -24,7 +24,7 @@ test('a popover that opened by itself closes six seconds after the last arrival'
   expect(popover()).toBe('closed')
 })
 
-test('a popover that the user opened stays and shows what arrives', () => {
+test('a popover opened by the user stays open and shows new notifications', () => {
   const {surfaces} = open()
   surfaces.openNotifications()
   surfaces.arrive(arrival(1))
@@ -32,7 +32,7 @@ test('a popover that the user opened stays and shows what arrives', () => {
   expect(surfaces.get()).toMatchObject({popover: 'manual', shownArrival: arrival(1)})
 })
 
-test('the bell closes what an arrival opened, and then opens it for good', () => {
+test('the bell closes an automatically opened popover, and the next press opens it permanently', () => {
   const {surfaces, popover} = open()
   surfaces.arrive(arrival(1))
   surfaces.openNotifications()
@@ -42,7 +42,7 @@ test('the bell closes what an arrival opened, and then opens it for good', () =>
   expect(popover()).toBe('manual')
 })
 
-test('nothing pops up over the open center', () => {
+test('no popover opens over the notification center', () => {
   const {surfaces, popover} = open()
   surfaces.openNotificationCenter()
   surfaces.arrive(arrival(1))

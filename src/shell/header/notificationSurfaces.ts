@@ -3,14 +3,14 @@ import {createStore} from '@/platform/createStore'
 import type {Clock} from '@/platform/types'
 
 interface NotificationSurfacesState {
-  /** Why the popover is open: its owner pressed the bell, or a notification came. */
+  /** "manual": opened by the user; "realtime": opened by a new notification. */
   popover: 'closed' | 'manual' | 'realtime'
-  /** The notification that the popover singles out. */
+  /** The new notification that the popover highlights. */
   shownArrival: RealtimeArrival | null
   centerVisible: boolean
 }
 
-/** How long a popover stays that opened by itself. */
+/** How long a popover that was opened by a notification stays open. */
 export const REALTIME_POPOVER_MS = 6000
 
 const closed: NotificationSurfacesState = {
@@ -19,7 +19,7 @@ const closed: NotificationSurfacesState = {
   centerVisible: false,
 }
 
-/** When the popover under the bell and the notification center show. */
+/** Manages whether the notification popover and the notification center are open. */
 export function createNotificationSurfaces(clock: Clock) {
   const {get, change, subscribe} = createStore(closed)
   let timer: unknown
@@ -43,12 +43,12 @@ export function createNotificationSurfaces(clock: Clock) {
       cancelTimer()
       change(closed)
     },
-    /** May be told of the same arrival again: each one counts once. */
+    /** Handles a new notification. Repeated calls for the same one are ignored. */
     arrive: (arrival: RealtimeArrival) => {
       if (arrival.sequence <= lastArrivalSequence) return
       lastArrivalSequence = arrival.sequence
       if (get().centerVisible) return change({shownArrival: null})
-      // A popover that the user opened stays until the user closes it.
+      // A popover opened by the user stays open until they close it.
       if (get().popover === 'manual') return change({shownArrival: arrival})
       cancelTimer()
       change({popover: 'realtime', shownArrival: arrival})

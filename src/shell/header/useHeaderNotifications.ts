@@ -8,17 +8,17 @@ import {useNotifications} from '@/notifications/useNotifications'
 import {systemClock} from '@/platform/clock'
 import {createNotificationSurfaces} from './notificationSurfaces'
 
-const NOTHING: never[] = []
+const EMPTY: never[] = []
 
-/** Only while notifications are shown: else every edit would draw the header anew. */
-function useFindRecordId(isShown: boolean): FindRecordId {
-  const tasks = useDataSelector(data => (isShown ? data.tasks : NOTHING))
-  const events = useDataSelector(data => (isShown ? data.events : NOTHING))
-  const notes = useDataSelector(data => (isShown ? data.notes : NOTHING))
-  return (kind, id) => (isShown ? findRecordId({tasks, events, notes}, kind, id) : undefined)
+/** Selects the records only while notifications are shown. Otherwise every edit would rerender the header. */
+function useFindRecordId(isActive: boolean): FindRecordId {
+  const tasks = useDataSelector(data => (isActive ? data.tasks : EMPTY))
+  const events = useDataSelector(data => (isActive ? data.events : EMPTY))
+  const notes = useDataSelector(data => (isActive ? data.notes : EMPTY))
+  return (kind, id) => (isActive ? findRecordId({tasks, events, notes}, kind, id) : undefined)
 }
 
-/** The bell's list with its two surfaces, and what a press on a notification does. */
+/** Returns the notification list, the state of the popover and the center, and their actions. */
 export function useHeaderNotifications() {
   const list = useNotifications()
   const router = useRouter()
@@ -36,21 +36,21 @@ export function useHeaderNotifications() {
     if (realtimeArrival) surfaces.arrive(realtimeArrival)
   }, [surfaces, realtimeArrival])
 
-  // The list decides itself whether it is fresh enough, and keeps its failures for the two surfaces.
-  // After a start without a connection it comes with the first one.
+  // Called often: `ensureLoaded` decides whether the list must be refreshed, and stores errors for the UI.
+  // After an offline start it loads on the first connection.
   useEffect(() => {
     void ensureLoaded()
   }, [ensureLoaded, isRealtimeConnected, isPopoverOpen, shown.centerVisible])
 
-  const routeOf = (notification: NotificationRecord) => getNotificationRoute(notification, findId)
+  const getRoute = (notification: NotificationRecord) => getNotificationRoute(notification, findId)
   return {
     list,
     shown,
     surfaces,
-    canOpenNotification: (notification: NotificationRecord) => routeOf(notification) !== undefined,
+    canOpenNotification: (notification: NotificationRecord) => getRoute(notification) !== undefined,
     activateNotification: (notification: NotificationRecord) => {
       if (!notification.isRead) void list.markAsRead(notification.id)
-      const route = routeOf(notification)
+      const route = getRoute(notification)
       if (!route) return
       surfaces.closeAll()
       router.push(route)

@@ -20,7 +20,7 @@ const lock: Partial<AuthContextValue> = {
   pinUnlockRequired: true,
 }
 
-const draw = (path: string, app: ReactNode, changes?: Partial<AuthContextValue>) => {
+const createScreen = (path: string, app: ReactNode, changes?: Partial<AuthContextValue>) => {
   mockPath = path
   return (
     <ScreenFrame>
@@ -33,7 +33,7 @@ const draw = (path: string, app: ReactNode, changes?: Partial<AuthContextValue>)
   )
 }
 
-test('the app keeps its state while the lock comes and goes; a public page has none', async () => {
+test('the app stays mounted under the lock screen; public pages have no lock', async () => {
   i18n.setLanguage('en')
   let mounts = 0
   function App() {
@@ -42,32 +42,35 @@ test('the app keeps its state while the lock comes and goes; a public page has n
     }, [])
     return null
   }
-  const {rerender} = await render(draw('/invite/anna', <App />))
+  const {rerender} = await render(createScreen('/invite/anna', <App />))
   expect(screen.queryByText('Enter your PIN')).toBeNull()
-  await rerender(draw('/tasks', <App />))
+  await rerender(createScreen('/tasks', <App />))
   expect(screen.getByText('Enter your PIN')).toBeTruthy()
   expect(mounts).toBe(1)
 })
 
 test.each([
-  ['the owner has opened the lock', true, ['Held']],
-  ['somebody has signed out there', false, []],
-])('nothing opens above the lock until %s', async (_case, isAuthenticated, alerts) => {
-  const shown: string[] = []
-  const showAlert = (title: string) => showOrQueueAlert(() => shown.push(title))
-  const sheet = (
-    <Sheet visible onClose={() => {}}>
-      <Text>Buy milk</Text>
-    </Sheet>
-  )
-  const {rerender} = await render(draw('/activity', sheet))
-  showAlert('Held')
-  expect(screen.queryByText('Buy milk')).toBeNull()
-  expect(shown).toEqual([])
+  ['the user has unlocked the app', true, ['Held']],
+  ['the user has signed out', false, []],
+])(
+  'no sheet or alert appears above the lock screen until %s',
+  async (_case, isAuthenticated, alerts) => {
+    const shown: string[] = []
+    const showAlert = (title: string) => showOrQueueAlert(() => shown.push(title))
+    const sheet = (
+      <Sheet visible onClose={() => {}}>
+        <Text>Buy milk</Text>
+      </Sheet>
+    )
+    const {rerender} = await render(createScreen('/activity', sheet))
+    showAlert('Held')
+    expect(screen.queryByText('Buy milk')).toBeNull()
+    expect(shown).toEqual([])
 
-  await rerender(draw('/activity', sheet, {pinUnlockRequired: false, isAuthenticated}))
-  expect(screen.getByText('Buy milk')).toBeTruthy()
-  expect(shown).toEqual(alerts)
-  showAlert('Next')
-  expect(shown.at(-1)).toBe('Next')
-})
+    await rerender(createScreen('/activity', sheet, {pinUnlockRequired: false, isAuthenticated}))
+    expect(screen.getByText('Buy milk')).toBeTruthy()
+    expect(shown).toEqual(alerts)
+    showAlert('Next')
+    expect(shown.at(-1)).toBe('Next')
+  },
+)

@@ -22,12 +22,12 @@ const BiometricSetupSheet = lazyComponent(
   'BiometricSetupSheet',
 )
 
-/** Lays the lock's screens over the app, which stays mounted and keeps its state beneath them. */
+/** Shows the lock screens above the app, which stays mounted and keeps its state. */
 export function BiometricGate({children}: {children: ReactNode}) {
   const isPublic = isPublicRoute(usePathname())
   const {isAuthenticated, ...lock} = useAuth()
   const isCovered = !isPublic && isUnlockRequired(lock)
-  // Before the effects of what lies beneath, which may have something to say.
+  // In a layout effect, to run before effects of the app that may show alerts.
   useLayoutEffect(() => {
     if (isCovered) pauseAlerts()
     else resumeAlerts({areWanted: isAuthenticated})
@@ -47,15 +47,16 @@ function LockLayers() {
   const {isFirstEntryPermissionFlowActive} = useFirstEntryPermissionFlow()
   const {isSettingsOpen} = useSettingsSheet()
   const layers = lockLayers(auth, {
-    holdsPrompts: shouldSuppressPrompts || isAwaitingAiConsent || isFirstEntryPermissionFlowActive,
+    suppressesPrompts:
+      shouldSuppressPrompts || isAwaitingAiConsent || isFirstEntryPermissionFlowActive,
     isSettingsOpen,
   })
 
   const label = biometricName(auth.biometricLabel)
-  // What went wrong stands in the session's state, which the screens show.
-  const quietly = (work: () => Promise<unknown>) => () => void work().catch(() => {})
-  const unlockWithBiometrics = quietly(auth.unlockWithBiometrics)
-  const openBiometricSettings = quietly(auth.openBiometricSettings)
+  // Errors are in the session's state, which the lock screens show.
+  const ignoreErrors = (work: () => Promise<unknown>) => () => void work().catch(() => {})
+  const unlockWithBiometrics = ignoreErrors(auth.unlockWithBiometrics)
+  const openBiometricSettings = ignoreErrors(auth.openBiometricSettings)
   const logout = () => auth.logout().catch(() => {})
   return (
     <>
@@ -67,7 +68,7 @@ function LockLayers() {
         loading={auth.isBiometricAuthenticating}
         onEnable={() => auth.enableBiometricUnlock().catch(() => false)}
         onAcknowledgeSuccess={auth.acknowledgeBiometricSetupSuccess}
-        onDismiss={quietly(auth.dismissBiometricSetupPrompt)}
+        onDismiss={ignoreErrors(auth.dismissBiometricSetupPrompt)}
         onOpenSettings={openBiometricSettings}
       />
       <BiometricLockScreen
@@ -99,8 +100,8 @@ function LockLayers() {
 }
 
 /**
- * The system's biometric prompt leaves most of the screen free. Any route may lie beneath it, for
- * example one that a notification has opened, and shows what the tabs show while they wait.
+ * Hides the app behind the system's biometric prompt, which covers only part of the screen. Shows the same
+ * loader as the tabs.
  */
 const Cover = () => (
   <View style={StyleSheet.absoluteFill}>

@@ -12,12 +12,17 @@ const offers = {biometricSetupPromptVisible: true, pinSetupPromptVisible: true} 
 const bothLocks = {biometricUnlockRequired: true, pinUnlockRequired: true} as const
 
 test.each([
-  ['nothing to ask', {}, {}, []],
-  ['the offers show', offers, {}, ['biometricSetup', 'pinSetup']],
-  ['the tutorial holds the offers back', offers, {holdsPrompts: true}, []],
-  ['the settings asked', offers, {holdsPrompts: true, isSettingsOpen: true}, ['pinSetup']],
-  ['a forgotten PIN', {...offers, pinSetupMode: 'reset'}, {holdsPrompts: true}, ['pinSetup']],
-  ['only a PIN', {pinUnlockRequired: true}, {holdsPrompts: true}, ['pinLock']],
+  ['no prompt', {}, {}, []],
+  ['both setup prompts', offers, {}, ['biometricSetup', 'pinSetup']],
+  ['the tutorial suppresses setup prompts', offers, {suppressesPrompts: true}, []],
+  [
+    'PIN setup started in the settings',
+    offers,
+    {suppressesPrompts: true, isSettingsOpen: true},
+    ['pinSetup'],
+  ],
+  ['a forgotten PIN', {...offers, pinSetupMode: 'reset'}, {suppressesPrompts: true}, ['pinSetup']],
+  ['only a PIN', {pinUnlockRequired: true}, {suppressesPrompts: true}, ['pinLock']],
   ['the system’s prompt is open', bothLocks, {}, ['biometricLock']],
   [
     'the prompt was closed',
@@ -28,7 +33,7 @@ test.each([
 ] as const)('%s', (_situation, lock, surroundings, expected) => {
   const layers = lockLayers(
     {...unlocked, ...lock},
-    {holdsPrompts: false, isSettingsOpen: false, ...surroundings},
+    {suppressesPrompts: false, isSettingsOpen: false, ...surroundings},
   )
   expect(Object.entries(layers).flatMap(([name, shows]) => (shows ? name : []))).toEqual(expected)
 })

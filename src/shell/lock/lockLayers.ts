@@ -11,21 +11,21 @@ type LockMembers = Pick<
 >
 
 interface Surroundings {
-  /** The tutorial, the first steps or a pending consent has the screen. */
-  holdsPrompts: boolean
+  /** True while the tutorial, the first-entry questions or the AI consent prompt is active. */
+  suppressesPrompts: boolean
   isSettingsOpen: boolean
 }
 
-/** Which of the lock's screens may lie over the app; a later one covers an earlier one. */
-export function lockLayers(lock: LockMembers, {holdsPrompts, isSettingsOpen}: Surroundings) {
+/** Returns which lock screens are visible, from bottom to top. */
+export function lockLayers(lock: LockMembers, {suppressesPrompts, isSettingsOpen}: Surroundings) {
   return {
-    biometricSetup: lock.biometricSetupPromptVisible && !holdsPrompts,
+    biometricSetup: lock.biometricSetupPromptVisible && !suppressesPrompts,
     biometricLock: lock.biometricUnlockRequired,
-    // Whoever asked for it in the settings, or has just signed in because of it, is waiting for it.
+    // Not suppressed when the user requested it in the settings or signed in again to reset the PIN.
     pinSetup:
       lock.pinSetupPromptVisible &&
-      (isSettingsOpen || lock.pinSetupMode === 'reset' || !holdsPrompts),
-    // The system's biometric prompt comes first, the PIN only when that has led nowhere.
+      (isSettingsOpen || lock.pinSetupMode === 'reset' || !suppressesPrompts),
+    // The PIN screen appears only after the biometric prompt has failed.
     pinLock:
       lock.pinUnlockRequired &&
       (!lock.biometricUnlockRequired || lock.biometricUnlockError !== 'none'),

@@ -12,7 +12,7 @@ interface CaptureFabProps {
   layout: BarLayout
 }
 
-/** The round button in the middle of the bar: everything new starts here. */
+/** The round button in the middle of the tab bar, which opens quick create. */
 export function CaptureFab({accessibilityLabel, onCapture, layout}: CaptureFabProps) {
   const colors = TAB_BAR_COLORS[useTheme().mode]
   const {pressHandlers, pressedStyle} = usePressScale(80, 120)

@@ -55,34 +55,34 @@ beforeAll(() => i18n.setLanguage('en'))
 test.each([
   ['another tab', 'index', 'Notes', {}, ['tabPress notes', 'go to notes']],
   ['the active tab', 'notes', 'Notes', {}, ['tabPress notes']],
-  ['the tasks, while their agents are shown', 'agents', 'Tasks', {}, ['tabPress tasks']],
-  ['a tab that a listener holds back', 'index', 'AI', {prevented: true}, ['tabPress ai']],
+  ['Tasks while the agents tab is active', 'agents', 'Tasks', {}, ['tabPress tasks']],
+  ['a tab whose press event is prevented', 'index', 'AI', {prevented: true}, ['tabPress ai']],
 ])('a press on %s', async (_situation, active, label, options, expected) => {
   const steps = await showBar(active, options)
   await fireEvent.press(screen.getByRole('tab', {name: label}))
   expect(steps).toEqual(expected)
 })
 
-test('six tabs, one of them selected; agents count as tasks', async () => {
+test('there are six tabs; the agents route selects Tasks', async () => {
   await showBar('agents')
   expect(screen.getAllByRole('tab')).toHaveLength(6)
   expect(screen.getByRole('tab', {selected: true})).toHaveAccessibleName('Tasks')
 })
 
-test('only numbers above 0 make a badge', async () => {
+test('only numbers above 0 show a badge', async () => {
   await showBar('index', {badges: {tasks: 120, notes: 0, calendar: 'new'}})
   expect(screen.getByText('99+')).toBeTruthy()
   expect(screen.queryByText('0')).toBeNull()
   expect(screen.queryByText('new')).toBeNull()
 })
 
-test('the pill waits until the bar knows its width', async () => {
+test('the pill appears when the bar has been measured', async () => {
   await showBar('notes')
   expect(screen.queryByTestId('tab-pill')).toBeNull()
   const layout = (width: number) => ({nativeEvent: {layout: {width}}})
   await fireEvent(screen.getByTestId('tab-grid'), 'layout', layout(350))
   expect(screen.getByTestId('tab-pill')).toBeTruthy()
-  // As it measures while it is hidden.
+  // A hidden bar has a width of 0.
   await fireEvent(screen.getByTestId('tab-grid'), 'layout', layout(0))
   expect(screen.getByTestId('tab-pill')).toBeTruthy()
 })

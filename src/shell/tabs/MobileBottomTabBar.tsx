@@ -34,7 +34,7 @@ interface MobileBottomTabBarProps extends Pick<
   hidden: boolean
 }
 
-/** The floating bar, and beside it the two create sheets that any screen can open. */
+/** The tab bar, and the two create sheets that any screen can open. */
 export const MobileBottomTabBar = ({hidden, ...navigator}: MobileBottomTabBarProps) => (
   <>
     <FloatingBar {...navigator} hidden={hidden} />
@@ -59,7 +59,7 @@ function FloatingBar({
   const activeRoute = state.routes[state.index]
   const activeColumn = columnOf(activeRoute?.name)
   const layout = barLayout(activeRoute?.name, windowWidth)
-  const letters = Math.min(fontScale, maxLabelFontScale(layout, windowWidth))
+  const labelScale = Math.min(fontScale, maxLabelFontScale(layout, windowWidth))
   const spaceBelow = Math.max(insets.bottom, 2)
 
   const cells = TAB_GRID_ORDER.map(name => {
@@ -77,7 +77,7 @@ function FloatingBar({
         isActive={isActive}
         badge={typeof badge === 'number' ? badge : undefined}
         layout={layout}
-        letters={letters}
+        labelScale={labelScale}
         onPress={() => {
           const event = emitter.emit({
             type: 'tabPress',
@@ -103,7 +103,7 @@ function FloatingBar({
     >
       <View
         style={[
-          styles.ground,
+          styles.backdrop,
           {
             left: -layout.sideInset,
             right: -layout.sideInset,
@@ -132,7 +132,7 @@ function FloatingBar({
             testID="tab-grid"
             style={[styles.grid, {minHeight: layout.cellMinHeight}]}
             onLayout={({nativeEvent}) => {
-              // A hidden bar measures 0; the pill keeps its place for the return.
+              // A hidden bar has a width of 0. Ignored, so that the pill keeps its position.
               const {width} = nativeEvent.layout
               if (width > 0) setGridWidth(width)
             }}
@@ -188,7 +188,7 @@ function CaptureButton({
 }
 
 function CreateSheets() {
-  const tickDeed = useCompleteTutorialAction()
+  const completeTutorialAction = useCompleteTutorialAction()
   const flows = useCreateFlows()
   const refreshAfterEdit = useDataSelector(data => data.refreshAfterEdit)
   return (
@@ -199,13 +199,13 @@ function CreateSheets() {
         onClose={flows.closeQuickCreate}
         onReopen={() => flows.openQuickCreate('capture')}
         onSaved={count => {
-          if (count > 0) tickDeed('capture')
+          if (count > 0) completeTutorialAction('capture')
         }}
       />
       {flows.projectCreationOpen && (
         <CreateJourneyModal
           open
-          onAiComplete={() => tickDeed('aiProject')}
+          onAiComplete={() => completeTutorialAction('aiProject')}
           onOpenChange={open => {
             if (!open) flows.closeProjectCreation()
           }}
@@ -222,8 +222,8 @@ function CreateSheets() {
 const styles = StyleSheet.create({
   floating: {position: 'absolute', zIndex: 100, pointerEvents: 'box-none'},
   hidden: {display: 'none'},
-  // What scrolls past below the bar would show as cut-off letters.
-  ground: {position: 'absolute', pointerEvents: 'none'},
+  // Covers content that would otherwise be visible below the bar.
+  backdrop: {position: 'absolute', pointerEvents: 'none'},
   frame: {width: '100%', alignSelf: 'center', pointerEvents: 'box-none'},
   panel: {
     width: '100%',
@@ -239,7 +239,7 @@ const styles = StyleSheet.create({
     left: 0,
     right: 0,
     zIndex: 30,
-    // Above the panel's own elevation: the phone draws by that first.
+    // Above the panel's elevation, because Android orders views by elevation first.
     elevation: 30,
     alignItems: 'center',
     justifyContent: 'center',

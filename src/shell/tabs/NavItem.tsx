@@ -16,25 +16,24 @@ interface NavItemProps {
   onPress: () => void
   onLongPress: () => void
   layout: BarLayout
-  /** How many times as large as usual the name's are. */
-  letters: number
+  /** Factor for the label's font size. */
+  labelScale: number
 }
 
-/** One tab of the bar. */
+/** A tab in the tab bar. */
 export function NavItem({
-  icon: Icon,
+  icon,
   label,
   isActive,
   badge,
   onPress,
   onLongPress,
   layout,
-  letters,
+  labelScale,
 }: NavItemProps) {
   const colors = TAB_BAR_COLORS[useTheme().mode]
   const {pressHandlers, pressedStyle} = usePressScale(45, 85)
   const color = isActive ? colors.active : colors.inactive
-  const badgeText = countBadge(badge)
   return (
     <Animated.View style={[styles.cell, pressedStyle]}>
       <Pressable
@@ -53,24 +52,18 @@ export function NavItem({
           },
         ]}
       >
-        <View style={styles.iconBox}>
-          <Icon size={layout.icon} color={color} />
-          {badgeText && (
-            <View style={styles.badge}>
-              <Text style={styles.badgeText}>{badgeText}</Text>
-            </View>
-          )}
-        </View>
+        <TabIcon icon={icon} color={color} badge={badge} layout={layout} />
         <Text
           numberOfLines={1}
-          // A limit to their growth would hold for the letters, not for their line.
+          // Scaled by `labelScale`: `maxFontSizeMultiplier` would limit the font size, but not the line
+          // height.
           allowFontScaling={false}
           adjustsFontSizeToFit
           style={[
             styles.label,
             {
-              fontSize: letters * layout.label.fontSize,
-              lineHeight: letters * layout.label.lineHeight,
+              fontSize: labelScale * layout.label.fontSize,
+              lineHeight: labelScale * layout.label.lineHeight,
             },
             {color, fontWeight: isActive ? '500' : '400'},
           ]}
@@ -82,10 +75,29 @@ export function NavItem({
   )
 }
 
+function TabIcon({
+  icon: Icon,
+  color,
+  badge,
+  layout,
+}: Pick<NavItemProps, 'icon' | 'badge' | 'layout'> & {color: string}) {
+  const badgeText = countBadge(badge)
+  return (
+    <View style={styles.iconBox}>
+      <Icon size={layout.icon} color={color} />
+      {badgeText && (
+        <View style={styles.badge}>
+          <Text style={styles.badgeText}>{badgeText}</Text>
+        </View>
+      )}
+    </View>
+  )
+}
+
 const styles = StyleSheet.create({
   cell: {flex: 1},
   button: {
-    // The longest name needs a little more than its column of a narrow screen.
+    // The longest label is slightly wider than its column on a narrow screen.
     marginHorizontal: -2,
     alignItems: 'center',
     justifyContent: 'center',

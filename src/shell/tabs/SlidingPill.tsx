@@ -21,10 +21,10 @@ interface SlidingPillProps {
 const PILL_SPRING = {damping: 19, mass: 0.78, stiffness: 285, overshootClamping: false}
 const PUSH = {duration: 50, easing: Easing.bezier(0.22, 1, 0.36, 1)}
 const RELEASE = {duration: 260, easing: Easing.bezier(0.16, 1, 0.3, 1)}
-/** Columns per second. */
-const START_SPEED = 3.5
+/** In columns per second. */
+const INITIAL_VELOCITY = 3.5
 
-/** Marks the active tab and glides to the next one. */
+/** Highlights the active tab and slides to it with a spring animation. */
 export function SlidingPill({column, gridWidth, shape, color}: SlidingPillProps) {
   const progress = useSharedValue(column)
   const direction = useSharedValue(0)
@@ -32,12 +32,12 @@ export function SlidingPill({column, gridWidth, shape, color}: SlidingPillProps)
   const previousColumn = useRef(column)
 
   useEffect(() => {
-    const heading = Math.sign(column - previousColumn.current)
+    const moveDirection = Math.sign(column - previousColumn.current)
     previousColumn.current = column
-    direction.set(heading)
+    direction.set(moveDirection)
     impulse.set(0)
     impulse.set(withSequence(withTiming(1, PUSH), withTiming(0, RELEASE)))
-    progress.set(withSpring(column, {...PILL_SPRING, velocity: heading * START_SPEED}))
+    progress.set(withSpring(column, {...PILL_SPRING, velocity: moveDirection * INITIAL_VELOCITY}))
   }, [column, direction, impulse, progress])
 
   const moving = useAnimatedStyle(() => {

@@ -14,11 +14,11 @@ import {useBarHidden} from './useBarHidden'
 
 keepFocusAboveBar()
 
-/** The frame of everything that a signed-in user sees: header, tab, bar. */
+/** Layout of the signed-in app: header, current tab, tab bar. */
 export function TabLayout() {
   const {isAuthenticated, isBootstrapping} = useAuth()
   if (isBootstrapping) return <TandeoLoader />
-  // The session takes whoever is signed out to the sign-in screen.
+  // AuthProvider redirects signed-out users to the sign-in screen.
   return isAuthenticated ? <SignedInFrame /> : null
 }
 

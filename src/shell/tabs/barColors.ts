@@ -12,8 +12,8 @@ interface BarColors {
   fabLift?: ViewStyle
 }
 
-/** The phone draws a shadow from the elevation, the browser from its own description. */
-const lift = (shadowColor: string, elevation: number, boxShadow: string): ViewStyle =>
+/** Returns a shadow: `elevation` on Android, `boxShadow` in browsers. */
+const createShadow = (shadowColor: string, elevation: number, boxShadow: string): ViewStyle =>
   Platform.OS === 'web' ? {boxShadow} : {shadowColor, elevation}
 
 export const TAB_BAR_COLORS: Record<ThemeMode, BarColors> = {
@@ -24,8 +24,8 @@ export const TAB_BAR_COLORS: Record<ThemeMode, BarColors> = {
     shell: '#FFFEFB',
     fab: '#0a0a0a',
     fabInk: '#ffffff',
-    shellLift: lift('#111827', 24, '0 -10px 30px rgba(17,24,39,0.08)'),
-    fabLift: lift('#0a0a0a', 16, '0 14px 34px rgba(10,10,10,0.24)'),
+    shellLift: createShadow('#111827', 24, '0 -10px 30px rgba(17,24,39,0.08)'),
+    fabLift: createShadow('#0a0a0a', 16, '0 14px 34px rgba(10,10,10,0.24)'),
   },
   dark: {
     active: '#f6f4ee',

@@ -1,10 +1,10 @@
 import {TAB_COLUMNS} from './tabItems'
 
-/** The bar's measures. Whatever has no name of its own here is the same in every layout. */
+/** Sizes of the tab bar's parts in points. Sizes that are the same in every layout are in the styles. */
 export interface BarLayout {
   sideInset: number
   maxWidth: number
-  /** Above the panel, for the part of the capture button that rises over it. */
+  /** Space above the panel, for the upper part of the capture button. */
   spaceAbove: number
   panelMinHeight?: number
   panelRadius: number
@@ -16,7 +16,7 @@ export interface BarLayout {
   cellPadding: number
   icon: number
   label: {fontSize: number; lineHeight: number}
-  /** The capture button is round. */
+  /** Diameter of the capture button. */
   capture: number
   plus: number
 }
@@ -76,19 +76,19 @@ const wide: BarLayout = {
 
 export const BAR_LAYOUTS = {phone, tablet, wide}
 
-/** The longest name, a little more than "Календарь" is wide, as a multiple of its letters' size. */
-const LONGEST_NAME = 5.6
+/** Width of the longest label ("Календарь") relative to the font size, with a small margin. */
+const LONGEST_LABEL_WIDTH = 5.6
 
-/** How far letters grow where somebody wants large ones: all alike, and no name touches the next one. */
+/** Returns the largest scale at which all labels fit their columns, for users with large system fonts. */
 export function maxLabelFontScale(layout: BarLayout, windowWidth: number): number {
   const {sideInset, maxWidth, panelSides, label} = layout
   const grid = Math.min(windowWidth - 2 * sideInset, maxWidth) - 2 * panelSides
-  return Math.max(1, grid / TAB_COLUMNS / (LONGEST_NAME * label.fontSize))
+  return Math.max(1, grid / TAB_COLUMNS / (LONGEST_LABEL_WIDTH * label.fontSize))
 }
 
 /**
- * The AI tab alone uses the room of a larger window; elsewhere the bar stays as on a phone. A page that
- * was enlarged in the browser has few points left, and the names still have to fit.
+ * Returns the tab bar's layout. Only the AI tab has larger ones for wide windows. Below 360 points, as in a
+ * zoomed browser window, labels shrink to fit.
  */
 export function barLayout(routeName: string | undefined, windowWidth: number): BarLayout {
   if (windowWidth < 360) return {...phone, label: {...phone.label, fontSize: windowWidth / 40}}

@@ -1,2 +1,2 @@
-/** On the phone the system moves what has the focus into view. */
+/** Not needed on Android, which scrolls the focused field into view. */
 export const keepFocusAboveBar = () => {}

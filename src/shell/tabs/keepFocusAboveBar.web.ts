@@ -1,4 +1,7 @@
-/** A browser scrolls no further than to the window's edge, where the bar and the AI button float. */
+/**
+ * Adds a scroll margin for focused elements, because browsers only scroll them to the window's edge, where
+ * the tab bar and the AI button would cover them.
+ */
 export function keepFocusAboveBar() {
   const rules = new CSSStyleSheet()
   rules.insertRule('#root :focus-visible {scroll-margin-block: 12px 184px}')

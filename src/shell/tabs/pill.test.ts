@@ -14,7 +14,7 @@ test.each([
   expect(barLayout(route, width)).toBe(layout)
 })
 
-test('agents stand on the column of the tasks', () => {
+test('the agents route uses the column of the tasks tab', () => {
   expect([columnOf('agents'), columnOf('workspaces'), columnOf(undefined)]).toEqual([2, 6, 0])
 })
 
@@ -33,17 +33,17 @@ test('at rest the pill is centred on its column', () => {
 
 test.each([
   ['to the right', 1, 0, 2],
-  // The right edge drifts by 2 only: what is gained in width lies on the left.
+  // The right edge moves by 2 only, so the added width is on the left.
   ['to the left', -1, -3.96, -2],
-])('a move %s stretches the pill ahead', (_way, direction, stretchLeft, drift) => {
+])('a move %s stretches the pill in that direction', (_way, direction, stretchLeft, drift) => {
   const pushed = pillGeometry({...resting, direction, impulse: 1})
   expect(pushed.width).toBeCloseTo(47.96)
   expect(pushed.left).toBeCloseTo(103 + stretchLeft + drift)
   expect(pushed.scaleY).toBeCloseTo(0.986)
 })
 
-test('on its way the pill swells, most of all shortly before the new column', () => {
-  const swell = (progress: number) => pillGeometry({...resting, progress}).scaleX
-  expect(swell(2.7)).toBeCloseTo(1.018)
-  expect(swell(5)).toBeCloseTo(1.006)
+test('the pill is enlarged while moving, most of all shortly before the new column', () => {
+  const scaleAt = (progress: number) => pillGeometry({...resting, progress}).scaleX
+  expect(scaleAt(2.7)).toBeCloseTo(1.018)
+  expect(scaleAt(5)).toBeCloseTo(1.006)
 })

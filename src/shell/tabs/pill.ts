@@ -6,15 +6,18 @@ interface PillPose {
   /** The pill's width at rest. */
   restWidth: number
   activeColumn: number
-  /** Where the pill is on its way, in columns. */
+  /** Current position of the animated pill, in columns. */
   progress: number
-  /** -1 to the left, 1 to the right, 0 when it stays. */
+  /** -1: moving left, 1: moving right, 0: not moving. */
   direction: number
-  /** The push at the start of a move: up to 1 and back to 0. */
+  /** Strength of the stretch at the start of a move: rises to 1 and returns to 0. */
   impulse: number
 }
 
-/** Centred on its column at rest; on its way it stretches ahead, drifts and flattens a little. */
+/**
+ * Returns the pill's size and position: centred in its column at rest, slightly stretched in the direction
+ * of a move.
+ */
 export function pillGeometry(pose: PillPose) {
   'worklet'
   const {gridWidth, restWidth, activeColumn, progress, direction, impulse} = pose

@@ -13,12 +13,12 @@ export interface TabItem {
   label: TranslationKey
 }
 
-/** The bar's grid; its middle column is free under the capture button. */
+/** Number of columns. The middle one is empty, below the capture button. */
 export const TAB_COLUMNS = 7
 
 const tasks: TabItem = {column: 2, icon: CircleCheck, label: 'navigation.tasks'}
 
-/** The tabs by the name of their route. Agents have no button: they belong to the tasks. */
+/** The tabs by route name. The agents route has no button and selects Tasks. */
 export const TAB_ITEMS = {
   index: {column: 0, icon: Sun, label: 'navigation.today'},
   ai: {column: 1, icon: AIIconMini, label: 'navigation.ai'},
@@ -31,7 +31,7 @@ export const TAB_ITEMS = {
 
 type TabName = keyof typeof TAB_ITEMS
 
-/** The bar's cells from left to right. */
+/** The tab bar's cells from left to right. */
 export const TAB_GRID_ORDER = [
   'index',
   'ai',

@@ -1,12 +1,15 @@
 import {useEffect, useState} from 'react'
 import {Keyboard} from 'react-native'
 
-/** The bar makes room for the keyboard, and for nothing else: a window may be low, as in split screen. */
+/**
+ * Returns whether the keyboard is open, which hides the tab bar. A low window doesn't hide it, as in split
+ * screen.
+ */
 export function useBarHidden() {
   const [hidden, setHidden] = useState(false)
   useEffect(() => {
     const subscriptions = [
-      // In split screen the keyboard may cover only the other app, and then takes no height from this one.
+      // In split screen, the keyboard may cover only the other app; its height is then 0 here.
       Keyboard.addListener('keyboardDidShow', ({endCoordinates}) =>
         setHidden(endCoordinates.height > 0),
       ),

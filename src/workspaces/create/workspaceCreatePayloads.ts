@@ -57,20 +57,23 @@ const textOr = <Otherwise>(value: unknown, otherwise: Otherwise) =>
 const getQuestionOptionLabel = (option: unknown): string =>
   typeof option === 'string' ? option : isRecord(option) ? textOr(option.label, '') : ''
 
-export function normalizeWorkspaceQuestions(value: unknown): WorkspaceQuestion[] {
-  const questions = Array.isArray(value) ? value.filter(isRecord) : []
-  return questions.map((raw, index) => ({
-    id: String(typeof raw.id === 'string' || typeof raw.id === 'number' ? raw.id : index),
-    type: QUESTION_TYPES.find(type => type === raw.type) ?? 'short_text',
-    question: textOr(raw.question, ''),
-    options: Array.isArray(raw.options)
-      ? raw.options.map(getQuestionOptionLabel).filter(Boolean)
-      : undefined,
-    why_needed: textOr(raw.why_needed, textOr(raw.whyNeeded, undefined)),
-    required: raw.required === true,
-    placeholder: textOr(raw.placeholder, undefined),
-  }))
-}
+const normalizeWorkspaceQuestion = (
+  raw: Readonly<Record<string, unknown>>,
+  index: number,
+): WorkspaceQuestion => ({
+  id: String(typeof raw.id === 'string' || typeof raw.id === 'number' ? raw.id : index),
+  type: QUESTION_TYPES.find(type => type === raw.type) ?? 'short_text',
+  question: textOr(raw.question, ''),
+  options: Array.isArray(raw.options)
+    ? raw.options.map(getQuestionOptionLabel).filter(Boolean)
+    : undefined,
+  why_needed: textOr(raw.why_needed, textOr(raw.whyNeeded, undefined)),
+  required: raw.required === true,
+  placeholder: textOr(raw.placeholder, undefined),
+})
+
+export const normalizeWorkspaceQuestions = (value: unknown): WorkspaceQuestion[] =>
+  Array.isArray(value) ? value.filter(isRecord).map(normalizeWorkspaceQuestion) : []
 
 /** The parts of a list stay as the service sent them, and go back with the user's changes. */
 const listOf = <Item>(value: unknown) => (Array.isArray(value) ? (value as Item[]) : [])
