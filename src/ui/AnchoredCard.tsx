@@ -15,7 +15,7 @@ export interface CardSize {
 
 interface AnchoredCardProps {
   /** Returns the card's position. Its size is null before the first layout. */
-  getPosition: (size: CardSize | null) => ViewStyle & {maxHeight: number}
+  place: (size: CardSize | null) => ViewStyle & {maxHeight: number}
   /** Accessible name of the area around the card, which closes it. */
   closeLabel: string
   onClose: () => void
@@ -28,7 +28,7 @@ const SHADOW = 8
 
 /** A card at a given position in its window. It scrolls if it is higher than `maxHeight`. */
 export function AnchoredCard({
-  getPosition,
+  place,
   closeLabel,
   onClose,
   backdropRef,
@@ -43,7 +43,7 @@ export function AnchoredCard({
         : {width, height},
     )
   }
-  const style = getPosition(size)
+  const style = place(size)
   return (
     <>
       <Pressable
