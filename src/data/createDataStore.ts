@@ -116,18 +116,18 @@ function createModules(core: StoreCore) {
   // These few run backwards: a module that is made later does them once the store has started.
   const showRecord: ApplyRemoteRecord = (entityType, entityId, payload) =>
     snapshots.applySyncEvent({entityType, entityId, tombstone: payload === null, payload})
-  const isHoldingBack = () => snapshots.hasDeferredRecords()
+  const hasDeferredRecords = () => snapshots.hasDeferredRecords()
   const refreshAll = () => refresh.refreshAll()
   const refreshTask = (taskId: string) => refresh.refreshTask(taskId)
   const refreshRecurringOccurrences = () => refresh.refreshRecurringOccurrences()
-  const beginReading = () => refresh.beginReading()
+  const beginListFetch = () => refresh.beginListFetch()
   const assignCreatedTask: AgentOperations['assignCreatedTask'] = (...parameters) =>
     agents.assignCreatedTask(...parameters)
 
-  const cache = createAccountCache(core, {isHoldingBack})
+  const cache = createAccountCache(core, {hasDeferredRecords})
   const outbox = createOutbox(core)
   const runs = createTaskRunOperations(core, {refreshTask})
-  const sender = createOutboxSender(core, {runs, assignCreatedTask, beginReading})
+  const sender = createOutboxSender(core, {runs, assignCreatedTask, beginListFetch})
   const results = createWriteResultApplier(core, {outbox, refreshRecurringOccurrences})
   const confirmChange = createConfirmChange(core, {outbox, results, refreshRecurringOccurrences})
   const flush = createOutboxFlush(core, {

@@ -25,18 +25,18 @@ import {getStartupCacheKey, serializeStartupCache} from './startupCache'
 const KEY_PREFIX = 'tandeo.mobile.local_first.v1'
 
 export const getAccountCacheKey = (userId: string | null) => `${KEY_PREFIX}:${userId || 'current'}`
-/** Where a document that could not be read waits for someone who can. */
+/** Storage key for a document that couldn't be parsed. A later app version may be able to read it. */
 export const getUnreadableCacheKey = (userId: string | null) =>
   `${getAccountCacheKey(userId)}:unreadable`
 
-/** A full or busy disk may have room again, soon or after a while. */
+/** Delays between retries of a failed write: the storage may be full or busy. */
 const RETRY_MS = 1000
-const LONGEST_RETRY_MS = 60_000
-const MOST_TRIES = 3
-/** Unsent for so long, a change that isn't on the device either may get lost. */
-const UNSENT_MS = 5000
-/** The account has come to rest when nothing was written for so long. */
-const REST_MS = 1000
+const MAX_RETRY_MS = 60_000
+const MAX_ATTEMPTS = 3
+/** When a change can be neither sent for this long nor saved, the user gets a warning. */
+const UNSENT_WARNING_MS = 5000
+/** The startup cache is written after this long without other writes. */
+const STARTUP_CACHE_DELAY_MS = 1000
 
 const LISTS = [
   'tasks',
@@ -47,42 +47,42 @@ const LISTS = [
 ] as const satisfies readonly (keyof StoreState)[]
 
 export interface AccountCache {
-  /** Resolves when everything that the store holds now is on the device, or couldn't be written. */
+  /** Resolves when the current state has been saved, or saving has failed. */
   save: () => Promise<void>
-  /** The same for the last time: it waits for a disk that refuses at first. */
+  /** Like `save`, but retries a failed write. Used before the app or the session ends. */
   saveWithRetries: () => Promise<void>
-  /** Resolves when nothing is being written any more. */
+  /** Resolves when all pending writes are complete. */
   whenWritten: () => Promise<void>
   resetAccountData: () => Promise<void>
   resumeAccountDataSync: () => void
 }
 
-interface CacheNeeds {
-  /** Whether something that the service has sent stands in no list yet. */
-  isHoldingBack: () => boolean
+interface CacheDependencies {
+  /** Returns whether records from the service are held back and so are in no list. */
+  hasDeferredRecords: () => boolean
 }
 
-/** One operation on the document at a time; of writes that wait, only the newest is carried out. */
+/** Runs one operation on the document at a time. Pending writes are merged into one. */
 export function createWriteQueue() {
-  const inTurn = createSerialQueue()
-  let waiting: Promise<void> | null = null
+  const runInOrder = createSerialQueue()
+  let pendingWrite: Promise<void> | null = null
 
   const add = <Result>(job: () => Promise<Result>): Promise<Result> => {
-    // A write asked for from here on belongs behind this job.
-    waiting = null
-    return inTurn(job)
+    // A later write must run after this job, so it can't be merged with an earlier one.
+    pendingWrite = null
+    return runInOrder(job)
   }
   return {
     add,
-    /** `write` reads what it writes when its turn comes, so one write serves all who wait for it. */
+    /** `write` reads the state when it runs, so one write serves all pending callers. */
     write(write: () => Promise<void>): Promise<void> {
-      if (waiting) return waiting
-      const own: Promise<void> = add(() => {
-        if (waiting === own) waiting = null
+      if (pendingWrite) return pendingWrite
+      const queuedWrite: Promise<void> = add(() => {
+        if (pendingWrite === queuedWrite) pendingWrite = null
         return write()
       }).catch(() => undefined)
-      waiting = own
-      return own
+      pendingWrite = queuedWrite
+      return queuedWrite
     },
   }
 }
@@ -93,27 +93,30 @@ const isOutboxItem = (value: unknown): value is OutboxItem =>
   (value.payload === undefined || isRecord(value.payload)) &&
   typeof value.attempts === 'number'
 
-export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds): AccountCache {
+export function createAccountCache(
+  core: StoreCore,
+  {hasDeferredRecords}: CacheDependencies,
+): AccountCache {
   const key = getAccountCacheKey(core.userId)
-  const chain = createWriteQueue()
-  /** The store holds what the device has, so the device may take what the store holds. */
+  const writeQueue = createWriteQueue()
+  /** True once the cache has been loaded. Before that, saving would overwrite it with an empty store. */
   let isLoaded = false
-  /** The store's revision that is on the device. */
-  let written = -1
-  /** The device's storage didn't take the last write. */
+  /** The store revision that was last saved. */
+  let savedRevision = -1
+  /** True when the last write failed. */
   let hasWriteFailed = false
   let retryMs = RETRY_MS
   let cancelRetry = () => {}
   let hasWarned = false
-  /** What the opening on the device was made of. */
-  let described: unknown[] = []
-  /** The document has no place for the day plan, so the one that the opening shows goes on. */
-  let openedPlan = core.deps.startupCache?.todayPlan
-  let cancelOpening = () => {}
+  /** The values from which the saved startup cache was built. */
+  let startupCacheSource: unknown[] = []
+  /** The day plan from the startup cache, which is kept because the account document doesn't contain it. */
+  let startupPlan = core.deps.startupCache?.todayPlan
+  let cancelStartupCacheSave = () => {}
 
   const canWrite = () => isLoaded && core.get().isHydrated && core.session().isAuthenticated
 
-  /** A record whose delete can be undone stands in no list, yet it is there should the app end now. */
+  /** Adds the record with a pending delete, because it must still exist if the app ends now. */
   function withPendingDelete(state: StoreState): StoreState {
     const {kind, record} = state.pendingDelete ?? {}
     if (!kind || !record) return state
@@ -125,9 +128,9 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
     if (!canWrite()) return null
     const state = withPendingDelete(core.get())
     const {localSeriesTombstones} = state
-    // What is being deleted or held back stands in no list. Should the app end before that is
-    // settled, only a device without a position is sent everything again.
-    const isIncomplete = state.pendingDelete || isHoldingBack()
+    // Deferred records aren't saved. Without a cursor the next start fetches everything again, so they aren't
+    // lost.
+    const isIncomplete = state.pendingDelete || hasDeferredRecords()
     return {
       lists: Object.fromEntries(LISTS.map(name => [name, state[name]])),
       rest: {cursor: isIncomplete ? null : state.cursor, localSeriesTombstones},
@@ -141,15 +144,15 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
     read,
     createStamp: () => randomCharacters(12, core.deps.random),
     scheduleTimeout: core.scheduleTimeout,
-    inTurn: chain.add,
-    small: core.deps.smallDocument,
+    runInOrder: writeQueue.add,
+    fullWriteMaxLength: core.deps.smallDocument,
   })
 
   function apply(stored: Record<string, unknown>) {
     const now = core.nowIso()
     const tombstones = normalizeLocalSeriesTombstones(stored.localSeriesTombstones)
     const queued = filterRecordsWithId(stored.outbox).filter(isOutboxItem)
-    // The queue comes first: whatever is wrong with the records, unsent changes stay.
+    // The outbox is restored first, so that unsent changes survive an error in the records.
     core.update({localSeriesTombstones: tombstones, outbox: queued})
 
     const migrated = migratePersistedUuidEntities(
@@ -198,78 +201,79 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
     const isCurrent = core.createFreshnessCheck()
     isLoaded = false
     let stored: Record<string, unknown> | null = null
-    let isUnderstood = false
+    let isParsed = false
     try {
-      // What is shown already comes first, and whoever presses something there.
+      // Lets the first screen render and respond before the document is parsed.
       if (core.deps.startupCache) await core.deps.whenIdle?.()
       stored = await document.load()
       if (!isCurrent()) return
-      // Not before: a store that starts again shows what it had until then.
+      // Clears the old data only now, so that it stays visible while a restarted store loads.
       core.resetState()
-      if (isRecord(openedPlan)) core.update({todayPlan: openedPlan})
-      openedPlan = null
+      if (isRecord(startupPlan)) core.update({todayPlan: startupPlan})
+      startupPlan = null
       if (stored) apply(stored)
-      isUnderstood = stored !== null
+      isParsed = stored !== null
     } catch {
       if (!isCurrent()) return
-      // What can't be read now may be readable at the next start, so nothing is written over it.
+      // When the document couldn't be read at all, it must not be overwritten: the next start may succeed.
       if (!document.quarantine()) return core.update({isHydrated: true})
     }
     isLoaded = true
-    core.update({isHydrated: true, ...(isUnderstood && {isLoading: false})})
+    core.update({isHydrated: true, ...(isParsed && {isLoading: false})})
   }
 
   function save(): Promise<void> {
     if (!canWrite()) return Promise.resolve()
-    return chain.write(async () => {
+    return writeQueue.write(async () => {
       const revision = core.revision()
-      if (!canWrite() || written === revision) return
+      if (!canWrite() || savedRevision === revision) return
       try {
         await document.write()
         hasWriteFailed = false
         retryMs = RETRY_MS
         hasWarned = false
       } catch {
-        // One that fails alone has mostly done so by chance.
+        // A single failure is often temporary, so only the second one alerts the user.
         if (hasWriteFailed) showUnsavedChangesAlert()
         hasWriteFailed = true
         cancelRetry()
-        // Changes made meanwhile are tries, too, but no reason to wait longer.
+        // The delay only grows after scheduled retries, not after writes caused by edits.
         cancelRetry = core.scheduleTimeout(retryMs, () => {
-          retryMs = Math.min(retryMs * 2, LONGEST_RETRY_MS)
+          retryMs = Math.min(retryMs * 2, MAX_RETRY_MS)
           void save()
         })
         return
       }
-      written = revision
-      cancelOpening()
-      cancelOpening = core.scheduleTimeout(REST_MS, saveStartupCache)
+      savedRevision = revision
+      cancelStartupCacheSave()
+      cancelStartupCacheSave = core.scheduleTimeout(STARTUP_CACHE_DELAY_MS, saveStartupCache)
     })
   }
 
-  /** With a connection, whatever the device can't take is soon with the service. */
+  /** Warns only when changes have been unsent for a while. Online, the service soon has them. */
   function showUnsavedChangesAlert() {
     const [oldest] = core.get().outbox
-    if (hasWarned || !oldest || core.now() - Date.parse(oldest.createdAt) < UNSENT_MS) return
+    if (hasWarned || !oldest || core.now() - Date.parse(oldest.createdAt) < UNSENT_WARNING_MS)
+      return
     hasWarned = true
     core.deps.showAlert(dataCopy.errors.notKeptTitle, dataCopy.errors.notKept)
   }
 
-  /** Without it the next start only takes longer. */
+  /** The startup cache is optional: without it the next start is only slower. */
   function saveStartupCache() {
     const {buildStartupCache, storage} = core.deps
     if (!buildStartupCache) return
     const job = async () => {
-      const mark = document.getWriteId()
-      const source = [mark, new Date(core.now()).toDateString(), core.get().todayPlan]
-      const isDescribed = source.every((part, at) => part === described[at])
-      if (!mark || !canWrite() || written !== core.revision() || isDescribed) return
+      const writeId = document.getWriteId()
+      const nextSource = [writeId, new Date(core.now()).toDateString(), core.get().todayPlan]
+      const isUnchanged = nextSource.every((part, at) => part === startupCacheSource[at])
+      if (!writeId || !canWrite() || savedRevision !== core.revision() || isUnchanged) return
       const state = withPendingDelete(core.get())
-      const text = serializeStartupCache(mark, core.now(), day => buildStartupCache(state, day))
+      const text = serializeStartupCache(writeId, core.now(), day => buildStartupCache(state, day))
       await storage.setItem(getStartupCacheKey(key), text)
-      described = source
+      startupCacheSource = nextSource
     }
-    chain.add(job).catch(() => undefined)
+    writeQueue.add(job).catch(() => undefined)
   }
 
   core.watch(
@@ -289,11 +293,11 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
         void document.compact()
       }),
   )
-  // The last change may be younger than the last write.
+  // The last change may not have been saved yet.
   core.onStop(() => void save())
 
   async function saveWithRetries() {
-    for (let tries = 0; tries < MOST_TRIES; tries += 1) {
+    for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt += 1) {
       await save()
       if (!hasWriteFailed) return
       await new Promise<void>(resolve => void core.deps.clock.setTimeout(resolve, RETRY_MS))
@@ -303,22 +307,22 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
   return {
     save,
     saveWithRetries,
-    whenWritten: () => chain.add(async () => {}),
+    whenWritten: () => writeQueue.add(async () => {}),
     async resetAccountData() {
       core.advanceGeneration()
       isLoaded = false
       const userId = core.userId ?? ''
-      const typedKeys = [
+      const draftKeys = [
         persistedDraftsStorageKey(userId),
         ...listNoteStorageKeys(userId, core.get().notes),
       ]
       core.resetState()
-      await chain.add(async () => {
-        for (const name of [getStartupCacheKey(key), ...typedKeys]) {
+      await writeQueue.add(async () => {
+        for (const name of [getStartupCacheKey(key), ...draftKeys]) {
           await core.deps.storage.removeItem(name)
         }
         await document.remove()
-        written = -1
+        savedRevision = -1
       })
     },
     resumeAccountDataSync() {
@@ -328,7 +332,7 @@ export function createAccountCache(core: StoreCore, {isHoldingBack}: CacheNeeds)
         core.update({isHydrated: true})
       }
       if (core.session().isAuthenticated) return resume()
-      // Of a session that has just come back the store hears a moment later.
+      // After signing in, the store receives the session a moment later.
       const stopWaiting = core.subscribe(() => {
         if (!core.session().isAuthenticated) return
         stopWaiting()

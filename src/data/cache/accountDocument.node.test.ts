@@ -14,7 +14,7 @@ function createDevice({
   values = new Map<string, string>(),
   lastWrite = Number.POSITIVE_INFINITY,
   lostDuring = Number.POSITIVE_INFINITY,
-  small = 1000,
+  fullWriteMaxLength = 1000,
 } = {}) {
   const written: [key: string, length: number][] = []
   const write = async (key: string, value: string | null) => {
@@ -41,8 +41,8 @@ function createDevice({
       else timers.push({ms, callback})
       return () => {}
     },
-    inTurn: job => job(),
-    small,
+    runInOrder: job => job(),
+    fullWriteMaxLength,
   })
   return {
     account,
@@ -81,15 +81,15 @@ test('an edit of a large account writes a little, and the document follows when 
 
 test.each([1000, 1_000_000])(
   'what is on the device already is not written again, and is known by its mark (%i)',
-  async small => {
-    const {account, values, edit} = createDevice({small})
+  async fullWriteMaxLength => {
+    const {account, values, edit} = createDevice({fullWriteMaxLength})
     await account.write()
     await edit(7, 'Milk')
     const mark = account.getWriteId()!
     const latest = values.get(getDeltaKey(KEY)) ?? values.get(KEY)!
     expect(endsWithWriteId(latest, mark)).toBe(true)
 
-    const next = createDevice({values, small})
+    const next = createDevice({values, fullWriteMaxLength})
     next.take((await next.account.load())!)
     await next.account.write()
     expect(next.written).toEqual([])

@@ -1,29 +1,29 @@
 /**
- * An account's copy on the device: one document, and beside a large one the small text of what has
- * changed since it was written (laterChanges.ts). Whatever of the two a killed app had written last,
- * they fit together: each text of changes names its document. The text that was written last ends with a
- * mark of its own, by which it can be recognised without being read.
+ * Stores an account as one document. A large one also has a small delta with the changes since it was written
+ * (documentDelta.ts). Each delta names the document that it belongs to, so the pair is consistent even if the
+ * app is killed between two writes. The last text written ends with a write ID, which can be checked without
+ * parsing the text.
  */
 import {isRecord, UserFacingError} from '@/auth/api/errors'
 import type {KeyValueStore} from '@/platform/types'
 import {applyDelta, createDelta} from './documentDelta'
 
-/** In characters. Writing this much at every edit goes unnoticed. */
+/** In characters. Up to this size the full document is written on every edit, which is fast enough. */
 const FULL_WRITE_MAX_LENGTH = 128 * 1024
-/** A document that lags behind costs nothing while the user works. */
+/** The delay before a large document is rewritten with its delta. */
 const IDLE_MS = 30_000
-/** Made into text at once; the app answers between two such portions. */
+/** The number of records stringified in one go. Between two chunks the app can respond. */
 const STRINGIFY_CHUNK_SIZE = 200
 
 type Lists = Record<string, readonly object[]>
 
 export interface StoredAccount {
   lists: Lists
-  /** Small values, written whole each time. */
+  /** Small values that are always written in full. */
   rest: Record<string, unknown>
 }
 
-/** The document as it stands on the device. */
+/** The document as last written. */
 interface Base {
   stamp: string
   length: number
@@ -34,41 +34,41 @@ interface DocumentDependencies {
   storage: KeyValueStore
   key: string
   unreadableKey: string
-  /** What has to be on the device now; null when nothing may be written. */
+  /** Returns the data to save; null when writing isn't allowed. */
   read: () => StoredAccount | null
   createStamp: () => string
   scheduleTimeout: (ms: number, callback: () => void) => () => void
-  /** In turn with all other work on the document. */
-  inTurn: (job: () => Promise<void>) => Promise<void>
-  small?: number
+  /** Runs a job after all other operations on the document. */
+  runInOrder: (job: () => Promise<void>) => Promise<void>
+  fullWriteMaxLength?: number
 }
 
 interface AccountDocument {
-  /** The stored fields; null where there are none. Throws when they can't be had or understood. */
+  /** Returns the stored fields; null when there are none. Throws when they can't be read or parsed. */
   load: () => Promise<Record<string, unknown> | null>
   /**
-   * What was loaded turned out to be unusable: it is put aside before anything replaces it. False when
-   * it couldn't even be had.
+   * Keeps an unusable document under another key before it is overwritten. Returns false when nothing could
+   * be read.
    */
   quarantine: () => boolean
   write: () => Promise<void>
-  /** The mark of what is on the device now; null while that isn't known. */
+  /** The ID of the last write; null when unknown. */
   getWriteId: () => string | null
-  /** Writes the whole document if it lags behind. */
+  /** Writes the full document if it has a delta. */
   compact: () => Promise<void>
   remove: () => Promise<void>
 }
 
 export const getDeltaKey = (key: string) => `${key}:changes`
 
-/** Whether that text is the one that was written last when the mark was noted. */
-export const endsWithWriteId = (text: string, mark: string) =>
-  text.endsWith(`"${mark}"}`) || text.endsWith(`"${mark}"]`)
+/** Returns whether the text was written by this write. */
+export const endsWithWriteId = (text: string, writeId: string) =>
+  text.endsWith(`"${writeId}"}`) || text.endsWith(`"${writeId}"]`)
 
 const join = (members: readonly string[]) => `{${members.join(',')}}`
 
-/** In the order of the fields; the stamp stands last. */
-const member = (name: string, text: string) => `${JSON.stringify(name)}:${text}`
+/** Returns one property of a JSON object. */
+const stringifyMember = (name: string, text: string) => `${JSON.stringify(name)}:${text}`
 
 function readDocument(text: string): Record<string, unknown> {
   const stored: unknown = JSON.parse(text)
@@ -82,87 +82,91 @@ function readVersions(text: string): unknown[] {
   return versions
 }
 
-const isOwn = (version: unknown, stamp: unknown) => isRecord(version) && version.stamp === stamp
+const matchesStamp = (version: unknown, stamp: unknown) =>
+  isRecord(version) && version.stamp === stamp
 
-/** The document with the changes that name it. */
-function withChanges(stored: Record<string, unknown>, versions: unknown[]) {
-  const own = versions.find(version => isOwn(version, stored.stamp))
-  return own ? applyDelta(stored, own) : stored
+/** Applies the delta that names this document, if there is one. */
+function applyMatchingDelta(stored: Record<string, unknown>, versions: unknown[]) {
+  const ownDelta = versions.find(version => matchesStamp(version, stored.stamp))
+  return ownDelta ? applyDelta(stored, ownDelta) : stored
 }
 
-/** What both texts say together. */
+/** Parses the document and applies its delta. */
 export function readStoredAccount(text: string, changes: string | null | undefined) {
   const stored = readDocument(text)
-  return changes ? withChanges(stored, readVersions(changes)) : stored
+  return changes ? applyMatchingDelta(stored, readVersions(changes)) : stored
 }
 
-const hasMoved = (before: Lists, after: Lists) =>
+const hasChanged = (before: Lists, after: Lists) =>
   Object.keys(after).some(name => {
     const held = before[name] ?? []
     const now = after[name]!
     return held.length !== now.length || now.some((record, at) => record !== held[at])
   })
 
-const none = (base: Pick<Base, 'stamp' | 'lists'>, rest: object) =>
+const createEmptyDelta = (base: Pick<Base, 'stamp' | 'lists'>, rest: object) =>
   createDelta(base.stamp, base.lists, base.lists, rest).text
 
 export function createAccountDocument(dependencies: DocumentDependencies): AccountDocument {
-  const {storage, key, unreadableKey, read, createStamp, scheduleTimeout, inTurn} = dependencies
-  const small = dependencies.small ?? FULL_WRITE_MAX_LENGTH
+  const {storage, key, unreadableKey, read, createStamp, scheduleTimeout, runInOrder} = dependencies
+  const fullWriteMaxLength = dependencies.fullWriteMaxLength ?? FULL_WRITE_MAX_LENGTH
   const changesKey = getDeltaKey(key)
-  /** Null while nothing is known of the document on the device: then the next write is a whole one. */
+  /** Null when the stored document is unknown. Then the next write is a full one. */
   let base: Base | null = null
-  /** How the device's copy has moved on since then; null while that isn't known. */
-  let written: string | null = null
+  /** The stored delta; null when unknown. */
+  let storedDelta: string | null = null
   let hasChangesKey = false
-  let mark: string | null = null
-  /** Every copy since the account's first has had its own number. */
-  let copies = 0
+  let writeId: string | null = null
+  /** Counts the writes, so that each has its own ID. */
+  let writeCount = 0
   let loaded: [key: string, text: string | null][] = []
   let unreadable: typeof loaded = []
-  let isCatchingUp = false
-  let cancelCatchUp = () => {}
+  let isCompacting = false
+  let cancelCompaction = () => {}
 
-  function forget() {
+  function clearState() {
     base = null
-    written = null
-    mark = null
+    storedDelta = null
+    writeId = null
   }
 
-  async function putAside() {
-    for (const [place, text] of unreadable) if (text !== null) await storage.setItem(place, text)
+  async function saveUnreadable() {
+    for (const [storageKey, text] of unreadable)
+      if (text !== null) await storage.setItem(storageKey, text)
     unreadable = []
   }
 
-  async function writeWhole({lists, rest}: StoredAccount) {
+  async function writeFullDocument({lists, rest}: StoredAccount) {
     const stamp = createStamp()
     const text = JSON.stringify({...lists, ...rest, stamp})
-    forget()
+    clearState()
     await storage.setItem(key, text)
-    // Another tab may have taken over meanwhile, and put changes of its own there.
+    // Another browser tab may have taken over and written its own delta.
     if (!read()) return
-    // Whoever looks for the mark of a large account needn't read its document.
-    if (text.length >= small) await storage.setItem(changesKey, JSON.stringify([stamp]))
+    // For a large account the write ID is also stored under the small delta key, so that checking it doesn't
+    // require reading the document.
+    if (text.length >= fullWriteMaxLength)
+      await storage.setItem(changesKey, JSON.stringify([stamp]))
     else if (hasChangesKey) await storage.removeItem(changesKey)
-    hasChangesKey = text.length >= small
+    hasChangesKey = text.length >= fullWriteMaxLength
     base = {stamp, length: text.length, lists}
-    written = none(base, rest)
-    mark = stamp
+    storedDelta = createEmptyDelta(base, rest)
+    writeId = stamp
   }
 
-  const nextMark = () => `${base?.stamp}.${(copies += 1)}`
+  const createWriteId = () => `${base?.stamp}.${(writeCount += 1)}`
 
-  async function writeChanges(changes: string, next = nextMark()) {
-    written = null
-    mark = null
+  async function writeDelta(changes: string, next = createWriteId()) {
+    storedDelta = null
+    writeId = null
     hasChangesKey = true
     await storage.setItem(changesKey, `[${changes},"${next}"]`)
-    written = changes
-    mark = next
+    storedDelta = changes
+    writeId = next
   }
 
-  /** The text of a large account, made bit by bit; what changes meanwhile isn't in it. */
-  async function makeText({lists, rest}: StoredAccount, stamp: string): Promise<string> {
+  /** Stringifies a large account in chunks. Later changes aren't included. */
+  async function stringifyInChunks({lists, rest}: StoredAccount, stamp: string): Promise<string> {
     const members: string[] = []
     for (const [name, records] of Object.entries(lists)) {
       const portions: string[] = []
@@ -170,73 +174,82 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
         if (at > 0) await new Promise<void>(resolve => void scheduleTimeout(0, resolve))
         portions.push(JSON.stringify(records.slice(at, at + STRINGIFY_CHUNK_SIZE)).slice(1, -1))
       }
-      members.push(member(name, `[${portions.join(',')}]`))
+      members.push(stringifyMember(name, `[${portions.join(',')}]`))
     }
     for (const [name, value] of Object.entries({...rest, stamp}))
-      if (value !== undefined) members.push(member(name, JSON.stringify(value)))
+      if (value !== undefined) members.push(stringifyMember(name, JSON.stringify(value)))
     return join(members)
   }
 
-  /** The changes fit the old document and the new one, so that the app may end before, between or after. */
-  async function replaceWhole(text: string, stamp: string, {lists}: StoredAccount) {
+  /**
+   * Replaces the document. The deltas for the old and the new document are written first, so the data is
+   * complete whenever the app is killed.
+   */
+  async function replaceDocument(text: string, stamp: string, {lists}: StoredAccount) {
     const now = read()
     if (!now || !base) return
     const older = createDelta(base.stamp, base.lists, now.lists, now.rest)
     const newer = createDelta(stamp, lists, now.lists, now.rest)
-    // The same copy in another form keeps its mark.
-    const ownMark = (older.text === written && mark) || nextMark()
-    await writeChanges(`${older.text},${newer.text}`, ownMark)
-    // One that has taken over builds on the document that it found.
+    // The content is the same, so the write ID stays valid.
+    const nextWriteId = (older.text === storedDelta && writeId) || createWriteId()
+    await writeDelta(`${older.text},${newer.text}`, nextWriteId)
+    // Another tab that has taken over relies on the document that it found.
     if (!read()) return
-    forget()
+    clearState()
     await storage.setItem(key, text)
     base = {stamp, length: text.length, lists}
-    written = newer.text
-    mark = ownMark
+    storedDelta = newer.text
+    writeId = nextWriteId
   }
 
   async function compact() {
-    cancelCatchUp()
+    cancelCompaction()
     const state = read()
-    if (isCatchingUp || !state || !base || !hasMoved(base.lists, state.lists)) return
-    isCatchingUp = true
+    if (isCompacting || !state || !base || !hasChanged(base.lists, state.lists)) return
+    isCompacting = true
     const stamp = createStamp()
     try {
-      const text = await makeText(state, stamp)
-      await inTurn(() => replaceWhole(text, stamp, state))
+      const text = await stringifyInChunks(state, stamp)
+      await runInOrder(() => replaceDocument(text, stamp, state))
     } catch {
-      // The next change writes what is missing.
+      // The next edit writes the missing changes.
     } finally {
-      isCatchingUp = false
+      isCompacting = false
     }
   }
 
-  function catchUpIn(ms: number) {
-    cancelCatchUp()
-    cancelCatchUp = scheduleTimeout(ms, () => void compact())
+  function scheduleCompaction(ms: number) {
+    cancelCompaction()
+    cancelCompaction = scheduleTimeout(ms, () => void compact())
   }
 
-  /** What is known now of the two texts that were read. */
-  function recognise(stored: Record<string, unknown>, length: number, versions: unknown[] | null) {
+  /** Restores the state of this module from the loaded document and delta. */
+  function restoreState(
+    stored: Record<string, unknown>,
+    length: number,
+    versions: unknown[] | null,
+  ) {
     const {stamp} = stored
     if (typeof stamp !== 'string') return
     const fields = Object.entries(stored)
     const lists = Object.fromEntries(fields.filter(([, value]) => Array.isArray(value))) as Lists
     base = {stamp, length, lists}
-    const own = versions?.find(version => isOwn(version, stamp))
+    const ownDelta = versions?.find(version => matchesStamp(version, stamp))
     const rest = fields.filter(([name]) => !(name in lists) && name !== 'stamp')
-    written = own ? JSON.stringify(own) : none(base, Object.fromEntries(rest))
-    const last = length < small ? stamp : versions?.at(-1)
-    mark = typeof last === 'string' ? last : null
-    copies = Number(mark?.split('.')[1] ?? 0)
+    storedDelta = ownDelta
+      ? JSON.stringify(ownDelta)
+      : createEmptyDelta(base, Object.fromEntries(rest))
+    const last = length < fullWriteMaxLength ? stamp : versions?.at(-1)
+    writeId = typeof last === 'string' ? last : null
+    writeCount = Number(writeId?.split('.')[1] ?? 0)
   }
 
   return {
     compact,
-    getWriteId: () => mark,
+    getWriteId: () => writeId,
     async load() {
-      forget()
-      isCatchingUp = false
+      clearState()
+      isCompacting = false
       loaded = []
       const [text, changes] = await Promise.all([storage.getItem(key), storage.getItem(changesKey)])
       loaded = [
@@ -249,42 +262,43 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
       let versions: unknown[] | null = null
       try {
         versions = changes === null ? null : readVersions(changes)
-        const moved = versions ? withChanges(stored, versions) : stored
-        recognise(stored, text.length, versions)
-        return moved
+        const merged = versions ? applyMatchingDelta(stored, versions) : stored
+        restoreState(stored, text.length, versions)
+        return merged
       } catch {
-        // The document is still worth more than nothing.
+        // The delta is unreadable, but the document can still be used.
         unreadable = loaded
         return stored
       }
     },
     quarantine() {
       unreadable = loaded
-      forget()
+      clearState()
       return loaded.length > 0
     },
     async write() {
       const state = read()
       if (!state) return
-      // Of a large account it is the largest thing in memory, and was understood.
+      // Frees the loaded text, which is large and no longer needed.
       loaded = []
-      await putAside()
-      if (!base) return writeWhole(state)
+      await saveUnreadable()
+      if (!base) return writeFullDocument(state)
       const changes = createDelta(base.stamp, base.lists, state.lists, state.rest)
-      if (changes.text !== written || !mark) {
-        if (base.length < small || changes.text.length > base.length / 2) return writeWhole(state)
-        await writeChanges(changes.text)
+      if (changes.text !== storedDelta || !writeId) {
+        if (base.length < fullWriteMaxLength || changes.text.length > base.length / 2)
+          return writeFullDocument(state)
+        await writeDelta(changes.text)
       }
-      // Without a connection each try to send moves something, which mustn't write a large account again.
-      if (changes.text.length > small / 8 && hasMoved(base.lists, state.lists))
-        catchUpIn(changes.text.length > small + changes.longest ? 0 : IDLE_MS)
+      // Offline, every failed attempt changes the outbox. That must not rewrite a large document each time.
+      if (changes.text.length > fullWriteMaxLength / 8 && hasChanged(base.lists, state.lists))
+        scheduleCompaction(changes.text.length > fullWriteMaxLength + changes.longest ? 0 : IDLE_MS)
     },
     async remove() {
-      cancelCatchUp()
+      cancelCompaction()
       unreadable = []
-      forget()
-      for (const place of [unreadableKey, key])
-        for (const name of [getDeltaKey(place), place]) await storage.removeItem(name)
+      clearState()
+      for (const storageKey of [unreadableKey, key])
+        for (const name of [getDeltaKey(storageKey), storageKey]) await storage.removeItem(name)
     },
   }
 }

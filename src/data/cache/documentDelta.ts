@@ -1,60 +1,63 @@
 /**
- * How the account's lists have moved on since its document was written. A large document isn't worth
- * writing for every tick, so edits go into this small text until the document follows.
+ * The changes of the account's lists since its document was written. Writing a large document on every edit
+ * would be slow, so edits are written as this small delta.
  */
 import {isRecord, UserFacingError} from '@/auth/api/errors'
 
-/** Records of the document that stand together in the new list: where they begin, and how many. */
+/** A range of unchanged records from the document: start index and length. */
 type Run = [from: number, count: number]
 type Piece = Run | object
 
 type Lists = Record<string, readonly object[]>
 
-const texts = new WeakMap<object, string>()
+const recordTexts = new WeakMap<object, string>()
 
-/** A record never changes, so its text is made once. */
+/** Returns the record's JSON, cached because records are immutable. */
 function textOf(record: object): string {
-  let text = texts.get(record)
+  let text = recordTexts.get(record)
   if (text === undefined) {
     text = JSON.stringify(record)
-    texts.set(record, text)
+    recordTexts.set(record, text)
   }
   return text
 }
 
-const placesIn = new WeakMap<readonly object[], Map<object, number>>()
+const indexesByList = new WeakMap<readonly object[], Map<object, number>>()
 
-/** Finds a record that has moved. One document serves many edits, and most never ask. */
-function findPlace(before: readonly object[], record: object): number | undefined {
-  let places = placesIn.get(before)
-  if (!places) {
-    places = new Map(before.map((held, at) => [held, at]))
-    placesIn.set(before, places)
+/**
+ * Finds the index of a moved record. The map is built on first use and cached per list, because most edits
+ * don't need it.
+ */
+function findIndex(before: readonly object[], record: object): number | undefined {
+  let indexes = indexesByList.get(before)
+  if (!indexes) {
+    indexes = new Map(before.map((held, at) => [held, at]))
+    indexesByList.set(before, indexes)
   }
-  return places.get(record)
+  return indexes.get(record)
 }
 
-function describeList(before: readonly object[], after: readonly object[]): Piece[] {
+function diffList(before: readonly object[], after: readonly object[]): Piece[] {
   const pieces: Piece[] = []
   let run: Run | null = null
-  /** Where the next record would stand if nothing had changed. */
+  /** Index in `before` where the next record is if nothing has changed. */
   let next = 0
-  const addHeld = (at: number) => {
+  const addExisting = (at: number) => {
     if (run && run[0] + run[1] === at) run[1] += 1
     else pieces.push((run = [at, 1]))
     next = at + 1
   }
   for (let at = 0; at < after.length; at += 1) {
     const record = after[at]!
-    if (record === before[next]) addHeld(next)
-    else if (record === before[next + 1]) addHeld(next + 1)
+    if (record === before[next]) addExisting(next)
+    else if (record === before[next + 1]) addExisting(next + 1)
     else {
       const isReplaced = after[at + 1] !== undefined && after[at + 1] === before[next + 1]
-      const place = isReplaced ? undefined : findPlace(before, record)
-      if (place === undefined) {
+      const index = isReplaced ? undefined : findIndex(before, record)
+      if (index === undefined) {
         pieces.push(record)
         run = null
-      } else addHeld(place)
+      } else addExisting(index)
     }
   }
   return pieces
@@ -62,11 +65,11 @@ function describeList(before: readonly object[], after: readonly object[]): Piec
 
 interface DocumentDelta {
   text: string
-  /** The longest record among them: a long note alone is no reason to write the whole document. */
+  /** Length of the longest record in the delta. A single long note is no reason to rewrite the document. */
   longest: number
 }
 
-/** `stamp` names the document that `before` was written to. */
+/** Builds the delta from `before` to `after`. `stamp` identifies the document that contains `before`. */
 export function createDelta(
   stamp: string,
   before: Lists,
@@ -75,7 +78,7 @@ export function createDelta(
 ): DocumentDelta {
   let longest = 0
   const lists = Object.keys(after).map(name => {
-    const pieces = describeList(before[name] ?? [], after[name]!).map(piece => {
+    const pieces = diffList(before[name] ?? [], after[name]!).map(piece => {
       if (Array.isArray(piece)) return JSON.stringify(piece)
       const text = textOf(piece)
       longest = Math.max(longest, text.length)
@@ -91,8 +94,8 @@ const isRun = (piece: unknown): piece is Run =>
   Array.isArray(piece) && piece.length === 2 && piece.every(part => Number.isSafeInteger(part))
 
 /**
- * The document with those changes made to it. Throws when they name records that it doesn't have:
- * then the text is as unreadable as one that is no JSON.
+ * Applies the delta to its document. Throws when it refers to records that the document doesn't have, like
+ * for invalid JSON.
  */
 export function applyDelta(
   document: Record<string, unknown>,

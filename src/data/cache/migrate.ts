@@ -1,6 +1,6 @@
 /**
- * Earlier versions gave records made on the device ids that the service no longer takes. Each of them
- * gets a UUID and is queued as a create once more.
+ * Migrates records with IDs in a format that the service no longer accepts. Each gets a UUID and is queued as
+ * a new create.
  */
 import {isLocalId, randomCharacters, withLocalSync} from '../model/syncState'
 import {buildNoteCreatePayload} from '../model/writeBodies'
@@ -18,7 +18,11 @@ interface MigrationTools {
   random: () => number
 }
 
-const stamp = <Item extends {sync?: SyncState}>(record: Item, isNew: boolean, now: string) =>
+const withMigratedSync = <Item extends {sync?: SyncState}>(
+  record: Item,
+  isNew: boolean,
+  now: string,
+) =>
   withLocalSync(
     record,
     isNew ? 'local' : (record.sync?.status ?? 'synced'),
@@ -26,7 +30,7 @@ const stamp = <Item extends {sync?: SyncState}>(record: Item, isNew: boolean, no
     record.sync?.message,
   )
 
-/** The forest with ids and parents replaced through the map, and every task stamped anew. */
+/** Replaces the IDs and parent IDs in the task tree and updates the sync state of each task. */
 export const remapPersistedTasks = (
   tasks: readonly Task[],
   newIds: ReadonlyMap<string, string>,
@@ -40,11 +44,11 @@ export const remapPersistedTasks = (
       ...(parentId && {parentId}),
       ...(task.subtasks && {subtasks: remapPersistedTasks(task.subtasks, newIds, now)}),
     }
-    return stamp(remapped, newIds.has(task.id), now)
+    return withMigratedSync(remapped, newIds.has(task.id), now)
   })
 
-const walk = (tasks: readonly Task[]): Task[] =>
-  tasks.flatMap(task => [task, ...walk(task.subtasks ?? [])])
+const flattenTasks = (tasks: readonly Task[]): Task[] =>
+  tasks.flatMap(task => [task, ...flattenTasks(task.subtasks ?? [])])
 
 export function migratePersistedUuidEntities(
   {tasks, events, notes, outbox}: PersistedEntities,
@@ -57,7 +61,7 @@ export function migratePersistedUuidEntities(
         .filter(({id, seriesId}) => isLocalId(id) && id.startsWith(prefix) && !seriesId)
         .map(({id}) => [id, createUuid()]),
     )
-  const taskIds = replace(walk(tasks), 'local-task-')
+  const taskIds = replace(flattenTasks(tasks), 'local-task-')
   const eventIds = replace(events, 'local-event-')
   const noteIds = replace(notes, 'local-note-')
   if (taskIds.size + eventIds.size + noteIds.size === 0) return {tasks, events, notes, outbox}
@@ -67,7 +71,11 @@ export function migratePersistedUuidEntities(
     newIds: ReadonlyMap<string, string>,
   ) =>
     records.map(record =>
-      stamp({...record, id: newIds.get(record.id) ?? record.id}, newIds.has(record.id), now),
+      withMigratedSync(
+        {...record, id: newIds.get(record.id) ?? record.id},
+        newIds.has(record.id),
+        now,
+      ),
     )
   const next = {
     tasks: remapPersistedTasks(tasks, taskIds, now),
@@ -81,9 +89,9 @@ export function migratePersistedUuidEntities(
     records: readonly (Task | CalendarEvent | Note)[],
     newIds: ReadonlyMap<string, string>,
   ): OutboxItem[] => {
-    const made = new Set(newIds.values())
+    const createdIds = new Set(newIds.values())
     return records
-      .filter(({id}) => made.has(id))
+      .filter(({id}) => createdIds.has(id))
       .map(record => ({
         id: [kind, 'create', record.id, time, randomCharacters(5, random)].join(':'),
         kind,
@@ -103,7 +111,7 @@ export function migratePersistedUuidEntities(
       ...outbox.filter(
         ({kind, localId}) => !(kind in replaced) || !replaced[kind as 'task'].has(localId),
       ),
-      ...creates('task', walk(next.tasks), taskIds),
+      ...creates('task', flattenTasks(next.tasks), taskIds),
       ...creates('event', next.events, eventIds),
       ...creates('note', next.notes, noteIds),
     ],

@@ -1,7 +1,7 @@
 /**
- * What screens show first, beside the account's document: a start draws it while the document, which may
- * be large, is still to be read. It is made when the account has come to rest, so that no edit waits for
- * it, and counts only for the copy that it was made of.
+ * The startup cache: a small copy of the first screens, shown while the large account document is being
+ * loaded. It is written when the app is idle, so it never delays an edit, and is valid only for the document
+ * from which it was built.
  */
 import {isRecord} from '@/auth/api/errors'
 import {addDays, startOfDay} from '@/i18n/dates'
@@ -10,25 +10,28 @@ import type {StartupCache} from '../types'
 import {getDeltaKey, endsWithWriteId} from './accountDocument'
 
 interface StoredStartupCache {
-  /** The mark of that copy. */
+  /** The write ID of that document. */
   of: string
-  /** What is due changes at midnight, so a start of tomorrow finds its own. */
+  /** Contains today and tomorrow, because due tasks change at midnight. */
   days: {day: number; shown: StartupCache}[]
 }
 
 export const getStartupCacheKey = (key: string) => `${key}:opening`
 
 export function serializeStartupCache(
-  mark: string,
+  writeId: string,
   now: number,
-  describe: (day: Date) => StartupCache,
+  buildStartupCache: (day: Date) => StartupCache,
 ): string {
   const today = startOfDay(new Date(now))
-  const days = [today, addDays(today, 1)].map(day => ({day: day.getTime(), shown: describe(day)}))
-  return JSON.stringify({of: mark, days} satisfies StoredStartupCache)
+  const days = [today, addDays(today, 1)].map(day => ({
+    day: day.getTime(),
+    shown: buildStartupCache(day),
+  }))
+  return JSON.stringify({of: writeId, days} satisfies StoredStartupCache)
 }
 
-/** Null where the account has to be read first. */
+/** Returns the startup cache; null when it is missing or outdated. */
 export async function readStartupCache(
   storage: KeyValueStore,
   key: string,
@@ -41,7 +44,7 @@ export async function readStartupCache(
     ])
     if (text === null) return null
     const {of, days} = JSON.parse(text) as StoredStartupCache
-    // Without a text of changes the document is a small one.
+    // Small documents have no delta, so the write ID is in the document itself.
     const latest = changes ?? (await storage.getItem(key))
     if (latest === null || !endsWithWriteId(latest, of)) return null
     const today = startOfDay(new Date(now)).getTime()

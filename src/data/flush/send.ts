@@ -142,13 +142,13 @@ const PATHS: Record<OutboxItem['kind'], string> = {
 }
 
 interface SenderNeeds
-  extends Pick<AgentOperations, 'assignCreatedTask'>, Pick<Refresh, 'beginReading'> {
+  extends Pick<AgentOperations, 'assignCreatedTask'>, Pick<Refresh, 'beginListFetch'> {
   runs: TaskRunOperations
 }
 
 export function createOutboxSender(
   core: StoreCore,
-  {runs, assignCreatedTask, beginReading}: SenderNeeds,
+  {runs, assignCreatedTask, beginListFetch}: SenderNeeds,
 ): OutboxSender {
   /** Under its own key the service carries a change out once, however often it is told. */
   const send = ({id}: OutboxItem, method: string, path: string, body?: unknown) =>
@@ -291,7 +291,7 @@ export function createOutboxSender(
       hasValidRemoteEntityId(reply)
         ? reply
         : {id: (occurrences && finder?.findId(occurrences)) ?? undefined}
-    const reading = beginReading()
+    const reading = beginListFetch()
     const readBoth = <Item>(list: Promise<Item[]>, generated: Promise<Item[]>) =>
       Promise.all([list, generated].map(read => read.catch(() => null)))
     if (kind === 'taskSeries') {

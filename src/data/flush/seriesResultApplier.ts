@@ -101,7 +101,7 @@ export function createSeriesResultApplier(
   }
 
   return (item: OutboxItem, result: SeriesSyncResult) => {
-    const {listed, windows} = result.reading
+    const {merger, windows} = result.reading
     if (result.kind === 'taskSeries') {
       apply<Task>(item, result, ({tasks}) => ({
         name: 'tasks',
@@ -112,7 +112,7 @@ export function createSeriesResultApplier(
         occurrences: result.occurrences,
         isGenerated: isGeneratedTaskOccurrence,
         retag: retagLocalTaskSeriesOccurrences,
-        list: listed.tasks,
+        list: merger.tasks,
       }))
       return
     }
@@ -125,7 +125,7 @@ export function createSeriesResultApplier(
       occurrences: result.occurrences,
       isGenerated: isGeneratedEventOccurrence,
       retag: retagLocalEventSeriesOccurrences,
-      list: listed.events,
+      list: merger.events,
     }))
   }
 }

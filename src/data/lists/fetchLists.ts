@@ -6,10 +6,13 @@ import type {CalendarWindow} from '../recurrence/payloads'
 import type {StoreCore} from '../store/core'
 import type {CalendarEvent} from '../types'
 
-/** Lists may be long. */
+/** Long lists take longer than the default timeout allows. */
 const LIST_TIMEOUT_MS = 180_000
 
-/** Fetches a list. An empty or `null` reply is an empty list; any other reply that is no list is a failure. */
+/**
+ * Fetches a list. An empty or `null` response is an empty list; any other response that isn't an array is an
+ * error.
+ */
 export async function fetchList<Item extends {id: string}>(
   core: StoreCore,
   path: string,
@@ -19,13 +22,16 @@ export async function fetchList<Item extends {id: string}>(
   return filterRecordsWithId<Item>(reply)
 }
 
-/** Parts of the calendar may overlap: what comes twice is merged on its way into the store. */
-const readParts =
+/**
+ * Creates a function that fetches several date ranges. Duplicates from overlapping ranges are removed by the
+ * store.
+ */
+const createRangeFetcher =
   (getPath: (window: CalendarWindow) => string) =>
   async (core: StoreCore, windows: readonly CalendarWindow[]) =>
     (
       await Promise.all(windows.map(window => fetchList<CalendarEvent>(core, getPath(window))))
     ).flat()
 
-export const fetchEvents = readParts(getEventsRangePath)
-export const fetchEventOccurrences = readParts(getEventOccurrencesRangePath)
+export const fetchEvents = createRangeFetcher(getEventsRangePath)
+export const fetchEventOccurrences = createRangeFetcher(getEventOccurrencesRangePath)

@@ -4,41 +4,41 @@ import type {FetchedLists, ListFetch, SnapshotApplier} from '../store/moduleInte
 import type {CalendarEvent, SyncedRecord, Task} from '../types'
 import {createListMerger, isGeneratedEventOccurrence} from './listMerger'
 
-type Answer = keyof FetchedLists | 'plan'
+type ListName = keyof FetchedLists | 'plan'
 
-/** Tells later which of several readings of the same list is the newest. */
+/** Tracks which of several concurrent fetches of the same list is the newest. */
 export function createListFetchTracker(core: StoreCore, snapshots: SnapshotApplier) {
   let count = 0
-  const latest: Partial<Record<Answer, number>> = {}
+  const latest: Partial<Record<ListName, number>> = {}
   return {
-    /** How many have begun. */
+    /** The number of fetches started. */
     count: () => count,
     begin(windows: readonly CalendarWindow[]): ListFetch {
       count += 1
-      const own = count
-      const wholeLists = snapshots.getSnapshotCount()
+      const fetchNumber = count
+      const initialSnapshotCount = snapshots.getSnapshotCount()
       return {
         startedAt: core.now(),
         windows,
-        listed: createListMerger(core, core.writeTracker.getPosition(), snapshots.deferRecord),
+        merger: createListMerger(core, core.writeTracker.getPosition(), snapshots.deferRecord),
         claimIfNewest(collection) {
-          if (own < (latest[collection] ?? 0)) return false
-          latest[collection] = own
+          if (fetchNumber < (latest[collection] ?? 0)) return false
+          latest[collection] = fetchNumber
           return true
         },
-        hasNewerSnapshot: () => snapshots.getSnapshotCount() !== wholeLists,
+        hasNewerSnapshot: () => snapshots.getSnapshotCount() !== initialSnapshotCount,
       }
     },
   }
 }
 
-/** The first of the values that names a day; times of day don't. */
-const dayOf = (...values: unknown[]) =>
+/** Returns the timestamp of the first value with a date; clock times are skipped. */
+const getTimestamp = (...values: unknown[]) =>
   Date.parse(values.find((value): value is string => /^\d{4}-/.test(String(value))) ?? '')
 
 /**
- * The events that lists of those parts of the calendar say nothing about. Those worked out from a rule
- * are left to the service.
+ * Returns the events outside the fetched date ranges, which the response can't contain. Generated occurrences
+ * are omitted, because the service sends them all.
  */
 export const getEventsOutsideWindows = (
   windows: readonly CalendarWindow[],
@@ -46,58 +46,58 @@ export const getEventsOutsideWindows = (
 ): CalendarEvent[] =>
   events.filter(event => {
     if (isGeneratedEventOccurrence(event)) return false
-    const starts = dayOf(event.date, event.start)
-    const ends = dayOf(event.allDayEndDate, event.end, event.date, event.start)
+    const starts = getTimestamp(event.date, event.start)
+    const ends = getTimestamp(event.allDayEndDate, event.end, event.date, event.start)
     return windows.every(({from, to}) => starts > to.getTime() || ends < from.getTime())
   })
 
-/** The store's lists with those that were read, as far as nothing newer has come since. */
+/** Merges the fetched lists into the store's, except those for which a newer response has arrived. */
 export function mergeFetchedLists(
-  {windows, listed, claimIfNewest}: ListFetch,
+  {windows, merger, claimIfNewest}: ListFetch,
   state: StoreState,
-  read: FetchedLists,
+  fetched: FetchedLists,
 ) {
-  const take = <Name extends keyof FetchedLists>(name: Name) =>
-    read[name] && claimIfNewest(name) ? read[name] : null
-  const tasks = take('tasks')
-  const events = take('events')
-  return listed.all(state, {
+  const takeIfNewest = <Name extends keyof FetchedLists>(name: Name) =>
+    fetched[name] && claimIfNewest(name) ? fetched[name] : null
+  const tasks = takeIfNewest('tasks')
+  const events = takeIfNewest('events')
+  return merger.all(state, {
     tasks,
-    taskOccurrences: tasks && take('taskOccurrences'),
-    notes: take('notes'),
+    taskOccurrences: tasks && takeIfNewest('taskOccurrences'),
+    notes: takeIfNewest('notes'),
     events: events && [...getEventsOutsideWindows(windows, state.events), ...events],
-    eventOccurrences: events && take('eventOccurrences'),
-    workspaces: take('workspaces'),
+    eventOccurrences: events && takeIfNewest('eventOccurrences'),
+    workspaces: takeIfNewest('workspaces'),
   })
 }
 
-/** Whether the list lacks something that is held, or has an older version of it. */
+/** Returns whether the fetched list lacks a record of the store or has an older version. */
 function isStaleList(
-  read: readonly SyncedRecord[] | null | undefined,
-  held: readonly SyncedRecord[],
+  fetched: readonly SyncedRecord[] | null | undefined,
+  current: readonly SyncedRecord[],
 ): boolean {
-  if (!read) return false
-  const versions = new Map(read.map(({id, updatedAt}) => [id, updatedAt]))
+  if (!fetched) return false
+  const versions = new Map(fetched.map(({id, updatedAt}) => [id, updatedAt]))
   const isNewer = ({id, serverUpdatedAt, isVirtual, subtasks = []}: Partial<Task>): boolean =>
     (!isVirtual && Boolean(serverUpdatedAt) && !((versions.get(id!) ?? '') >= serverUpdatedAt!)) ||
     subtasks.some(isNewer)
-  return held.some(isNewer)
+  return current.some(isNewer)
 }
 
-/** What others made shortly before the connection brought whole lists may stand in those alone. */
+/** Returns whether a snapshot that arrived during the fetch contains newer records than the fetched lists. */
 export function isStaleFetch(
   {hasNewerSnapshot, windows}: ListFetch,
   {tasks, notes, events, workspaces}: StoreState,
-  read: FetchedLists,
+  fetched: FetchedLists,
 ): boolean {
   if (!hasNewerSnapshot()) return false
   return (
-    isStaleList(read.tasks, tasks) ||
-    isStaleList(read.notes, notes) ||
+    isStaleList(fetched.tasks, tasks) ||
+    isStaleList(fetched.notes, notes) ||
     isStaleList(
-      read.events && [...getEventsOutsideWindows(windows, events), ...read.events],
+      fetched.events && [...getEventsOutsideWindows(windows, events), ...fetched.events],
       events,
     ) ||
-    isStaleList(read.workspaces, workspaces)
+    isStaleList(fetched.workspaces, workspaces)
   )
 }

@@ -1,4 +1,4 @@
-/** Turns the lists that the service sends into what this device has to show. */
+/** Merges fetched lists with local changes. */
 import {isRecord} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {reuseEqualRecords, uniqueById} from '../model/lists'
@@ -44,7 +44,7 @@ import type {
 } from '../types'
 import {reuseStoredRecords} from './reuseStoredRecords'
 
-/** A list without members says nothing of them; null says that there are none. */
+/** Keeps the cached members of workspaces whose response omits the field. Null means that there are none. */
 export function preserveCachedWorkspaceMembers(
   fetched: Workspace[],
   cached: readonly Workspace[],
@@ -56,54 +56,59 @@ export function preserveCachedWorkspaceMembers(
   })
 }
 
-/** Worked out from the rule of its series, without a record of its own. */
+/** True for an occurrence that is generated from the recurrence rule and has no record of its own. */
 export const isGeneratedTaskOccurrence = (task: Task): boolean =>
   task.isVirtual !== false && isTaskSeriesOccurrence(task)
 export const isGeneratedEventOccurrence = (event: CalendarEvent): boolean =>
   event.isVirtual !== false && isEventSeriesOccurrence(event)
 
-/** What stays of the held records with the stored ones that were read, and the generated ones apart. */
+/** Replaces the generated occurrences. Returns the stored records and the new generated ones separately. */
 export function replaceGenerated<Item extends {id: string; subtasks?: unknown}>(
-  held: readonly Item[],
-  read: readonly Item[],
+  current: readonly Item[],
+  fetched: readonly Item[],
   isGenerated: (item: Item) => boolean,
 ): [stored: Item[], generated: Item[]] {
-  const kept = held.filter(item => !isGenerated(item))
+  const kept = current.filter(item => !isGenerated(item))
   const byId = new Map(kept.map(item => [item.id, item]))
-  const stored = read
+  const stored = fetched
     .filter(item => !isGenerated(item))
-    // The list of occurrences says nothing of their subtasks.
+    // The list of occurrences omits subtasks.
     .map(item => {
       const subtasks = byId.get(item.id)?.subtasks
       return subtasks ? {...item, subtasks} : item
     })
-  return [[...kept, ...stored], read.filter(isGenerated)]
+  return [[...kept, ...stored], fetched.filter(isGenerated)]
 }
 
-/** Two of one kind that share none of these are two different things, though they begin together. */
-const TELLING_FIELDS = ['title', 'name', 'description', 'goal', 'location'] as const
+/** Two records of the same kind that share none of these values are different records. */
+const IDENTIFYING_FIELDS = ['title', 'name', 'description', 'goal', 'location'] as const
 
 /**
- * Whether the service's record could be one that was made here, sent, and not confirmed, or an
- * occurrence of such a series: it would stand beside the one that is shown already, under another id.
- * Others may have changed it by now, so it needn't say the same throughout.
+ * Returns whether a fetched record may be the result of a create that was sent but not confirmed, or an
+ * occurrence of such a series. It would be shown twice, once with the local and once with the service's ID.
+ * Another user may have edited it, so one matching field is enough.
  */
 export const matchesUnconfirmedCreate = (
   outbox: readonly OutboxItem[],
   kind: RecordKind,
   record: object,
-  held: readonly {id: string}[],
+  current: readonly {id: string}[],
 ): boolean => {
   const rule = kind === 'task' || kind === 'event' ? getTaskRecurringValue(record) : null
   const isSameRule = ({payload = {}}: OutboxItem) => {
     const {recurrence} = (payload.seriesPayload ?? {}) as {recurrence?: RecurringRule}
     return rule?.rrule === recurrence?.rrule && rule?.dtstart === recurrence?.dtstart
   }
-  const isAlike = ({localId, payload}: OutboxItem) => {
-    const made = {...payload, ...held.find(({id}) => id === localId)} as Record<string, unknown>
-    const read = record as Record<string, unknown>
-    return TELLING_FIELDS.some(
-      field => made[field] && (made[field] === read[field] || payload?.[field] === read[field]),
+  const hasMatchingField = ({localId, payload}: OutboxItem) => {
+    const localFields = {...payload, ...current.find(({id}) => id === localId)} as Record<
+      string,
+      unknown
+    >
+    const fetched = record as Record<string, unknown>
+    return IDENTIFYING_FIELDS.some(
+      field =>
+        localFields[field] &&
+        (localFields[field] === fetched[field] || payload?.[field] === fetched[field]),
     )
   }
   return outbox.some(
@@ -112,48 +117,53 @@ export const matchesUnconfirmedCreate = (
       item.wasSent &&
       (rule
         ? item.kind === `${kind}Series` && isSameRule(item)
-        : item.kind === kind && isAlike(item)),
+        : item.kind === kind && hasMatchingField(item)),
   )
 }
 
-/** The generated occurrences before the list, unless one of them has a record of its own by now. */
+/** Adds the generated occurrences, except those that have a stored record. */
 function withGenerated<Item extends Task | CalendarEvent>(
   generated: readonly Item[],
-  read: readonly Item[],
+  fetched: readonly Item[],
   getIdentity: (item: Item) => string,
-  merge: (generated: readonly Item[], read: readonly Item[]) => Item[],
+  merge: (generated: readonly Item[], fetched: readonly Item[]) => Item[],
 ): Item[] {
-  const own = new Set(read.filter(({seriesId, series}) => seriesId || series).map(getIdentity))
-  return own.size > 0 && generated.some(item => own.has(getIdentity(item)))
-    ? merge(generated, read)
-    : [...generated, ...read]
-}
-
-/** A record that waits to be created has more to it here than its queued change says. */
-function addUnconfirmedCreates<Item extends SyncedRecord & {subtasks?: Item[]}>(
-  kind: RecordKind,
-  outbox: readonly OutboxItem[],
-  read: Item[],
-  held: readonly Item[],
-): Item[] {
-  const made = new Set<string>()
-  for (const item of outbox) {
-    if (item.kind === kind && item.operation === 'create') made.add(item.localId)
-  }
-  if (made.size === 0) return read
-  for (const {id} of read) made.delete(id)
-  const missing = held.filter(({id}) => made.has(id))
-  const waiting = missing.map(item => (item.subtasks ? {...item, subtasks: []} : item))
-  // Projects are shown in this order, the newest first.
-  return kind === 'workspace' ? [...waiting, ...read] : [...read, ...waiting]
+  const storedKeys = new Set(
+    fetched.filter(({seriesId, series}) => seriesId || series).map(getIdentity),
+  )
+  return storedKeys.size > 0 && generated.some(item => storedKeys.has(getIdentity(item)))
+    ? merge(generated, fetched)
+    : [...generated, ...fetched]
 }
 
 /**
- * Replaces the overview derived from the records with the service's own. Tasks that only the service's
- * overview lists join the others, so they can be edited and deleted like any task.
+ * Adds records with an unconfirmed create from the store, since the outbox doesn't contain all of their
+ * fields.
  */
-export function adoptOverview(core: StoreCore, listed: ListMerger, overview: unknown) {
-  const todayOverview = listed.todayOverview(core.get(), overview)
+function addUnconfirmedCreates<Item extends SyncedRecord & {subtasks?: Item[]}>(
+  kind: RecordKind,
+  outbox: readonly OutboxItem[],
+  fetched: Item[],
+  current: readonly Item[],
+): Item[] {
+  const createdIds = new Set<string>()
+  for (const item of outbox) {
+    if (item.kind === kind && item.operation === 'create') createdIds.add(item.localId)
+  }
+  if (createdIds.size === 0) return fetched
+  for (const {id} of fetched) createdIds.delete(id)
+  const missing = current.filter(({id}) => createdIds.has(id))
+  const unconfirmed = missing.map(item => (item.subtasks ? {...item, subtasks: []} : item))
+  // Workspaces are sorted newest first.
+  return kind === 'workspace' ? [...unconfirmed, ...fetched] : [...fetched, ...unconfirmed]
+}
+
+/**
+ * Replaces the derived overview by the service's. Tasks that exist only there are added to the store, so they
+ * can be edited and deleted.
+ */
+export function adoptOverview(core: StoreCore, merger: ListMerger, overview: unknown) {
+  const todayOverview = merger.todayOverview(core.get(), overview)
   if (!todayOverview) return
   const {overdue, dueToday, upcoming} = todayOverview.tasks
   const {tasks} = core.get()
@@ -161,29 +171,30 @@ export function adoptOverview(core: StoreCore, listed: ListMerger, overview: unk
     ({id}) => !findTaskInTree(tasks, id),
   )
   if (unlisted.length > 0) core.update({tasks: [...tasks, ...unlisted]})
-  // On its own: changed tasks derive the overview anew.
+  // A separate update, because changing the tasks derives the overview again.
   core.updateWithoutPersisting({todayOverview})
 }
 
-/** `mark` is a moment of `core.confirmed` before which the service didn't read the lists. */
+/** Creates a merger for one fetch. `position` is the write tracker's position before the request. */
 export function createListMerger(
   core: StoreCore,
-  mark: number,
-  holdBack: SnapshotApplier['deferRecord'],
+  position: number,
+  deferRecord: SnapshotApplier['deferRecord'],
 ): ListMerger {
   function withoutUnconfirmed<Item extends SyncedRecord>(
     kind: RecordKind,
     outbox: readonly OutboxItem[],
-    read: Item[],
-    held: readonly Item[],
+    fetched: Item[],
+    current: readonly Item[],
   ): Item[] {
-    if (!outbox.some(item => item.wasSent && isCreateWithRemoteId(item))) return read
-    const known = new Set(held.map(({id}) => id))
-    return read.filter(record => {
-      if (known.has(record.id) || !matchesUnconfirmedCreate(outbox, kind, record, held)) return true
-      // Once a series is confirmed, its rule gives these again.
+    if (!outbox.some(item => item.wasSent && isCreateWithRemoteId(item))) return fetched
+    const known = new Set(current.map(({id}) => id))
+    return fetched.filter(record => {
+      if (known.has(record.id) || !matchesUnconfirmedCreate(outbox, kind, record, current))
+        return true
+      // Generated occurrences needn't be deferred: they are generated again once the series is confirmed.
       const isGenerated = (record as Partial<Task>).isVirtual
-      if (!isGenerated) holdBack(kind, record)
+      if (!isGenerated) deferRecord(kind, record)
       return false
     })
   }
@@ -191,26 +202,26 @@ export function createListMerger(
   function mergeWithHeld<Item extends SyncedRecord & {subtasks?: Item[]}>(
     kind: RecordKind,
     state: StoreState,
-    read: Item[],
-    held: Item[],
-    /** What a newer copy must not take from the one that is held. */
+    fetched: Item[],
+    current: Item[],
+    /** Preserves fields of the current record that the new one may lack. */
     protect = (_held: Item | undefined, record: Item) => record,
   ): Item[] {
     const now = core.nowIso()
-    // Read once: each reading of a text looks up the language.
+    // Read only once, because each access looks up the language.
     const {synced: message} = dataCopy.sync
-    const take = (item: Item, old?: Item) => {
+    const prepareRecord = (item: Item, old?: Item) => {
       const record: Item = withSynced(coerceRecord(kind, item), now, message)
       return kind === 'task' && !record.subtasks ? {...record, subtasks: []} : protect(old, record)
     }
     const kept = core.writeTracker.preserveNewerRecords(
       kind,
-      reuseStoredRecords(read, held, take),
-      held,
-      mark,
+      reuseStoredRecords(fetched, current, prepareRecord),
+      current,
+      position,
     )
-    const others = withoutUnconfirmed(kind, state.outbox, kept, held)
-    const shown = addUnconfirmedCreates(kind, state.outbox, others, held)
+    const others = withoutUnconfirmed(kind, state.outbox, kept, current)
+    const shown = addUnconfirmedCreates(kind, state.outbox, others, current)
     return withoutPendingDelete(
       kind,
       applyQueuedChanges(kind, shown, state.outbox, now),
@@ -218,43 +229,43 @@ export function createListMerger(
     )
   }
 
-  function listNotes(state: StoreState, read: Note[]) {
-    const ids = new Set(read.map(({id}) => id))
+  function listNotes(state: StoreState, fetched: Note[]) {
+    const ids = new Set(fetched.map(({id}) => id))
     const typed = state.notes.filter(({id}) => !ids.has(id) && hasQueuedNoteText(state.outbox, id))
     return mergeWithHeld<Note>(
       'note',
       state,
-      preserveCachedSharedNotes([...read, ...typed], state.notes),
+      preserveCachedSharedNotes([...fetched, ...typed], state.notes),
       state.notes,
       protectCachedCallNoteContent,
     )
   }
 
-  const listWorkspaces = (state: StoreState, read: Workspace[]) =>
+  const listWorkspaces = (state: StoreState, fetched: Workspace[]) =>
     reuseEqualRecords<Workspace>(
       state.workspaces,
       mergeWithHeld<Workspace>(
         'workspace',
         state,
-        preserveCachedWorkspaceMembers(uniqueById(read), state.workspaces),
+        preserveCachedWorkspaceMembers(uniqueById(fetched), state.workspaces),
         state.workspaces,
       ),
     )
 
-  const listed: ListMerger = {
-    // The occurrences come first: one that has a record of its own beats the generated one.
-    tasks: (state, read, occurrences = null) =>
+  const merger: ListMerger = {
+    // Generated occurrences come first, so that stored ones replace them.
+    tasks: (state, fetched, occurrences = null) =>
       reduceTasks(
         state.tasks,
         filterLocallyDeletedTaskSeries(
-          // In the store's form the tree need not be built anew.
+          // A nested list is the store's format, which avoids rebuilding the tree.
           nestSubtasks(
             mergeWithHeld<Task>(
               'task',
               state,
               withGenerated(
                 occurrences ?? state.tasks.filter(isGeneratedTaskOccurrence),
-                read,
+                fetched,
                 getTaskIdentity,
                 mergeTasksWithOccurrences,
               ),
@@ -264,7 +275,7 @@ export function createListMerger(
           state.localSeriesTombstones,
         ),
       ),
-    events: (state, read, occurrences = null) =>
+    events: (state, fetched, occurrences = null) =>
       reduceEvents(
         state.events,
         filterLocallyDeletedEventSeries(
@@ -273,7 +284,7 @@ export function createListMerger(
             state,
             withGenerated(
               occurrences ?? state.events.filter(isGeneratedEventOccurrence),
-              read,
+              fetched,
               getEventIdentity,
               mergeEventsWithOccurrences,
             ),
@@ -282,17 +293,19 @@ export function createListMerger(
           state.localSeriesTombstones,
         ),
       ),
-    all: (state, read) => ({
-      ...(read.tasks && {tasks: listed.tasks(state, read.tasks, read.taskOccurrences)}),
-      ...(read.notes && {notes: listNotes(state, read.notes)}),
-      ...(read.events && {events: listed.events(state, read.events, read.eventOccurrences)}),
-      ...(read.workspaces && {workspaces: listWorkspaces(state, read.workspaces)}),
+    all: (state, fetched) => ({
+      ...(fetched.tasks && {tasks: merger.tasks(state, fetched.tasks, fetched.taskOccurrences)}),
+      ...(fetched.notes && {notes: listNotes(state, fetched.notes)}),
+      ...(fetched.events && {
+        events: merger.events(state, fetched.events, fetched.eventOccurrences),
+      }),
+      ...(fetched.workspaces && {workspaces: listWorkspaces(state, fetched.workspaces)}),
     }),
     todayOverview(state, overview) {
       if (
         !isRecord(overview) ||
         state.outbox.length > 0 ||
-        core.writeTracker.getPosition() !== mark
+        core.writeTracker.getPosition() !== position
       ) {
         return null
       }
@@ -304,8 +317,8 @@ export function createListMerger(
       )
       const known = new Map<string, Task | CalendarEvent>()
       for (const record of [...state.tasks, ...state.events]) known.set(record.id, record)
-      // A row of the day is the same record as in the lists.
-      const asHeld = <Item extends Task | CalendarEvent>(records: Item[]) =>
+      // Uses the store's objects for records that are also in the lists.
+      const useStoredObjects = <Item extends Task | CalendarEvent>(records: Item[]) =>
         records.map(record => (known.get(record.id) as Item | undefined) ?? record)
       return mapOverviewEvents(
         mapOverviewTasks(
@@ -315,11 +328,11 @@ export function createListMerger(
               state.localSeriesTombstones,
             ),
           ),
-          asHeld,
+          useStoredObjects,
         ),
-        asHeld,
+        useStoredObjects,
       )
     },
   }
-  return listed
+  return merger
 }

@@ -1,7 +1,7 @@
 import {isDeepEqual} from '../model/lists'
 import type {SyncedRecord} from '../types'
 
-/** What the store adds to every record, and what it adds when there is nothing to say. */
+/** Returns whether the store adds this field itself, so it is missing in responses. */
 const isAdded = (field: string, value: unknown) =>
   field === 'sync' ||
   field === 'serverUpdatedAt' ||
@@ -9,47 +9,54 @@ const isAdded = (field: string, value: unknown) =>
   (value === null &&
     (field === 'parentId' || field === 'simpleRecurrence' || field === 'recurring'))
 
-function saysTheSame(held: SyncedRecord, read: SyncedRecord): boolean {
-  if (held.sync?.status !== 'synced' || held.serverUpdatedAt !== (read.updatedAt ?? null)) {
+function isUnchanged(current: SyncedRecord, fetched: SyncedRecord): boolean {
+  if (
+    current.sync?.status !== 'synced' ||
+    current.serverUpdatedAt !== (fetched.updatedAt ?? null)
+  ) {
     return false
   }
-  let unseen = 0
-  for (const _ in read) unseen += 1
-  for (const field in held) {
-    const own = held[field as keyof SyncedRecord]
-    const value = read[field as keyof SyncedRecord]
+  let remainingFields = 0
+  for (const _ in fetched) remainingFields += 1
+  for (const field in current) {
+    const currentValue = current[field as keyof SyncedRecord]
+    const value = fetched[field as keyof SyncedRecord]
     if (value === undefined) {
-      if (own !== undefined && !isAdded(field, own)) return false
+      if (currentValue !== undefined && !isAdded(field, currentValue)) return false
       continue
     }
-    unseen -= 1
-    if (own !== value && field !== 'subtasks' && !isDeepEqual(own, value)) return false
+    remainingFields -= 1
+    if (currentValue !== value && field !== 'subtasks' && !isDeepEqual(currentValue, value))
+      return false
   }
-  return unseen === 0
+  return remainingFields === 0
 }
 
 /**
- * The list with the store's own object for each record that says nothing new. This comes before
- * everything else, because each later step copies what the store hasn't seen yet.
+ * Replaces unchanged records by the store's own objects. This must be the first step, because all later steps
+ * copy unknown objects.
  */
 export function reuseStoredRecords<Item extends SyncedRecord & {subtasks?: Item[]}>(
-  read: Item[],
-  held: readonly Item[],
-  /** What to make of a record that says something new. */
-  take: (item: Item, old?: Item) => Item,
+  fetched: Item[],
+  current: readonly Item[],
+  /** Converts a new or changed record. */
+  convert: (item: Item, old?: Item) => Item,
 ): Item[] {
-  const find = createFinder(held)
-  return read.map(item => {
+  const find = createFinder(current)
+  return fetched.map(item => {
     const old = find(item)
     if (old === item) return item
-    if (!old || item.subtasks?.length || !saysTheSame(old, item)) return take(item, old)
-    // In a flat list the subtasks have entries of their own.
+    if (!old || item.subtasks?.length || !isUnchanged(old, item)) return convert(item, old)
+    // In a flat list the subtasks are separate entries.
     return old.subtasks?.length ? {...old, subtasks: []} : old
   })
 }
 
-/** Finds records that are asked for in nearly the order of the list, which needs no index of it. */
-function createFinder<Item extends {id: string; subtasks?: Item[]}>(held: readonly Item[]) {
+/**
+ * Returns a function that finds the store's record for an item. It is fast when both lists have nearly the
+ * same order, since it then needs no index.
+ */
+function createFinder<Item extends {id: string; subtasks?: Item[]}>(current: readonly Item[]) {
   const indexOf = (items: readonly Item[], index = new Map<string, Item>()) => {
     for (const item of items) {
       index.set(item.id, item)
@@ -59,14 +66,14 @@ function createFinder<Item extends {id: string; subtasks?: Item[]}>(held: readon
   }
   let nested: Map<string, Item> | undefined
   let all: Map<string, Item> | undefined
-  let next = 0
+  let nextIndex = 0
   return (item: Item): Item | undefined => {
-    if (held[next] === item) return held[next++]
+    if (current[nextIndex] === item) return current[nextIndex++]
     const {id} = item
-    if (held[next]?.id === id) return held[next++]
-    // One may have gone.
-    if (held[next + 1]?.id === id) return held[(next += 2) - 1]
-    nested ??= indexOf(held.flatMap(({subtasks}) => subtasks ?? []))
-    return nested.get(id) ?? (all ??= indexOf(held)).get(id)
+    if (current[nextIndex]?.id === id) return current[nextIndex++]
+    // One record may have been removed.
+    if (current[nextIndex + 1]?.id === id) return current[(nextIndex += 2) - 1]
+    nested ??= indexOf(current.flatMap(({subtasks}) => subtasks ?? []))
+    return nested.get(id) ?? (all ??= indexOf(current)).get(id)
   }
 }

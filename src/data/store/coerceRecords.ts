@@ -1,7 +1,6 @@
 /**
- * Brings what comes from outside to our types: texts are texts and lists are lists, whatever a service, a
- * proxy or an older app has made of them. What is right already stays the same object, and fields that the
- * app doesn't know stay as they are.
+ * Coerces external records to our types, since a service, a proxy or an older app version can send fields of
+ * the wrong type. A valid record stays the same object, and unknown fields are kept.
  */
 import {isRecord} from '@/auth/api/errors'
 import {isClockTime} from '@/i18n/clockTimes'
@@ -19,90 +18,96 @@ import {isNoteDocument} from '../model/noteContent'
 import {hasId} from '../model/lists'
 import {COLLECTIONS} from './records'
 
-/** Returns the value itself, or what takes its place. */
-type Reader = (value: unknown) => unknown
-type Readers = Readonly<Record<string, Reader | undefined>>
+/** Returns a valid value unchanged, and otherwise a replacement. */
+type Coercer = (value: unknown) => unknown
+type Coercers = Readonly<Record<string, Coercer | undefined>>
 
-/** Sorted, searched and cut without asking: where it is missing, it is there and empty. */
-export const text: Reader = value => (typeof value === 'string' ? value : '')
-const optionalText: Reader = value => text(value)
-export const nullableText: Reader = value =>
+/** Required text: screens sort and search it without checking, so a missing value becomes ''. */
+export const text: Coercer = value => (typeof value === 'string' ? value : '')
+const optionalText: Coercer = value => text(value)
+export const nullableText: Coercer = value =>
   typeof value === 'string' || value === null ? value : null
-const flag: Reader = value => (typeof value === 'boolean' || value === null ? value : null)
-export const nullableNumber: Reader = value =>
+const nullableBoolean: Coercer = value =>
+  typeof value === 'boolean' || value === null ? value : null
+export const nullableNumber: Coercer = value =>
   Number.isFinite(value) || value === null ? value : null
 
-/** As nearly all moments come, which is quicker to see than to work out. */
-const USUAL =
+/** Matches most timestamps and is faster than `Date.parse`. */
+const CANONICAL_INSTANT =
   /^\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|1\d|2[0-8])T(?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d\.\d{3}Z$/
 const isMoment = (value: unknown) =>
-  typeof value === 'string' && (USUAL.test(value) || !Number.isNaN(Date.parse(value)))
-const instant: Reader = value => (value === null || isMoment(value) ? value : null)
+  typeof value === 'string' && (CANONICAL_INSTANT.test(value) || !Number.isNaN(Date.parse(value)))
+const instant: Coercer = value => (value === null || isMoment(value) ? value : null)
 
-/** An event's start or end may be a time of day, or the sign that it has none. */
-const time: Reader = value =>
+/** An event's start and end can also be a clock time, or "--:--" for all-day. */
+const time: Coercer = value =>
   value === null || isMoment(value) || (typeof value === 'string' && isClockTime(value))
     ? value
     : null
 
-export const oneOf = (values: object, otherwise: unknown = null): Reader => {
+export const oneOf = (values: object, fallback: unknown = null): Coercer => {
   const known = new Set<unknown>(Object.values(values)).add(null)
-  return value => (known.has(value) ? value : otherwise)
+  return value => (known.has(value) ? value : fallback)
 }
 
-function readFields(record: Record<string, unknown>, readers: Readers): Record<string, unknown> {
+function coerceFields(
+  record: Record<string, unknown>,
+  coercers: Coercers,
+): Record<string, unknown> {
   let next = record
   for (const name in record) {
-    const read = readers[name]
+    const coerce = coercers[name]
     const value = record[name]
-    if (!read || value === undefined) continue
-    const own = read(value)
-    if (own === value) continue
+    if (!coerce || value === undefined) continue
+    const coerced = coerce(value)
+    if (coerced === value) continue
     if (next === record) next = {...record}
-    next[name] = own
+    next[name] = coerced
   }
   return next
 }
 
-/** Without a prototype, since a record may have a field "constructor". */
-const readersOf = (fields: Record<string, Reader>): Readers =>
-  Object.assign(Object.create(null) as Record<string, Reader>, fields)
+/** Without a prototype, because a record can have a field named "constructor". */
+const createCoercers = (fields: Record<string, Coercer>): Coercers =>
+  Object.assign(Object.create(null) as Record<string, Coercer>, fields)
 
-const neededIn = (fields: Record<string, Reader>) =>
+const getRequiredFields = (fields: Record<string, Coercer>) =>
   Object.keys(fields).filter(name => fields[name] === text)
 
-const missingIn = (record: Record<string, unknown>, needed: readonly string[]) =>
+const getMissingFields = (record: Record<string, unknown>, needed: readonly string[]) =>
   needed.filter(name => record[name] === undefined)
 
-const withTexts = <Item extends object>(record: Item, names: readonly string[]): Item =>
+const withEmptyTexts = <Item extends object>(record: Item, names: readonly string[]): Item =>
   names.length === 0 ? record : {...record, ...Object.fromEntries(names.map(name => [name, '']))}
 
-/** A record inside another, or one that the store reads apart. */
-export const objectOf = (fields: Record<string, Reader>): Reader => {
-  const readers = readersOf(fields)
-  const needed = neededIn(fields)
+/** Coerces a nested record, or one that is requested separately. */
+export const objectOf = (fields: Record<string, Coercer>): Coercer => {
+  const coercers = createCoercers(fields)
+  const needed = getRequiredFields(fields)
   return value =>
-    isRecord(value) ? withTexts(readFields(value, readers), missingIn(value, needed)) : null
+    isRecord(value)
+      ? withEmptyTexts(coerceFields(value, coercers), getMissingFields(value, needed))
+      : null
 }
 
-/** What `read` makes nothing of is left out. */
+/** Removes the items for which `coerce` returns null. */
 export const listOf =
-  (read: Reader): Reader =>
+  (coerce: Coercer): Coercer =>
   value => {
     if (!Array.isArray(value)) return []
     let kept: unknown[] = value
     value.forEach((item: unknown, at) => {
-      const own = read(item)
-      if (kept === value && own === item && own !== null) return
+      const coerced = coerce(item)
+      if (kept === value && coerced === item && coerced !== null) return
       if (kept === value) kept = value.slice(0, at)
-      if (own !== null) kept.push(own)
+      if (coerced !== null) kept.push(coerced)
     })
     return kept
   }
 
-const maybeList = (read: Reader): Reader => {
-  const readList = listOf(read)
-  return value => (value === null ? value : readList(value))
+const nullableListOf = (coerce: Coercer): Coercer => {
+  const coerceList = listOf(coerce)
+  return value => (value === null ? value : coerceList(value))
 }
 
 const person = objectOf({
@@ -114,7 +119,7 @@ const person = objectOf({
   avatarUrl: nullableText,
 })
 
-const synced: Record<string, Reader> = {
+const synced: Record<string, Coercer> = {
   createdAt: instant,
   updatedAt: instant,
   serverUpdatedAt: nullableText,
@@ -124,7 +129,7 @@ const synced: Record<string, Reader> = {
   },
 }
 
-const workspace: Record<string, Reader> = {
+const workspace: Record<string, Coercer> = {
   ...synced,
   name: text,
   goal: optionalText,
@@ -152,10 +157,10 @@ const workspace: Record<string, Reader> = {
     }),
   ),
   productivityStrategy: objectOf({name: text, reason: nullableText, rules: listOf(nullableText)}),
-  autoMode: flag,
+  autoMode: nullableBoolean,
   userId: nullableText,
-  members: maybeList(objectOf({userId: text, role: nullableText, user: person})),
-  capabilities: objectOf({canManageMembers: flag}),
+  members: nullableListOf(objectOf({userId: text, role: nullableText, user: person})),
+  capabilities: objectOf({canManageMembers: nullableBoolean}),
 }
 
 const REMINDERS: readonly unknown[] = ['before', 'after', 'absolute']
@@ -169,20 +174,20 @@ const reminders = listOf(value =>
   isRecord(value) && REMINDERS.includes(value.kind) ? reminder(value) : null,
 )
 
-/** As the service tells them apart from their record. */
+/** Coerces the reminders from a separate response. */
 export const remindersIn = (reply: unknown) => reminders(reply) as Reminder[]
 
 const rule = {rrule: text, dtstart: text, timezone: text, exDates: listOf(nullableText)}
 const series = objectOf({...rule, id: nullableText})
 const seriesList = listOf(series)
 
-const repeating: Record<string, Reader> = {
+const recurrenceFields: Record<string, Coercer> = {
   simpleRecurrence: objectOf({frequency: text, timezone: text, until: nullableText}),
   recurring: objectOf(rule),
   series: value => (Array.isArray(value) ? seriesList(value) : series(value)),
   seriesId: nullableText,
   occurrenceAt: instant,
-  isVirtual: flag,
+  isVirtual: nullableBoolean,
   workspaceId: nullableText,
   workspace: objectOf(workspace),
   userId: nullableText,
@@ -199,17 +204,17 @@ const agent = objectOf({
   workspaceId: nullableText,
 })
 
-const task: Record<string, Reader> = {
+const task: Record<string, Coercer> = {
   ...synced,
-  ...repeating,
+  ...recurrenceFields,
   title: text,
   description: nullableText,
   priority: oneOf(TaskPriority, TaskPriority.None),
   status: oneOf(TaskStatus, TaskStatus.Inbox),
   scheduledAt: instant,
-  scheduledHasTime: flag,
+  scheduledHasTime: nullableBoolean,
   deadline: instant,
-  deadlineHasTime: flag,
+  deadlineHasTime: nullableBoolean,
   durationMinutes: nullableNumber,
   assigneeId: nullableText,
   assignee: person,
@@ -225,8 +230,8 @@ const task: Record<string, Reader> = {
     status: text,
     sequence: nullableNumber,
     publicMessage: nullableText,
-    requiresInput: flag,
-    cancelRequested: flag,
+    requiresInput: nullableBoolean,
+    cancelRequested: nullableBoolean,
     inputRequestId: nullableText,
   }),
   agentRunId: nullableText,
@@ -240,9 +245,9 @@ const task: Record<string, Reader> = {
   onboardingStepKey: nullableText,
 }
 
-const event: Record<string, Reader> = {
+const event: Record<string, Coercer> = {
   ...synced,
-  ...repeating,
+  ...recurrenceFields,
   title: text,
   description: nullableText,
   location: nullableText,
@@ -251,7 +256,7 @@ const event: Record<string, Reader> = {
   date: instant,
   start: time,
   end: time,
-  allDay: flag,
+  allDay: nullableBoolean,
   allDayEndDate: instant,
   attendees: listOf(nullableText),
   source: nullableText,
@@ -260,26 +265,27 @@ const event: Record<string, Reader> = {
   externalCalendarId: nullableText,
 }
 
-/** Nobody nests this deep by hand, and whoever walks deeper runs out of stack. */
-const DEEPEST = 300
+/** Rejects deeper documents: recursive functions would overflow the stack. */
+const MAX_DEPTH = 300
 
 const isTooDeep = (value: unknown, depth = 0): boolean =>
   isRecord(value) &&
   Array.isArray(value.content) &&
-  (depth === DEEPEST || value.content.some(node => isTooDeep(node, depth + 1)))
+  (depth === MAX_DEPTH || value.content.some(node => isTooDeep(node, depth + 1)))
 
-const note: Record<string, Reader> = {
+const note: Record<string, Coercer> = {
   ...synced,
   title: text,
   summary: nullableText,
   text,
-  // A damaged block stays as it is: the editor carries it along, and the rest of the note isn't lost for it.
+  // Only the document itself is checked. The editor preserves invalid blocks, so the rest of the note isn't
+  // lost.
   content: value => (isNoteDocument(value) && !isTooDeep(value) ? value : undefined),
   workspaceId: nullableText,
   workspace: objectOf(workspace),
   eventId: nullableText,
   categoryId: nullableText,
-  pinned: flag,
+  pinned: nullableBoolean,
   kind: nullableText,
   type: nullableText,
   noteType: nullableText,
@@ -288,7 +294,7 @@ const note: Record<string, Reader> = {
   recordingDuration: nullableNumber,
   callRecordingUrl: nullableText,
   userId: nullableText,
-  collaborators: maybeList(
+  collaborators: nullableListOf(
     objectOf({
       id: nullableText,
       userId: nullableText,
@@ -296,63 +302,63 @@ const note: Record<string, Reader> = {
       name: nullableText,
       email: nullableText,
       avatarUrl: nullableText,
-      isActive: flag,
+      isActive: nullableBoolean,
       removedAt: nullableText,
       user: person,
     }),
   ),
-  isCollaboration: flag,
+  isCollaboration: nullableBoolean,
   agent: objectOf({id: nullableText, name: nullableText, avatar: nullableText}),
   archivedAt: instant,
 }
 
-const READERS: Record<RecordKind, Readers> = {
-  task: readersOf(task),
-  note: readersOf(note),
-  event: readersOf(event),
-  workspace: readersOf(workspace),
+const COERCERS: Record<RecordKind, Coercers> = {
+  task: createCoercers(task),
+  note: createCoercers(note),
+  event: createCoercers(event),
+  workspace: createCoercers(workspace),
 }
 
-const NEEDED: Record<RecordKind, readonly string[]> = {
-  task: neededIn(task),
-  note: neededIn(note),
-  event: neededIn(event),
-  workspace: neededIn(workspace),
+const REQUIRED_FIELDS: Record<RecordKind, readonly string[]> = {
+  task: getRequiredFields(task),
+  note: getRequiredFields(note),
+  event: getRequiredFields(event),
+  workspace: getRequiredFields(workspace),
 }
 
-/** A whole record as the store holds it. A change of one may well leave these fields out. */
+/** Adds missing required fields to a complete record. A partial update can omit them. */
 export function addRequiredFields<Item extends object>(kind: RecordKind, record: Item): Item {
-  const missing = missingIn(record as Record<string, unknown>, NEEDED[kind])
+  const missing = getMissingFields(record as Record<string, unknown>, REQUIRED_FIELDS[kind])
   if (missing.length === 0) return record
   const {replaced = []} = record as Partial<Note>
   return {
-    ...withTexts(record, missing),
+    ...withEmptyTexts(record, missing),
     ...(kind === 'note' && {replaced: [...replaced, ...missing]}),
   }
 }
 
-/** Of a record or a change of one only the fields that it has. */
+/** Coerces only the fields that are present, so it also works for partial updates. */
 export function coerceFieldTypes<Fields extends object>(kind: RecordKind, given: Fields): Fields {
   const fields = given as Record<string, unknown>
-  const typed = readFields(fields, READERS[kind])
+  const typed = coerceFields(fields, COERCERS[kind])
   if (kind !== 'note' || typed === fields) return typed as Fields
   const replaced = Object.keys(typed).filter(name => typed[name] !== fields[name])
   return {...typed, replaced} satisfies Partial<Note> as unknown as Fields
 }
 
-const KINDS = Object.keys(READERS) as RecordKind[]
+const KINDS = Object.keys(COERCERS) as RecordKind[]
 
-/** A whole record with everything that the app counts on. */
+/** Coerces a complete record and adds its missing required fields. */
 export const coerceRecord = <Item extends object>(kind: RecordKind, record: Item): Item =>
   addRequiredFields(kind, coerceFieldTypes(kind, record))
 
-/** The service's addresses at which records stand, one or a list of them. */
-const PLACES =
+/** Matches the paths whose response is a record or a list of records. */
+const RECORD_PATHS =
   /^\/(?:(tasks|notes|events|workspaces)(?:\/[^/?]+)?|(tasks|events)\/series(?:\/[^/?]+)?\/occurrences(?:\/[^/?]+)?)(?:\?|$)/
 
-/** The service's answer at that address with its records brought to our types. */
+/** Coerces the records in the response of a request to `path`. */
 export function coerceReply(path: string, reply: unknown): unknown {
-  const [, first, second] = PLACES.exec(path) ?? []
+  const [, first, second] = RECORD_PATHS.exec(path) ?? []
   const name = first ?? second
   const kind = KINDS.find(one => COLLECTIONS[one] === name)
   if (!kind) return reply
@@ -363,7 +369,7 @@ export function coerceReply(path: string, reply: unknown): unknown {
       : reply
 }
 
-/** The records in it; what can't be one is left out. */
+/** Coerces a list of records and removes invalid entries. */
 export function coerceRecords<Item extends {id: string}>(kind: RecordKind, value: unknown): Item[] {
   return listOf(item => (hasId(item) ? coerceRecord(kind, item) : null))(value) as Item[]
 }

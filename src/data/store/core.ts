@@ -1,21 +1,22 @@
 /**
- * The frame that the account's store lives in: one plain object that can be read at any moment.
+ * The account's store: one plain state object that can be read synchronously.
  *
- * A module is a factory over it and the modules that it needs, such as
- * `createNoteOperations(core, {outbox, deletes})`, and returns its operations. To plug one in:
- *  - give its operations an exported interface;
- *  - make it in createDataStore.ts, after those that it needs;
- *  - read with `core.get()` at the moment of use, never from a value kept across an `await`;
- *  - change with `core.update(state => ({tasks: …, todayOverview: …}))`: everything that belongs
- *    together in one call, since each call may be the last before the app is killed;
- *  - put "whenever this changes, do that" into `core.watch`, and forget working state in
- *    `core.onReset`;
- *  - note `const isCurrent = core.guard()` before a request and drop the answer once it says no;
- *  - note `core.confirmed.mark()` before reading a list, and pass what came through
- *    `core.confirmed.keep(…)`, so that it doesn't take back a write confirmed meanwhile;
- *  - ids handed in by screens are already translated (createDataStore.ts); one kept across an `await`
- *    goes through `core.ids.resolve` again, and a series' through `flush.confirmId`;
- *  - take time, chance, timers and ids from the core only.
+ * A module is a factory that takes the core and the modules it uses, such as `createNoteOperations(core,
+ * {outbox, deletes})`, and returns its operations. To add one:
+ * - Export an interface of its operations, and create it in createDataStore.ts after the modules that it
+ *   uses.
+ * - Read the state with `core.get()` each time it is needed. After an `await`, an earlier value can be
+ *   outdated.
+ * - Change the state with `core.update(state => ({tasks: …, outbox: …}))`. Make related changes in one call,
+ *   because the app can be killed after any call. The store derives `todayOverview` itself.
+ * - React to state changes with `core.watch`, and clear the module's own variables in `core.onReset`.
+ * - Call `const isCurrent = core.createFreshnessCheck()` before a request, and ignore the response if
+ *   `isCurrent()` is false.
+ * - Fetch lists through `refresh.beginListFetch()`. Its merger keeps records that changed after the fetch
+ *   began.
+ * - IDs from screens are already resolved in createDataStore.ts. After an `await`, resolve them again with
+ *   `core.ids.resolve`. `flush.waitForRemoteId` returns the service's ID of a new series or workspace.
+ * - Take the time, timers, random numbers and new IDs from the core, so that tests control them.
  */
 import {ApiError, isServiceAnswer, UserFacingError} from '@/auth/api/errors'
 import {withTimeout} from '@/auth/api/timeout'
@@ -51,12 +52,12 @@ import {reduceEvents, reduceNotes, reduceTasks, reduceTodayOverview} from './red
 import {assertWorkspaceCanEdit} from './workspacePermissions'
 
 export interface StoreState extends DataValues {
-  /** Changes that the service has not confirmed, in order. */
+  /** Changes not yet confirmed by the service, in order. */
   outbox: OutboxItem[]
   localSeriesTombstones: LocalSeriesTombstones
-  /** Position in the service's stream of changes. */
+  /** The sync cursor: position in the service's stream of changes. */
   cursor: string | null
-  /** The device's copy has been read, whatever came of it. */
+  /** True once loading the cache has ended, even if it failed. */
   isHydrated: boolean
   pendingDelete: PendingUndoDelete | null
   conflict: SyncConflict | null
@@ -68,54 +69,56 @@ type StateChange = Partial<StoreState> | ((state: StoreState) => Partial<StoreSt
 export interface StoreCore {
   readonly userId: string | null
   readonly deps: StoreDependencies
-  /** Temporary ids that the service has replaced. */
+  /** Maps local IDs to the IDs that the service assigned. */
   readonly ids: IdReplacements
   readonly writeTracker: WriteTracker
 
   get: () => StoreState
-  /** Lists pass the store's rules on their way in: one entry per id, tasks as a tree, notes by time. */
+  /**
+   * Changes the state and saves it to the cache. Lists are normalized: no duplicate IDs, tasks as a tree,
+   * notes sorted by time.
+   */
   update: (change: StateChange) => void
-  /** Not worth writing to the device: a restart works it out anew. */
+  /** Changes the state without saving it, for values that are recomputed after a restart. */
   updateWithoutPersisting: (change: StateChange) => void
-  /** Rises with every change that belongs on the device. */
+  /** Increases with every change that must be saved to the cache. */
   revision: () => number
-  /** Keeps the series deleted here, and takes their records out of every list. */
+  /** Stores the tombstones and removes the deleted series from all lists. */
   setTombstones: (tombstones: LocalSeriesTombstones) => void
   /** Called after every change of the state or the session. */
   subscribe: (listener: () => void) => () => void
 
   session: () => StoreSession
-  setSession: (facts: StoreSession) => void
+  setSession: (nextSession: StoreSession) => void
 
   /**
-   * Runs `effect` once at the start and again whenever one of the values that `read` returns has
-   * changed, after the code that changed it has finished. What it returns is called before the next
-   * run and at the end of the store.
+   * Runs `effect` at the start and whenever a value returned by `read` has changed, in a microtask after the
+   * change. The function it returns is called before the next run and when the store stops.
    */
   watch: (read: () => readonly unknown[], effect: () => void | (() => void)) => void
-  /** Called when the account's data is emptied; forget what belongs to it. */
-  onReset: (forget: () => void) => void
+  /** Called when the account's data is cleared. `reset` must clear the module's own variables. */
+  onReset: (reset: () => void) => void
   onStop: (release: () => void) => void
   start: () => void
-  /** Answers that arrive later change nothing. A store that is started again loads anew. */
+  /** Ignores all responses that arrive later. Starting the store again reloads the account. */
   stop: () => void
 
-  /** The session is settled and the device's copy has been read. */
+  /** True once the session has been restored and the cache loaded. */
   isReady: () => boolean
-  /** Resolves when the device's copy has been read. */
+  /** Resolves when the cache has been loaded. */
   whenHydrated: () => Promise<void>
-  /** Empties everything that belongs to the account. */
+  /** Clears the account's data in memory. */
   resetState: () => void
-  /** From now on answers to earlier requests are void. */
+  /** Makes all responses to earlier requests stale. */
   advanceGeneration: () => void
-  /** Says later whether an answer still belongs to the state of now. */
+  /** Returns a function that is false once the account's data has been reset or reloaded. */
   createFreshnessCheck: () => () => boolean
-  /** For `watch`: rises when the account's data has been emptied or loaded anew. */
+  /** Increases when the account's data is reset or reloaded, for use in `watch`. */
   generation: () => number
 
   now: () => number
   nowIso: () => string
-  /** A timer that the end of the store cancels. Returns how to cancel it. */
+  /** Starts a timer that is cancelled when the store stops. Returns a function that cancels it. */
   scheduleTimeout: (ms: number, callback: () => void) => () => void
   createUuid: () => string
   createLocalId: (kind: LocalIdKind) => string
@@ -132,16 +135,16 @@ export interface StoreCore {
    * unless the options name another timeout.
    */
   request: (path: string, options?: ApiFetchOptions) => Promise<unknown>
-  /** Whether the service answers anything at all now. */
+  /** Returns whether the service responds at all. */
   isReachable: () => Promise<boolean>
   requireAuthenticated: () => void
-  /** Throws when the user may only look at this workspace. */
+  /** Throws when the user is only a viewer of the workspace. */
   assertWorkspaceCanEdit: (workspaceId: string | null | undefined) => void
-  /** The service has never confirmed the record. */
+  /** True while the record's create is in the outbox. */
   hasUnconfirmedCreate: (record: {id?: string} | null | undefined) => boolean
   /**
-   * Throws when the user may only look at the record's project, or at the one that the change names. A
-   * record that the service never confirmed can always be changed, moved and deleted.
+   * Throws when the user is only a viewer of the record's workspace, or of the one that the change moves it
+   * to. A record with an unconfirmed create can always be changed, moved and deleted.
    */
   assertCanEdit: (
     record: (WorkspaceReference & {id?: string}) | null | undefined,
@@ -186,8 +189,8 @@ const emptyState = (): StoreState => ({
 interface Watcher {
   read: () => readonly unknown[]
   effect: () => void | (() => void)
-  seen?: readonly unknown[]
-  cleanUp?: void | (() => void)
+  lastValues?: readonly unknown[]
+  cleanup?: void | (() => void)
 }
 
 export function createStoreCore(deps: StoreDependencies): StoreCore {
@@ -209,10 +212,10 @@ export function createStoreCore(deps: StoreDependencies): StoreCore {
     for (const watcher of watchers) {
       if (!isRunning) return
       const values = watcher.read()
-      if (watcher.seen && hasSameItems(watcher.seen, values)) continue
-      watcher.seen = values
-      watcher.cleanUp?.()
-      watcher.cleanUp = watcher.effect()
+      if (watcher.lastValues && hasSameItems(watcher.lastValues, values)) continue
+      watcher.lastValues = values
+      watcher.cleanup?.()
+      watcher.cleanup = watcher.effect()
     }
   }
   const notify = () => {
@@ -222,14 +225,14 @@ export function createStoreCore(deps: StoreDependencies): StoreCore {
     void Promise.resolve().then(runWatchers)
   }
 
-  /** Whether that made a difference. */
+  /** Returns whether the state has changed. */
   function applyChange(change: StateChange): boolean {
     const patch = typeof change === 'function' ? change(state) : change
     const next = {...state, ...patch}
     if (patch.tasks) next.tasks = reduceTasks(state.tasks, patch.tasks)
     if (patch.events) next.events = reduceEvents(state.events, patch.events)
     if (patch.notes) next.notes = reduceNotes(state.notes, patch.notes)
-    // The day follows from the records; given alone it is what the service says of it.
+    // The overview is derived from the records. It is set alone only when the service has sent it.
     if (next.tasks !== state.tasks || next.events !== state.events) {
       next.todayOverview = rebuildTodayOverview(
         {...state, todayOverview: next.todayOverview},
@@ -249,7 +252,7 @@ export function createStoreCore(deps: StoreDependencies): StoreCore {
     } catch (error) {
       if (isAiConsentRequiredError(error)) session.markAiConsentMissing()
       if (error instanceof ApiError) throw error
-      // Errors of the network and the session have messages for developers.
+      // Network and session errors have messages for developers.
       throw new UserFacingError(dataCopy.socket.noConnection, {cause: error})
     }
   }
@@ -283,15 +286,15 @@ export function createStoreCore(deps: StoreDependencies): StoreCore {
     },
 
     session: () => session,
-    setSession(facts) {
-      const names = Object.keys(facts) as (keyof StoreSession)[]
-      if (names.every(name => Object.is(facts[name], session[name]))) return
-      session = facts
+    setSession(nextSession) {
+      const names = Object.keys(nextSession) as (keyof StoreSession)[]
+      if (names.every(name => Object.is(nextSession[name], session[name]))) return
+      session = nextSession
       notify()
     },
 
     watch: (read, effect) => void watchers.push({read, effect}),
-    onReset: forget => void resets.push(forget),
+    onReset: reset => void resets.push(reset),
     onStop: release => void stops.push(release),
     start() {
       if (isRunning) return
@@ -303,9 +306,9 @@ export function createStoreCore(deps: StoreDependencies): StoreCore {
       isRunning = false
       generation += 1
       for (const watcher of watchers) {
-        watcher.cleanUp?.()
-        watcher.cleanUp = undefined
-        watcher.seen = undefined
+        watcher.cleanup?.()
+        watcher.cleanup = undefined
+        watcher.lastValues = undefined
       }
       for (const release of stops) release()
       for (const timer of timers) clock.clearTimeout(timer)
@@ -323,15 +326,15 @@ export function createStoreCore(deps: StoreDependencies): StoreCore {
         })
       }),
     resetState() {
-      for (const forget of resets) forget()
+      for (const reset of resets) reset()
       state = emptyState()
       revision += 1
       notify()
     },
     advanceGeneration: () => void (generation += 1),
     createFreshnessCheck() {
-      const noted = generation
-      return () => generation === noted
+      const initialGeneration = generation
+      return () => generation === initialGeneration
     },
     generation: () => generation,
 
@@ -366,8 +369,8 @@ export function createStoreCore(deps: StoreDependencies): StoreCore {
     hasUnconfirmedCreate: record =>
       state.outbox.some(({operation, localId}) => operation === 'create' && localId === record?.id),
     assertCanEdit(record, change) {
-      const place = core.hasUnconfirmedCreate(record) ? null : workspaceIdOf(record)
-      core.assertWorkspaceCanEdit(workspaceIdOf(change) ?? place)
+      const currentWorkspaceId = core.hasUnconfirmedCreate(record) ? null : workspaceIdOf(record)
+      core.assertWorkspaceCanEdit(workspaceIdOf(change) ?? currentWorkspaceId)
     },
     async requireAiConsent() {
       if (!(await session.requestAiConsent(TEXT_CONSENT_REQUEST))) {

@@ -5,7 +5,7 @@ import type {StartupCache} from '../types'
 import type {DataValues} from '../context'
 import type {OpenSocket} from './realtimeClient'
 
-/** What the store takes from the session and from AI consent, as they are now. */
+/** The current session and AI consent, as the store needs them. */
 export interface StoreSession {
   isAuthenticated: boolean
   isBootstrapping: boolean
@@ -20,7 +20,7 @@ export interface StoreSession {
   markAiConsentMissing: () => void
 }
 
-/** Only what the store goes by, so that nothing else makes it look again. */
+/** Picks only the fields that the store uses, so that other changes of the session don't notify it. */
 export const pickStoreSession = (from: StoreSession): StoreSession => ({
   isAuthenticated: from.isAuthenticated,
   isBootstrapping: from.isBootstrapping,
@@ -35,26 +35,26 @@ export const pickStoreSession = (from: StoreSession): StoreSession => ({
 })
 
 export interface StoreDependencies {
-  /** Fixed for the life of a store; null in the store of nobody. */
+  /** Never changes for a store; null when nobody is signed in. */
   userId: string | null
   session: StoreSession
   clock: Clock
   crypto: Pick<DeviceCrypto, 'randomUUID'>
-  /** From 0 up to 1. Only for ids that need not be secret. */
+  /** Like `Math.random`; not for secrets. */
   random: () => number
   storage: KeyValueStore
   openSocket: OpenSocket
   appState: AppStateSource
   showAlert: ShowAlert
   capture: (event: string, properties?: AnalyticsProperties) => void
-  /** What screens show first on that day, for the next start. */
+  /** Builds the startup cache for a day. It is shown at the next start. */
   buildStartupCache?: (data: DataValues, day: Date) => StartupCache
-  /** What a start shows until the account has been read. */
+  /** The startup cache from the last run, shown until the account is loaded. */
   startupCache?: StartupCache | null
-  /** Another tab of the browser may have the account, and this one needs it to store an edit. */
+  /** Makes this browser tab the one that may write the account, because the user edits here. */
   requestTabOwnership?: () => void
-  /** Resolves when what was last drawn stands and nobody waits for anything. */
+  /** Resolves when rendering is complete and no input is pending. */
   whenIdle?: () => Promise<void>
-  /** Up to how many characters the account is written whole at every edit. */
+  /** Accounts up to this many characters are written in full on every edit, larger ones as a delta. */
   smallDocument?: number
 }

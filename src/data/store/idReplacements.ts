@@ -1,14 +1,14 @@
 /**
- * Temporary ids and the ids that the service gave in their place. A screen that was opened on the
- * temporary id keeps working: whatever it hands in is translated on its way into an operation.
+ * Maps local IDs to the IDs that the service assigned. A screen opened with a local ID keeps working, because
+ * IDs are resolved before each operation.
  */
 export interface IdReplacements {
   add: (temporaryId: string, id: string) => void
-  /** Nothing will ever have this temporary id: whatever refers to it refers to nothing. */
+  /** Marks a local ID whose record was never created. References to it resolve to null. */
   forget: (temporaryId: string) => void
-  /** The id in use now. */
+  /** Returns the current ID. */
   resolve: <Id extends string | null | undefined>(id: Id) => Id
-  /** The same record, or a copy whose references name the ids in use now. */
+  /** Resolves all IDs in a record. Returns the same object when none changes. */
   resolveIn: <Item>(record: Item) => Item
 }
 

@@ -1,6 +1,6 @@
 /**
- * What the store's parts offer one another. It stands here and not with each part, so that two that need
- * each other's work don't import each other; `createDataStore` makes them in order.
+ * Interfaces of the store's modules. They are in one file, so that modules that use each other don't import
+ * each other. `createDataStore` creates the modules in order.
  */
 import type {TaskRun, TaskRunInputPayload} from '../model/aiTypes'
 import type {DataOperations} from '../context'
@@ -22,21 +22,21 @@ import type {StoreState} from './core'
 import type {RealtimeHandler} from './realtimeClient'
 
 export interface OutboxFlush {
-  /** Sends what is queued, in order. Returns at once while a run is going. */
+  /** Sends the outbox in order. Returns at once when a flush is already running. */
   flushOutbox: () => Promise<void>
-  /** Resolves when no run is going. */
+  /** Resolves when no flush is running. */
   whenFlushed: () => Promise<void>
   /**
-   * The id under which the service knows a series or a project, after the flush that creates it where
-   * needed. Throws when there is no connection to create it.
+   * Returns the service's ID of a series or workspace, after flushing its create if necessary. Throws when it
+   * can't be created now, for example offline.
    */
   waitForRemoteId: (temporaryId: string) => Promise<string>
 }
 
-/** What has been read; a list that is missing stays as it is. */
+/** Fetched lists. A missing list leaves the store's list unchanged. */
 export interface FetchedLists {
   tasks?: Task[] | null
-  /** Those that the service works out from the rules of the series. */
+  /** Occurrences that the service generated from the recurrence rules. */
   taskOccurrences?: Task[] | null
   notes?: Note[] | null
   events?: CalendarEvent[] | null
@@ -45,33 +45,33 @@ export interface FetchedLists {
 }
 
 export interface ListMerger {
-  /** Without `occurrences` those that are held stay. */
-  tasks: (state: StoreState, read: Task[], occurrences?: readonly Task[] | null) => Task[]
+  /** Without `occurrences` the store's occurrences are kept. */
+  tasks: (state: StoreState, fetched: Task[], occurrences?: readonly Task[] | null) => Task[]
   events: (
     state: StoreState,
-    read: CalendarEvent[],
+    fetched: CalendarEvent[],
     occurrences?: readonly CalendarEvent[] | null,
   ) => CalendarEvent[]
   all: (
     state: StoreState,
-    read: FetchedLists,
+    fetched: FetchedLists,
   ) => Partial<Pick<StoreState, 'tasks' | 'notes' | 'events' | 'workspaces'>>
-  /** The service's overview, or nothing when changes of this device are missing in it. */
+  /** Returns the service's overview; null when it lacks recent changes from this device. */
   todayOverview: (state: StoreState, overview: unknown) => TodayOverview | null
 }
 
-/** One reading of lists from the service. */
+/** One fetch of lists from the service. */
 export interface ListFetch {
   startedAt: number
-  /** The parts of the calendar whose events are read. */
+  /** The date ranges whose events are fetched. */
   windows: readonly CalendarWindow[]
-  listed: ListMerger
+  merger: ListMerger
   /**
-   * Answers may overtake one another. An older one must not replace what a newer one has brought, so ask
-   * this right before the list is taken over.
+   * Returns false when a newer fetch of this list has already been applied: responses can arrive out of
+   * order. Call it right before applying the list.
    */
   claimIfNewest: (collection: keyof FetchedLists | 'plan') => boolean
-  /** The connection has brought whole lists since it began, which may be newer. */
+  /** True when a snapshot arrived after the fetch began, so it may be newer. */
   hasNewerSnapshot: () => boolean
 }
 
@@ -85,23 +85,23 @@ export interface Refresh extends Pick<
   | 'refreshTasks'
   | 'refreshTask'
 > {
-  /** Call this before asking the service for lists. */
-  beginReading: () => ListFetch
-  /** What a snapshot of the account leaves out. */
+  /** Must be called before lists are requested. */
+  beginListFetch: () => ListFetch
+  /** Fetches the occurrences of series, which snapshots omit. */
   refreshRecurringOccurrences: () => Promise<void>
   refreshWorkspaceMembers: () => Promise<void>
-  /** The reason stays on the screen until something better is known. */
+  /** Retries a failed first load. The error stays visible until it succeeds. */
   retryFailedLoad: () => Promise<void>
   refreshNoteSharing: () => Promise<void>
-  /** Loads the account once when the realtime connection gives no snapshot. */
+  /** Fetches the account once when the realtime connection sends no snapshot. */
   requestFallbackRefresh: () => void
-  /** The snapshot has come, so no fallback is needed. */
+  /** Cancels the fallback refresh. */
   markSnapshotReceived: () => void
-  /** A new connection owes a snapshot again. */
+  /** Allows another fallback refresh, because a new connection should send a snapshot. */
   expectSnapshot: () => void
 }
 
-/** One change of one record, as the service announces it. */
+/** One record change from the service's change stream. */
 export interface SyncChange {
   entityType?: string
   entityId?: string
@@ -111,10 +111,10 @@ export interface SyncChange {
   cursor?: string
 }
 
-/** Takes over what the service says of a record; null: it has gone. */
+/** Applies the service's version of a record; null means that it was deleted. */
 export type ApplyRemoteRecord = (kind: RecordKind, id: string, record: unknown) => void
 
-/** The account as a whole; what is missing stays as it is. */
+/** All lists of the account. A missing list leaves the store's list unchanged. */
 export interface AppSnapshot {
   tasks?: Task[]
   notes?: Note[]
@@ -141,20 +141,20 @@ export interface SnapshotApplier {
   applyWorkspaceSnapshot: (snapshot: WorkspaceSnapshot) => void
   applySyncEvent: (change: SyncChange) => void
   applySyncChanges: (batch: {changes?: SyncChange[]; cursor?: string}) => void
-  /** Keeps the position in the stream of changes when it is one. */
+  /** Stores the sync cursor if it is valid. */
   storeCursor: (cursor: unknown) => void
-  /** Keeps a record of a list until what hides it is settled. */
+  /** Holds a record back until the unconfirmed change that it may belong to is settled. */
   deferRecord: (kind: RecordKind, record: SyncedRecord) => void
-  /** Whether something that the service has sent stands in no list yet. */
+  /** True while records from the service are held back. */
   hasDeferredRecords: () => boolean
-  /** How often whole lists have come: what was asked for before the last of them may be older. */
+  /** The number of snapshots applied. A list requested before the last one can be older than it. */
   getSnapshotCount: () => number
-  /** Whatever the realtime connection brings from now on was read later than this moment. */
+  /** Notes that everything from a new realtime connection is newer than now. */
   markConnection: () => void
 }
 
 export interface UpsertOptions {
-  /** A copy with the same sequence is no news; for the socket, which repeats itself. */
+  /** Ignores a run with the same sequence. The socket sends duplicates. */
   requireNewerSequence?: boolean
 }
 
@@ -164,7 +164,7 @@ export interface TaskRunOperations {
   cancelTaskRun: (runId: string) => Promise<TaskRun | null>
   /** Merges one run into the store and into its task. */
   upsertTaskRun: (run: TaskRun | null | undefined, options?: UpsertOptions) => void
-  /** Reads the runs that work on a task now. */
+  /** Fetches the runs that are active now. */
   refreshActiveTaskRuns: () => Promise<void>
 }
 
@@ -181,8 +181,8 @@ export interface AgentOperations extends Pick<
   | 'ensureTaskSynced'
 > {
   /**
-   * Assigns a task that the service has just created to an agent; changes nothing in the store. With
-   * `isRepeated` an earlier try may have done so.
+   * Assigns a newly created task to an agent, without changing the store. `isRepeated` is set on a retry,
+   * when the first attempt may have succeeded.
    */
   assignCreatedTask: (
     task: Task,
@@ -195,11 +195,11 @@ export interface Realtime {
   subscribeRealtime: (event: string, handler: RealtimeHandler) => () => void
   joinWorkspace: (workspaceId?: string | null) => void
   emitAiAck: (event: string, payload: object) => Promise<RealtimeAcknowledgement>
-  /** The service tells anew which analyses and answers are under way. */
+  /** Requests the current state of all AI analyses and chat answers. */
   requestAiSnapshot: () => void
 }
 
-/** Lets the user choose between the version on this device and the one in the cloud. */
+/** Lets the user choose between the local and the remote version. */
 export interface ConflictResolution {
   openSyncConflict: (kind: ConflictKind, entityId: string) => void
   closeSyncConflict: () => void

@@ -22,7 +22,7 @@ export const emptyTodayOverview: TodayOverview = {
 const TASK_SECTIONS = ['overdue', 'dueToday', 'upcoming'] as const
 type TaskSections = TodayOverview['tasks']
 
-/** The same overview with each task list replaced by what `change` makes of it. */
+/** Returns the overview with `change` applied to each task list. */
 export function mapOverviewTasks(
   overview: TodayOverview,
   change: (tasks: Task[], section: keyof TaskSections) => Task[],
@@ -34,7 +34,7 @@ export function mapOverviewTasks(
   return {...overview, tasks}
 }
 
-/** The same overview with both event lists replaced by what `change` makes of them. */
+/** Returns the overview with `change` applied to both event lists. */
 export function mapOverviewEvents(
   overview: TodayOverview,
   change: (events: CalendarEvent[], section: 'eventToday' | 'eventUpcoming') => CalendarEvent[],
@@ -49,92 +49,98 @@ export function mapOverviewEvents(
   }
 }
 
-/** A start that is only a time of day says nothing about the day; then `date` does. */
+/** `start` can be only a clock time. Then `date` has the day. */
 const eventDay = ({start, date}: CalendarEvent) => (start && !isClockTime(start) ? start : date)
 
 type MaybeText = string | null | undefined
 
-type Place = 'past' | 'today' | 'coming' | null
+type DayPosition = 'past' | 'today' | 'future' | null
 
-/** An account has thousands of them, nearly all in the one form whose texts compare as the instants do. */
-const isUsualInstant = (text: string) =>
+/** True for the usual ISO format, which can be compared as text. That matters with thousands of records. */
+const isCanonicalInstant = (text: string) =>
   text.length === 'YYYY-MM-DDTHH:MM:SS.mmmZ'.length && text.endsWith('Z')
 
-/** Tells where instants lie from the local day of `now`; without an instant there is no place. */
-function createDay(now: Date) {
+/**
+ * Returns a function that classifies instants relative to the local day of `now`; null without an instant.
+ */
+function createDayClassifier(now: Date) {
   const start = startOfDay(now)
   const from = start.toISOString()
   const to = new Date(start.getFullYear(), start.getMonth(), start.getDate() + 1).toISOString()
-  return (value: MaybeText): Place => {
+  return (value: MaybeText): DayPosition => {
     if (!value) return null
-    if (isUsualInstant(value)) {
-      return value < from ? 'past' : value < to ? 'today' : 'coming'
+    if (isCanonicalInstant(value)) {
+      return value < from ? 'past' : value < to ? 'today' : 'future'
     }
     if (isSameLocalDay(value, now)) return 'today'
     const date = toDate(value)
-    return date !== null && startOfDay(date) < start ? 'past' : 'coming'
+    return date !== null && startOfDay(date) < start ? 'past' : 'future'
   }
 }
 
-/** Of an occurrence without a time, which is kept by its series' midnight: another day may be that here. */
+/**
+ * Occurrences without a time are stored as midnight in the series' time zone, which can be another day on
+ * this device.
+ */
 const getSeriesDay = memoizeByRecord(
   (task: Task) => readTaskDate(task, 'scheduledAt')?.toISOString() ?? null,
 )
 
-/** Two zones are up to 26 hours apart. */
-const MOST_DAYS_APART = 2
+/** Time zones differ by up to 26 hours. */
+const MAX_ZONE_DIFFERENCE_DAYS = 2
 
-/** Where tasks lie, seen from the local day of `now`. */
-function createTaskDay(now: Date) {
-  const placeOf = createDay(now)
-  const earliest = startOfDay(addDays(now, -MOST_DAYS_APART)).toISOString()
-  const latest = startOfDay(addDays(now, MOST_DAYS_APART + 1)).toISOString()
-  return (task: Task): Place => {
+/** Like `createDayClassifier`, for tasks. */
+function createTaskClassifier(now: Date) {
+  const classifyDate = createDayClassifier(now)
+  const earliest = startOfDay(addDays(now, -MAX_ZONE_DIFFERENCE_DAYS)).toISOString()
+  const latest = startOfDay(addDays(now, MAX_ZONE_DIFFERENCE_DAYS + 1)).toISOString()
+  return (task: Task): DayPosition => {
     const {scheduledAt, scheduledHasTime, seriesId} = task
-    if (!seriesId || !scheduledAt || scheduledHasTime) return placeOf(scheduledAt || task.deadline)
-    // To ask the zone about thousands of them would take longer than all else, and of most the place is plain.
-    if (isUsualInstant(scheduledAt)) {
+    if (!seriesId || !scheduledAt || scheduledHasTime)
+      return classifyDate(scheduledAt || task.deadline)
+    // Time zone conversions are slow, so they are only done for dates near today.
+    if (isCanonicalInstant(scheduledAt)) {
       if (scheduledAt < earliest) return 'past'
-      if (scheduledAt >= latest) return 'coming'
+      if (scheduledAt >= latest) return 'future'
     }
-    return placeOf(getSeriesDay(task))
+    return classifyDate(getSeriesDay(task))
   }
 }
 
-/** The overview as this device works it out from its own records. */
+/** Derives the overview from the store's records. */
 export function buildLocalTodayOverview(
   tasks: readonly Task[],
   events: readonly CalendarEvent[],
   now: Date,
 ): TodayOverview {
-  const placeOf = createDay(now)
-  const placeOfTask = createTaskDay(now)
+  const classifyDate = createDayClassifier(now)
+  const classifyTask = createTaskClassifier(now)
   const overview: TodayOverview = {
     events: {eventToday: [], eventUpcoming: []},
     tasks: {overdue: [], dueToday: [], upcoming: []},
   }
   for (const event of events) {
-    const place = placeOf(eventDay(event))
-    if (place === 'today') overview.events.eventToday.push(event)
-    else if (place === 'coming') overview.events.eventUpcoming!.push(event)
+    const position = classifyDate(eventDay(event))
+    if (position === 'today') overview.events.eventToday.push(event)
+    else if (position === 'future') overview.events.eventUpcoming!.push(event)
   }
   for (const task of tasks) {
     if (task.status === 'completed') continue
-    const place = placeOfTask(task)
-    if (place === 'past') overview.tasks.overdue.push(task)
-    if (place === 'today' || task.status === 'today') overview.tasks.dueToday.push(task)
+    const position = classifyTask(task)
+    if (position === 'past') overview.tasks.overdue.push(task)
+    if (position === 'today' || task.status === 'today') overview.tasks.dueToday.push(task)
     if (task.status === 'upcoming') overview.tasks.upcoming.push(task)
   }
   return overview
 }
 
-/** Keeps the tasks that only the previous overview knew: the service lists more than this device holds. */
+/** Adds the tasks that only the service's overview contains: it can list more tasks than this device has. */
 export function retainServerOnlyOverviewTasks(
   rebuilt: TodayOverview,
   previous: TodayOverview,
   ...tasks: (readonly Task[])[]
 ): TodayOverview {
-  // Nearly always nothing is missing, and the account's tasks needn't be looked at.
+  // Fast path: usually no task is missing.
   const isComplete = (section: keyof TaskSections) =>
     previous.tasks[section].every((task, at) => {
       const current = rebuilt.tasks[section][at]
@@ -157,45 +163,45 @@ export function retainServerOnlyOverviewTasks(
 }
 
 /**
- * The overview after the store's tasks or events have changed as a whole. A task that the store held
- * before and no longer does is gone, so it is not taken for one that only the service knows.
+ * Rebuilds the overview after the store's tasks or events have changed. Tasks that were removed from the
+ * store are also removed from the overview.
  */
 export function rebuildTodayOverview(
-  held: {tasks: Task[]; events: CalendarEvent[]; todayOverview: TodayOverview},
+  previous: {tasks: Task[]; events: CalendarEvent[]; todayOverview: TodayOverview},
   change: {tasks?: Task[]; events?: CalendarEvent[]},
   now: Date,
 ): TodayOverview {
-  const {tasks = held.tasks, events = held.events} = change
+  const {tasks = previous.tasks, events = previous.events} = change
   return retainServerOnlyOverviewTasks(
     buildLocalTodayOverview(tasks, events, now),
-    held.todayOverview,
+    previous.todayOverview,
     tasks,
-    held.tasks,
+    previous.tasks,
   )
 }
 
 const without = <Item extends {id: string}>(items: Item[], id: string): Item[] =>
   items.some(item => item.id === id) ? items.filter(item => item.id !== id) : items
 
-/** Puts a top-level task into the lists that it belongs to and takes it out of the others. */
+/** Adds a top-level task to the sections that it belongs to, and removes it from the others. */
 export function restoreTaskToOverview(
   overview: TodayOverview,
   task: Task,
   now: Date,
 ): TodayOverview {
-  const place = createTaskDay(now)(task)
+  const position = createTaskClassifier(now)(task)
   const isOpen = task.status !== 'completed' && !task.completedAt
-  const belongs: Record<keyof TaskSections, boolean> = {
-    overdue: isOpen && place === 'past',
-    dueToday: isOpen && (task.status === 'today' || place === 'today'),
+  const isInSection: Record<keyof TaskSections, boolean> = {
+    overdue: isOpen && position === 'past',
+    dueToday: isOpen && (task.status === 'today' || position === 'today'),
     upcoming: isOpen && task.status === 'upcoming',
   }
   return mapOverviewTasks(overview, (list, section) =>
-    belongs[section] ? upsertById(list, task) : without(list, task.id),
+    isInSection[section] ? upsertById(list, task) : without(list, task.id),
   )
 }
 
-/** The overview after a task or subtask has changed. */
+/** Updates a task or subtask in the overview. */
 export function mergeTaskIntoOverview(
   overview: TodayOverview,
   task: Task,
@@ -208,7 +214,7 @@ export function mergeTaskIntoOverview(
   return shown || !task.parentId ? restoreTaskToOverview(overview, task, now) : overview
 }
 
-/** The first copy of the task in the overview, at any depth. */
+/** Returns the first copy of the task in the overview, at any depth. */
 export function findTaskInOverview(overview: TodayOverview, id: string): Task | undefined {
   for (const section of TASK_SECTIONS) {
     const task = findTaskInTree(overview.tasks[section], id)
@@ -217,24 +223,24 @@ export function findTaskInOverview(overview: TodayOverview, id: string): Task | 
   return undefined
 }
 
-/** Puts the event where its day belongs; a past one is left out. */
+/** Moves the event to the section of its day, or removes it when it is past. */
 export function restoreEventToOverview(
   overview: TodayOverview,
   event: CalendarEvent,
   now: Date,
 ): TodayOverview {
   const cleared = mapOverviewEvents(overview, list => without(list, event.id))
-  const place = createDay(now)(eventDay(event))
+  const position = createDayClassifier(now)(eventDay(event))
   const {eventToday, eventUpcoming = []} = cleared.events
-  if (place === 'today') {
+  if (position === 'today') {
     return {...cleared, events: {...cleared.events, eventToday: [...eventToday, event]}}
   }
-  return place === 'coming'
+  return position === 'future'
     ? {...cleared, events: {...cleared.events, eventUpcoming: [...eventUpcoming, event]}}
     : cleared
 }
 
-/** Tidies the task lists of an overview that came from the service. */
+/** Normalizes the task lists of the service's overview. */
 export const canonicalizeTodayOverviewTasks = (overview: TodayOverview): TodayOverview =>
   mapOverviewTasks(overview, list =>
     canonicalizeTaskHierarchy(list.map(normalizeTaskRecurrenceMetadata)),
@@ -243,7 +249,7 @@ export const canonicalizeTodayOverviewTasks = (overview: TodayOverview): TodayOv
 const isGenerated = (record: {isVirtual?: boolean}) => record.isVirtual === true
 const isStored = (record: {isVirtual?: boolean}) => record.isVirtual !== true
 
-/** One entry per id and per occurrence; a stored occurrence replaces the generated one. */
+/** Removes duplicate IDs and occurrences. A stored occurrence replaces the generated one. */
 export function canonicalizeTasks(tasks: readonly Task[], previous?: readonly Task[]): Task[] {
   const unique = uniqueById(tasks).map(normalizeTaskRecurrenceMetadata)
   const generated = unique.filter(isGenerated)
@@ -253,7 +259,7 @@ export function canonicalizeTasks(tasks: readonly Task[], previous?: readonly Ta
   )
 }
 
-/** One entry per id and per occurrence; a stored occurrence replaces the generated one. */
+/** Removes duplicate IDs and occurrences. A stored occurrence replaces the generated one. */
 export function canonicalizeEvents(events: readonly CalendarEvent[]): CalendarEvent[] {
   const unique = uniqueById(events).map(normalizeEventRecurrenceMetadata)
   const generated = unique.filter(isGenerated)

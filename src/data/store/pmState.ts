@@ -25,7 +25,7 @@ export const createPmDataState = (): PmDataState => ({
 
 const STATUSES = ['blocked', 'stuck', 'slow', 'on_track', 'no_data']
 
-/** What needs the user most comes first; a status that nobody knows comes last. */
+/** Returns the sort order of a status: the most urgent first, unknown ones last. */
 export function getPmProjectStatusRank(status: string | null | undefined): number {
   const rank = STATUSES.indexOf(status ?? '')
   return rank < 0 ? STATUSES.length : rank

@@ -1,9 +1,9 @@
 export type RealtimeHandler = (...args: unknown[]) => void
 
-/** What the store needs of a Socket.IO client; a test hands in a small fake. */
+/** The part of a Socket.IO client that the store uses, so that tests can pass a fake. */
 export interface RealtimeClient {
   readonly connected: boolean
-  /** It goes on trying by itself; not so once the service has refused it. */
+  /** True while the client reconnects by itself. It stops after the service has rejected the connection. */
   readonly active: boolean
   connect: () => void
   disconnect: () => void
@@ -18,5 +18,5 @@ export interface RealtimeAuth {
   fingerprint: string
 }
 
-/** Opens a connection that asks for its credentials anew on every attempt. */
+/** Opens a connection. `getAuth` is called before every attempt, so the access token is current. */
 export type OpenSocket = (url: string, getAuth: () => Promise<RealtimeAuth>) => RealtimeClient

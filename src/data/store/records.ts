@@ -1,4 +1,4 @@
-/** One record of any kind, in all the places where the store holds it. */
+/** Finds, adds and removes records of any kind in the store's lists. */
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import type {CalendarEvent, Note, RecordKind, SyncedRecord, Task, Workspace} from '../types'
 import {upsertById} from '../model/lists'
@@ -10,7 +10,7 @@ import {
   replaceTaskInTaskTree,
 } from '../model/taskTree'
 
-/** The store's list of each kind; the service's addresses name them so, too. */
+/** The store's list for each kind, which is also the name in request paths. */
 export const COLLECTIONS = {
   task: 'tasks',
   note: 'notes',
@@ -25,7 +25,7 @@ export interface RecordLists {
   workspaces: Workspace[]
 }
 
-/** The record with its repeat in the store's form. */
+/** Normalizes the record's recurrence fields. */
 export const normalizeRecord = <Item extends SyncedRecord>(kind: RecordKind, record: Item): Item =>
   kind === 'task' || kind === 'event' ? normalizeTaskRecurrenceMetadata(record) : record
 
@@ -39,13 +39,13 @@ export const findRecordInLists = (
   return records.find(record => record.id === id)
 }
 
-/** What the user knows it by. */
+/** Returns the record's title or name. */
 export function getRecordName(record: unknown): string {
   const {title, name} = (record ?? {}) as {title?: string; name?: string}
   return title ?? name ?? ''
 }
 
-/** What changes when the record goes, a task with everything below it. */
+/** Returns the list without the record. Removing a task also removes its subtasks. */
 export function removeRecord(
   lists: RecordLists,
   kind: RecordKind,
@@ -58,19 +58,16 @@ export function removeRecord(
     : {events: lists.events.filter(event => event.id !== id)}
 }
 
-function putTask(tasks: Task[], task: Task, position: number): Task[] {
-  const held = findTaskInTree(tasks, task.id)
-  if (!held) return addRoot(tasks, task, position < 0 ? undefined : position)
-  return (held.parentId ?? null) === (task.parentId ?? null)
+function upsertTask(tasks: Task[], task: Task, position: number): Task[] {
+  const existing = findTaskInTree(tasks, task.id)
+  if (!existing) return addRoot(tasks, task, position < 0 ? undefined : position)
+  return (existing.parentId ?? null) === (task.parentId ?? null)
     ? replaceTaskInTaskTree(tasks, task.id, task)
-    : // Of two entries with one id the later says where the task belongs.
+    : // For duplicate IDs the last entry determines the parent.
       canonicalizeTaskHierarchy([...tasks, task])
 }
 
-/**
- * What changes when the record takes the place of the one with its id, or is added at `position`, by
- * default at the end.
- */
+/** Returns the list with the record replaced, or inserted at `position`, by default at the end. */
 export function upsertRecordInLists(
   lists: RecordLists,
   kind: RecordKind,
@@ -82,5 +79,5 @@ export function upsertRecordInLists(
     return {workspaces: upsertById(lists.workspaces, record as Workspace, position)}
   }
   if (kind === 'event') return {events: upsertById(lists.events, record as CalendarEvent, position)}
-  return {tasks: putTask(lists.tasks, record as Task, position)}
+  return {tasks: upsertTask(lists.tasks, record as Task, position)}
 }

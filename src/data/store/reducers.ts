@@ -1,6 +1,5 @@
 /**
- * The rules that every list passes on its way into the store. A list whose records are all the same
- * as before stays the same list.
+ * Normalizes lists before they enter the store. When no record has changed, the previous list is returned.
  */
 import {canonicalizeNoteCollection, reuseEqualRecords, normalizeEditedItems} from '../model/lists'
 import {preserveNoteSharingMetadata} from '../model/noteProtection'
@@ -19,16 +18,19 @@ import {
 import {canonicalizeTaskHierarchy} from '../model/taskTree'
 import type {CalendarEvent, Note, Task, TodayOverview} from '../types'
 
-/** Lists that have passed already: a snapshot is settled before the overview is made from it. */
-const settled = new WeakSet<readonly unknown[]>()
+/**
+ * Lists that are already normalized. The overview is built from them, and normalizing them again would be
+ * slow.
+ */
+const normalizedLists = new WeakSet<readonly unknown[]>()
 
-function remember<List extends readonly unknown[]>(list: List): List {
-  settled.add(list)
+function markNormalized<List extends readonly unknown[]>(list: List): List {
+  normalizedLists.add(list)
   return list
 }
 
 export function reduceTasks(current: Task[], next: Task[]): Task[] {
-  if (settled.has(next)) return next
+  if (normalizedLists.has(next)) return next
   const edited = normalizeEditedItems(
     current,
     next,
@@ -39,16 +41,16 @@ export function reduceTasks(current: Task[], next: Task[]): Task[] {
     ? canonicalizeTaskHierarchy(edited, current)
     : canonicalizeTasks(next, current)
   const kept = reuseEqualRecords(current, tasks)
-  const isSettled = kept === tasks || kept === current
-  return remember(isSettled ? kept : canonicalizeTaskHierarchy(kept, tasks))
+  const isCanonical = kept === tasks || kept === current
+  return markNormalized(isCanonical ? kept : canonicalizeTaskHierarchy(kept, tasks))
 }
 
 export function reduceEvents(current: CalendarEvent[], next: CalendarEvent[]): CalendarEvent[] {
-  if (settled.has(next)) return next
+  if (normalizedLists.has(next)) return next
   const events =
     normalizeEditedItems(current, next, normalizeEventRecurrenceMetadata, getEventIdentity) ??
     canonicalizeEvents(next)
-  return remember(reuseEqualRecords(current, events))
+  return markNormalized(reuseEqualRecords(current, events))
 }
 
 export const reduceNotes = (current: Note[], next: Note[]): Note[] =>

@@ -3,8 +3,8 @@ import {reuseListIfEqual} from '../model/lists'
 import {mapOverviewEvents, mapOverviewTasks} from './overview'
 
 /**
- * The tasks without those ids, at any depth, and without everything below them. Subtasks count as
- * below whether they stand inside their parent or only name it, as in the service's flat lists.
+ * Removes tasks with all their subtasks, at any depth. Subtasks are recognized by their nesting or their
+ * `parentId`, since the service also sends flat lists.
  */
 export function removeFromTaskTree(tasks: Task[], ids: Iterable<string>): Task[] {
   const removed = new Set(ids)
@@ -22,7 +22,7 @@ export function removeFromTaskTree(tasks: Task[], ids: Iterable<string>): Task[]
     }
   }
   collect(tasks)
-  // A set hands out what is added while it is walked, so this reaches every depth.
+  // Iterating a `Set` includes items added meanwhile, so this reaches all levels.
   for (const id of removed) for (const child of childrenOf.get(id) ?? []) removed.add(child)
 
   const keep = (list: Task[]): Task[] => {
@@ -49,7 +49,7 @@ export function removeFromOverview(
 
 type PendingDelete = Pick<PendingUndoDelete, 'kind' | 'entityId' | 'isGone'> | null | undefined
 
-/** Whether the record's delete can still be undone. */
+/** Returns whether the record's delete can still be undone. */
 export const isPendingDelete = (
   pending: PendingDelete,
   kind: string,
@@ -58,7 +58,7 @@ export const isPendingDelete = (
   pending?.kind === kind &&
   (pending.entityId === record.id || Boolean(pending.isGone?.(record as Task)))
 
-/** What the service listed, without the records whose delete the user can still undo. */
+/** Removes the records with a pending delete from a fetched list. */
 export function withoutPendingDelete<Item extends {id: string}>(
   kind: RecordKind,
   records: Item[],
@@ -71,7 +71,7 @@ export function withoutPendingDelete<Item extends {id: string}>(
   return removeFromTaskTree(records as unknown as Task[], ids) as unknown as Item[]
 }
 
-/** The same for the service's overview. */
+/** Removes the records with a pending delete from the service's overview. */
 export const filterPendingOverview = (
   overview: TodayOverview,
   pending: PendingDelete,

@@ -1,52 +1,53 @@
 /**
- * Remembers which writes of this device the service has confirmed, which changes of others it has
- * announced, and when. A list that the service read before such a change doesn't know it, and must not
- * take it back.
+ * Tracks which local writes the service has confirmed and which remote changes it has announced. A list that
+ * the service read before such a change is outdated and must not revert it.
  */
 import {removeFromTaskTree} from './removal'
 import {findTaskInTree} from '../model/taskTree'
 import type {RecordKind, Task} from '../types'
 
 export interface WriteTracker {
-  /** Note this before asking the service for a list. */
+  /**
+   * The current position. Call it before requesting a list, to learn later which records have changed since.
+   */
   getPosition: () => number
-  /** The service has carried out a write of this device. */
+  /** Records that the service has confirmed a local write. */
   confirmWrite: (kind: RecordKind, id: string, serverUpdatedAt: string | null | undefined) => void
   confirmDelete: (kind: RecordKind, id: string) => void
-  /** The service has told of a write that was made elsewhere. */
+  /** Records a remote write announced by the service. */
   trackRemoteWrite: (kind: RecordKind, id: string, serverUpdatedAt: string | null) => void
   trackRemoteDelete: (kind: RecordKind, id: string) => void
-  /** The service's time of the newest version that came from here. */
+  /** The service's `updatedAt` of the last local write. */
   versionOf: (kind: RecordKind, id: string) => string | null
-  /** Whether a copy with that time is older than one that is known here. */
+  /** Returns whether a copy with this `updatedAt` is older than the newest known version. */
   isOutdated: (kind: RecordKind, id: string, serverUpdatedAt: unknown) => boolean
-  /** Whether the newest write of this device after the mark was a delete, as far as is known. */
-  isDeletedHereSince: (kind: RecordKind, id: string, mark: number) => boolean
-  /** Whether anybody has deleted it after the mark, as far as is known. */
-  isDeletedSince: (kind: RecordKind, id: string, mark: number) => boolean
-  /** The list read since `mark`, with the records changed meanwhile as this device holds them. */
+  /** Returns whether this device's last write after `position` was a delete. */
+  isDeletedHereSince: (kind: RecordKind, id: string, position: number) => boolean
+  /** Returns whether any device has deleted the record after `position`. */
+  isDeletedSince: (kind: RecordKind, id: string, position: number) => boolean
+  /** Returns the fetched list with the store's version of all records that have changed since `position`. */
   preserveNewerRecords: <
     Item extends {id: string; updatedAt?: string | null; seriesId?: string | null},
   >(
     kind: RecordKind,
     read: Item[],
-    held: readonly Item[],
-    mark: number,
+    current: readonly Item[],
+    position: number,
   ) => Item[]
 }
 
-/** What is known of one record. Moments are counted, since clocks differ. */
-interface Knowledge {
+/** What is known about one record. Changes are numbered, because the clocks of device and service differ. */
+interface RecordHistory {
   changedAt: number
   isGone: boolean
-  /** The newest `updatedAt` that the service has sent. */
+  /** The newest `updatedAt` from the service. */
   newest: string | null
   ownVersion: string | null
-  /** Zero unless this device's newest write was a delete. */
+  /** Position of this device's delete; 0 when its last write wasn't a delete. */
   deletedHereAt: number
 }
 
-const NOTHING: Knowledge = {
+const NO_HISTORY: RecordHistory = {
   changedAt: 0,
   isGone: false,
   newest: null,
@@ -55,8 +56,8 @@ const NOTHING: Knowledge = {
 }
 
 /**
- * Compares two `updatedAt`. The service may send whole seconds in one place and milliseconds in another, and
- * then only the seconds are comparable. False when one of them is missing.
+ * Compares two `updatedAt`. Some responses contain milliseconds and others only seconds; then only the
+ * seconds are compared. False when one is missing.
  */
 function isOlder(one: unknown, other: unknown): boolean {
   if (typeof one !== 'string' || typeof other !== 'string') return false
@@ -65,18 +66,18 @@ function isOlder(one: unknown, other: unknown): boolean {
 }
 
 export function createWriteTracker(): WriteTracker {
-  let count = 0
-  const known = {
-    task: new Map<string, Knowledge>(),
-    note: new Map<string, Knowledge>(),
-    event: new Map<string, Knowledge>(),
-    workspace: new Map<string, Knowledge>(),
+  let changeCount = 0
+  const histories = {
+    task: new Map<string, RecordHistory>(),
+    note: new Map<string, RecordHistory>(),
+    event: new Map<string, RecordHistory>(),
+    workspace: new Map<string, RecordHistory>(),
   }
-  const get = (kind: RecordKind, id: string) => known[kind].get(id) ?? NOTHING
+  const get = (kind: RecordKind, id: string) => histories[kind].get(id) ?? NO_HISTORY
 
-  function remember(kind: RecordKind, id: string, change: Partial<Knowledge>) {
-    count += 1
-    known[kind].set(id, {...get(kind, id), changedAt: count, ...change})
+  function trackChange(kind: RecordKind, id: string, change: Partial<RecordHistory>) {
+    changeCount += 1
+    histories[kind].set(id, {...get(kind, id), changedAt: changeCount, ...change})
   }
   const newestWith = (kind: RecordKind, id: string, serverUpdatedAt: unknown) => {
     const {newest} = get(kind, id)
@@ -85,57 +86,61 @@ export function createWriteTracker(): WriteTracker {
   }
 
   return {
-    getPosition: () => count,
+    getPosition: () => changeCount,
     versionOf: (kind, id) => get(kind, id).ownVersion,
     isOutdated: (kind, id, serverUpdatedAt) => isOlder(serverUpdatedAt, get(kind, id).newest),
-    isDeletedHereSince: (kind, id, mark) => get(kind, id).deletedHereAt > mark,
-    isDeletedSince(kind, id, mark) {
+    isDeletedHereSince: (kind, id, position) => get(kind, id).deletedHereAt > position,
+    isDeletedSince(kind, id, position) {
       const {isGone, changedAt} = get(kind, id)
-      return isGone && changedAt > mark
+      return isGone && changedAt > position
     },
     trackRemoteWrite: (kind, id, serverUpdatedAt) =>
-      remember(kind, id, {isGone: false, newest: newestWith(kind, id, serverUpdatedAt)}),
-    trackRemoteDelete: (kind, id) => remember(kind, id, {isGone: true}),
+      trackChange(kind, id, {isGone: false, newest: newestWith(kind, id, serverUpdatedAt)}),
+    trackRemoteDelete: (kind, id) => trackChange(kind, id, {isGone: true}),
     confirmWrite: (kind, id, serverUpdatedAt) =>
-      remember(kind, id, {
+      trackChange(kind, id, {
         isGone: false,
         newest: newestWith(kind, id, serverUpdatedAt),
         ownVersion: serverUpdatedAt || get(kind, id).ownVersion,
         deletedHereAt: 0,
       }),
-    confirmDelete: (kind, id) => remember(kind, id, {isGone: true, deletedHereAt: count + 1}),
-    preserveNewerRecords(kind, list, held, mark) {
+    confirmDelete: (kind, id) =>
+      trackChange(kind, id, {isGone: true, deletedHereAt: changeCount + 1}),
+    preserveNewerRecords(kind, list, current, position) {
       const changed = new Set<string>()
-      for (const [id, {changedAt}] of known[kind]) if (changedAt > mark) changed.add(id)
+      for (const [id, {changedAt}] of histories[kind]) if (changedAt > position) changed.add(id)
       if (changed.size === 0) return list
-      // Which records the occurrences of a deleted series have by now, this device may not know.
+      // The stored occurrences of a changed series aren't known here, so all of its records are removed.
       const read = list.filter(({seriesId}) => !seriesId || !changed.has(seriesId))
       const isTask = kind === 'task'
       const find = (list: readonly unknown[], id: string) =>
         isTask
           ? findTaskInTree(list as Task[], id)
           : (list as {id: string}[]).find(item => item.id === id)
-      const gone: string[] = []
-      const kept: {id: string; subtasks?: Task[]}[] = []
+      const deletedIds: string[] = []
+      const keptRecords: {id: string; subtasks?: Task[]}[] = []
       for (const id of changed) {
-        const mine = find(held, id)
-        if (!mine) {
-          gone.push(id)
+        const localRecord = find(current, id)
+        if (!localRecord) {
+          deletedIds.push(id)
           continue
         }
-        // Somebody may have changed it again before the service read the list.
-        const theirs = find(read, id) as {updatedAt?: string | null} | undefined
-        if (isOlder(get(kind, id).newest, theirs?.updatedAt)) changed.delete(id)
-        // Subtasks stay as read: they have entries of their own, here or in the list.
+        // The fetched version is newer when another device changed the record before the list was read.
+        const fetchedRecord = find(read, id) as {updatedAt?: string | null} | undefined
+        if (isOlder(get(kind, id).newest, fetchedRecord?.updatedAt)) changed.delete(id)
+        // Fetched subtasks are kept: each changed subtask is merged separately.
         else
-          kept.push(
-            isTask ? {...mine, subtasks: (theirs as Task | undefined)?.subtasks ?? []} : mine,
+          keptRecords.push(
+            isTask
+              ? {...localRecord, subtasks: (fetchedRecord as Task | undefined)?.subtasks ?? []}
+              : localRecord,
           )
       }
-      if (!isTask) return [...read.filter(({id}) => !changed.has(id)), ...(kept as typeof read)]
-      // Of two entries with one id the later wins once the list is a tree.
-      const left = removeFromTaskTree(read as unknown[] as Task[], gone)
-      return [...left, ...kept] as unknown[] as typeof read
+      if (!isTask)
+        return [...read.filter(({id}) => !changed.has(id)), ...(keptRecords as typeof read)]
+      // When the tree is built, the last of two entries with the same ID wins.
+      const left = removeFromTaskTree(read as unknown[] as Task[], deletedIds)
+      return [...left, ...keptRecords] as unknown[] as typeof read
     },
   }
 }

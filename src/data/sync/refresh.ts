@@ -60,7 +60,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
   let farReading = Promise.resolve(true)
   const eventWindows = () => [calendarWindow(core.now()), ...(farWindow ? [farWindow] : [])]
   const readings = createListFetchTracker(core, snapshots)
-  const beginReading = () => readings.begin(eventWindows())
+  const beginListFetch = () => readings.begin(eventWindows())
 
   /** Signed out, nothing may be seen. The same user, signed in again, has to be sent everything. */
   function clearSignedOutData(lists: Partial<StoreState>) {
@@ -98,7 +98,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
   }
 
   async function readEverything(isCurrent: () => boolean): Promise<void> {
-    const reading = beginReading()
+    const reading = beginListFetch()
     const day = today()
     const moment = encodeURIComponent(toLocalDateTimeSeconds(day))
     const replies = await Promise.allSettled([
@@ -146,7 +146,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
         error: failed ? reasonOf(failed.reason, dataCopy.errors.partialLoad) : null,
       }
     })
-    adoptOverview(core, reading.listed, valueOf(overview))
+    adoptOverview(core, reading.merger, valueOf(overview))
     if (notes.status === 'fulfilled') void removeInaccessibleNotes(notes.value, isCurrent)
   }
 
@@ -173,7 +173,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
   }
 
   async function readAllEvents(isCurrent: () => boolean): Promise<void> {
-    const reading = beginReading()
+    const reading = beginListFetch()
     const [events, eventOccurrences] = await Promise.all([
       fetchEvents(core, reading.windows),
       fetchEventOccurrences(core, reading.windows),
@@ -184,7 +184,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
   }
 
   async function readTasks(isCurrent: () => boolean): Promise<void> {
-    const reading = beginReading()
+    const reading = beginListFetch()
     const [tasks, taskOccurrences] = await Promise.all([
       fetchList<Task>(core, '/tasks'),
       fetchList<Task>(core, getTaskOccurrencesRangePath(core.now())),
@@ -241,7 +241,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       void core.isReachable().then(isThere => (isThere ? refresh.refreshAll() : undefined)),
     refreshEvents: deferUntilReady(core, loadEvents),
     refreshTasks,
-    beginReading,
+    beginListFetch,
     ...createRecordFetcher(core, {createSignedInFreshnessCheck, snapshots}),
 
     async loadEventsAround(day) {
@@ -270,7 +270,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       if (!canFollowUp()) return
       const isCurrent = createSignedInFreshnessCheck()
       cancelRetry()
-      const {windows, listed, claimIfNewest} = beginReading()
+      const {windows, merger, claimIfNewest} = beginListFetch()
       const [tasks, events] = await Promise.allSettled([
         fetchList<Task>(core, getTaskOccurrencesRangePath(core.now())),
         fetchEventOccurrences(core, windows),
@@ -288,14 +288,14 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
         const lists = {
           ...(tasks.status === 'fulfilled' &&
             claimIfNewest('taskOccurrences') && {
-              tasks: listed.tasks(
+              tasks: merger.tasks(
                 state,
                 ...replaceGenerated(state.tasks, tasks.value, isGeneratedTaskOccurrence),
               ),
             }),
           ...(events.status === 'fulfilled' &&
             claimIfNewest('eventOccurrences') && {
-              events: listed.events(
+              events: merger.events(
                 state,
                 ...replaceGenerated(state.events, events.value, isGeneratedEventOccurrence),
               ),
@@ -308,7 +308,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     async refreshWorkspaceMembers() {
       if (!canFollowUp()) return
       const isCurrent = createSignedInFreshnessCheck()
-      const reading = beginReading()
+      const reading = beginListFetch()
       const workspaces = await fetchList<Workspace>(core, '/workspaces').catch(() => null)
       if (isCurrent()) core.update(state => mergeFetchedLists(reading, state, {workspaces}))
     },

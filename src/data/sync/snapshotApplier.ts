@@ -326,14 +326,14 @@ export function createSnapshotApplier(
 
     applyAppSnapshot(snapshot) {
       const {todayOverview, todayPlan, cursor} = snapshot
-      const listed = createListMerger(core, connectionMark, snapshots.deferRecord)
+      const merger = createListMerger(core, connectionMark, snapshots.deferRecord)
       // The list merger coerces only new records: coercing thousands of unchanged ones would be slow.
       const read = <Item extends {id: string}>(list: Item[] | undefined) =>
         Array.isArray(list) ? filterRecordsWithId<Item>(list) : null
       if (snapshot.tasks ?? snapshot.notes ?? snapshot.events ?? snapshot.workspaces)
         wholeLists += 1
       core.update(state => {
-        const lists = listed.all(state, {
+        const lists = merger.all(state, {
           tasks: read(snapshot.tasks),
           notes: read(snapshot.notes),
           events: read(snapshot.events),
@@ -348,7 +348,7 @@ export function createSnapshotApplier(
           error: null,
         }
       })
-      if (snapshot.tasks && snapshot.events) adoptOverview(core, listed, todayOverview)
+      if (snapshot.tasks && snapshot.events) adoptOverview(core, merger, todayOverview)
     },
 
     applyWorkspaceSnapshot(snapshot) {
