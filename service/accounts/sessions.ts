@@ -147,7 +147,7 @@ function logIn(context: RequestContext) {
   const fingerprint = getFingerprint(context.request)
   const isKnown = isKnownDevice(db, email, fingerprint)
   // Failed logins are counted per address, and separately for known devices, so that a stranger's guesses
-  // don't block them. Stored as a digest, since the address may belong to nobody here.
+  // don't block them. Stored as a digest, since the address may have no account here.
   const address = hashToken(isKnown ? email + fingerprint : email)
   db.prepare('DELETE FROM wrong_passwords WHERE at < ?').run(now() - FAILED_LOGIN_WINDOW_MS)
   const failedLogins = db

@@ -37,7 +37,7 @@ interface DemoPhase {
   result: LocalizedText
   weeks: number
   status: 'done' | 'current' | 'planned'
-  /** The day of the planned end. */
+  /** The planned end, in days from today. */
   ends: number
 }
 

@@ -7,7 +7,7 @@ import {storeMedia} from '../media'
 import type {RequestContext, ServiceModule, ServiceLocale} from '../types'
 import {objectOrEmpty, isObject, stringOrEmpty} from '../payload'
 import {requireAiConsent} from './access'
-import {addNote, documentOf} from './notes'
+import {addNote, createDocumentFromText} from './notes'
 import {createRecordSerializers} from './recordSerializers'
 
 const copy = {
@@ -33,7 +33,7 @@ const copy = {
 
 /** Puts the audio, if it was saved, before the transcript. The app shows the summary between them. */
 const contentOf = (transcript: string, audio: ReturnType<typeof storeMedia> | null) => {
-  const {content, ...root} = documentOf(transcript)
+  const {content, ...root} = createDocumentFromText(transcript)
   if (!audio) return {...root, content}
   const {id, url: audioUrl, duration} = audio
   const attrs = {id, audioUrl, duration: duration ?? 0, transcriptStatus: 'ready', status: 'ready'}

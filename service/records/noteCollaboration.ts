@@ -124,7 +124,7 @@ function acceptUpdate(
 
 function writeDocumentToRecord(context: ServiceContext, note: StoredRecord, open: OpenDocument) {
   const read = readDocument(open.document)
-  // Stored before such updates were refused. The record stays unchanged.
+  // The document was stored before unreadable updates were refused. The record stays unchanged.
   if (!read) return saveDocument(context, note.id, open, false)
   const {title, content} = read
   const fields = {...note.fields, title, content, text: readText(content)}

@@ -63,7 +63,7 @@ const newNoteFields: Fields = {
 }
 
 /** Returns a document with one paragraph per line. */
-export const documentOf = (plainText: string) => ({
+export const createDocumentFromText = (plainText: string) => ({
   type: 'doc',
   content: plainText
     .split('\n')
@@ -86,7 +86,7 @@ function parseNote(context: ServiceContext, body: Fields, stored?: StoredRecord)
     ...(isWhole && {summary: null}),
     ...given,
   }
-  fields.content ??= documentOf(stringOrEmpty(fields.text))
+  fields.content ??= createDocumentFromText(stringOrEmpty(fields.text))
   return {fields, workspaceId: newWorkspaceId}
 }
 

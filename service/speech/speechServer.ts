@@ -26,7 +26,7 @@ const AUDIO_LEVEL = 'urn:ietf:params:rtp-hdrext:ssrc-audio-level'
  * WebSockets in a browser can't set headers, so the app sends its token as a subprotocol with this prefix.
  */
 const TOKEN_PROTOCOL = 'openai-insecure-api-key.'
-/** Sessions that haven't connected by then are closed. */
+/** Sessions that haven't connected within this time are closed. */
 const CONNECTING_TIMEOUT_MS = 30_000
 
 interface Socket {
