@@ -15,7 +15,7 @@ interface NotesTabsProps {
 export const NotesTabs = ({counts, ...strip}: NotesTabsProps) => (
   <ListTabs
     {...strip}
-    isPillThereAtOnce
+    skipsFirstAnimation
     tabs={NOTES_TABS.map(value => ({
       value,
       label: notesScreenCopy.tabs[value],

@@ -41,9 +41,9 @@ export function ActivityScreen() {
           ]}
           currentTab={tab}
           onSelectTab={select}
-          restStyle="muted"
+          inactiveTone="muted"
           evenly
-          isPillThereAtOnce
+          skipsFirstAnimation
         />
       </View>
       <View style={[styles.panel, tab !== 'activity' && styles.hidden]}>

@@ -19,7 +19,7 @@ interface AnchoredCardProps {
   /** Accessible name of the area around the card, which closes it. */
   closeLabel: string
   onClose: () => void
-  backdropRef?: Ref<ComponentRef<typeof View>>
+  backdrop?: Ref<ComponentRef<typeof View>>
   children: ReactNode
 }
 
@@ -27,13 +27,7 @@ interface AnchoredCardProps {
 const SHADOW = 8
 
 /** A card at a given position in its window. It scrolls if it is higher than `maxHeight`. */
-export function AnchoredCard({
-  place,
-  closeLabel,
-  onClose,
-  backdropRef,
-  children,
-}: AnchoredCardProps) {
+export function AnchoredCard({place, closeLabel, onClose, backdrop, children}: AnchoredCardProps) {
   const [size, setSize] = useState<CardSize | null>(null)
   const measure = ({nativeEvent}: LayoutChangeEvent) => {
     const {width, height} = nativeEvent.layout
@@ -47,12 +41,12 @@ export function AnchoredCard({
   return (
     <>
       <Pressable
-        ref={backdropRef}
+        ref={backdrop}
         accessibilityRole="button"
         accessibilityLabel={closeLabel}
         // Not focusable by keyboard, which closes the card with Escape.
         tabIndex={-1}
-        style={styles.backdropRef}
+        style={styles.backdrop}
         onPress={onClose}
       />
       <ScrollView
@@ -71,7 +65,7 @@ export function AnchoredCard({
 }
 
 const styles = StyleSheet.create({
-  backdropRef: {...StyleSheet.absoluteFill, cursor: 'auto'},
+  backdrop: {...StyleSheet.absoluteFill, cursor: 'auto'},
   card: {position: 'absolute', flexGrow: 0, margin: -SHADOW},
   room: {padding: SHADOW},
 })

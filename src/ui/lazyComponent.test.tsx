@@ -14,7 +14,7 @@ const Sheet = ({visible}: {visible: boolean; onClose?: () => void}) => (
 )
 const settle = () => act(async () => {})
 
-test('a sheet is loaded when it opens first, comes closed so that it rises, and stays to close', async () => {
+test('a sheet is loaded at its first opening, mounts closed for its animation and stays mounted', async () => {
   const drawn: boolean[] = []
   const Own = ({visible}: {visible: boolean}) => {
     drawn.push(visible)
@@ -32,7 +32,7 @@ test('a sheet is loaded when it opens first, comes closed so that it rises, and 
   expect(screen.getByText('closed')).toBeOnTheScreen()
 })
 
-test('a sheet may be open by another property, or for as long as it is drawn', async () => {
+test('a sheet can be opened with another prop or by mounting it', async () => {
   const load = jest.fn(async () => ({
     Versions: ({record}: {record: string | null}) => <Text>{record ?? 'none'}</Text>,
     Picker: (_props: {onClose: () => void}) => <Text>picker</Text>,
@@ -49,7 +49,7 @@ test('a sheet may be open by another property, or for as long as it is drawn', a
   expect(await screen.findByText('picker')).toBeOnTheScreen()
 })
 
-test('a sheet that cannot be loaded says so once, and can be tried again', async () => {
+test('a sheet that fails to load shows one alert with a retry', async () => {
   const load = jest.fn(async () => ({Sheet}))
   load.mockRejectedValueOnce(new Error('Failed to load split bundle'))
   const Part = lazyComponent(load, 'Sheet')
@@ -61,7 +61,7 @@ test('a sheet that cannot be loaded says so once, and can be tried again', async
   expect(await screen.findByText('open')).toBeOnTheScreen()
 })
 
-test('a screen that cannot be loaded shows a button, and what was loaded ahead opens at once', async () => {
+test('a screen that fails to load shows a retry button, and a preloaded one opens at once', async () => {
   const load = jest.fn(async () => ({Screen: () => <Text>here</Text>}))
   load.mockRejectedValueOnce(new Error('Failed to load split bundle'))
   const Part = lazyComponent(load, 'Screen')
@@ -76,7 +76,7 @@ test('a screen that cannot be loaded shows a button, and what was loaded ahead o
   expect(screen.getByText('ahead')).toBeOnTheScreen()
 })
 
-test('a screen outside the tabs that cannot be loaded has a way back', async () => {
+test('a screen outside the tabs that fails to load has a back button', async () => {
   const fails = async (): Promise<{Screen: () => null}> => {
     throw new Error('Failed to load split bundle')
   }

@@ -52,7 +52,7 @@ function createLazyModule(read: () => Promise<ComponentType<object>>): LazyModul
   let component: ComponentType<object> | null = null
   let loading: Promise<void> | null = null
   const listeners = new Set<() => void>()
-  const part: LazyModule = {
+  const lazyModule: LazyModule = {
     subscribe(listener) {
       listeners.add(listener)
       return () => void listeners.delete(listener)
@@ -72,46 +72,46 @@ function createLazyModule(read: () => Promise<ComponentType<object>>): LazyModul
       return loading
     },
   }
-  lazyModules.push(part)
-  return part
+  lazyModules.push(lazyModule)
+  return lazyModule
 }
 
-/** Loads everything that waits to be needed, so that it also opens without a connection later. */
+/** Loads all lazy components in the background, so that they also open offline later. */
 export async function preloadAllComponents(pause: () => Promise<void>): Promise<void> {
-  for (const part of lazyModules) {
+  for (const lazyModule of lazyModules) {
     await pause()
-    // What fails now is loaded when it is needed, and says so if it fails again.
-    await part.load().catch(() => {})
+    // A component that fails to load now is loaded again when it opens, which shows the error.
+    await lazyModule.load().catch(() => {})
   }
 }
 
-/** For a screen that is drawn as soon as all else is there: else it would show a loader first. */
+/** Loads a screen that will open soon, so that it doesn't show a loader first. */
 export const preloadComponent = (screen: object) =>
   void lazyModuleOf
     .get(screen)
     ?.load()
     .catch(() => {})
 
-/** A failure counts until somebody tries again or no longer wants the part. */
-function useLoading(part: LazyModule, isWanted: boolean) {
+/** Loads the component when it is needed. An error is kept until the user retries or closes the component. */
+function useLoadModule(lazyModule: LazyModule, isNeeded: boolean) {
   const [hasFailed, setHasFailed] = useState(false)
-  if (hasFailed && !isWanted) setHasFailed(false)
-  const isDue = isWanted && !hasFailed
+  if (hasFailed && !isNeeded) setHasFailed(false)
+  const shouldLoad = isNeeded && !hasFailed
   useEffect(() => {
-    if (!isDue || part.get()) return
+    if (!shouldLoad || lazyModule.get()) return
     let isCurrent = true
-    part.load().catch(() => {
+    lazyModule.load().catch(() => {
       if (isCurrent) setHasFailed(true)
     })
     return () => void (isCurrent = false)
-  }, [part, isDue])
+  }, [lazyModule, shouldLoad])
   return {hasFailed, retry: () => setHasFailed(false)}
 }
 
 type Props = Record<string, unknown>
 
-/** How the owner of a sheet says that it is closed; one that says nothing draws it only while it is open. */
-const closedBy = (props: Props): Props =>
+/** Returns the props that close a sheet. Without such a prop, the parent unmounts the sheet to close it. */
+const getClosedProps = (props: Props): Props =>
   'visible' in props ? {visible: false} : 'open' in props ? {open: false} : {}
 
 const isClosed = (props: Props, closed: Props) =>
@@ -119,7 +119,7 @@ const isClosed = (props: Props, closed: Props) =>
   Object.entries(closed).every(([name, value]) => props[name] === value)
 
 interface SheetPartProps {
-  part: LazyModule
+  lazyModule: LazyModule
   closed: Props
   sheet: Props & {
     onClose?: () => void
@@ -128,11 +128,14 @@ interface SheetPartProps {
   }
 }
 
-/** Nothing can be seen of a sheet that can't be loaded, so an alert tells it. */
-function LazySheet({part, closed, sheet}: SheetPartProps) {
-  const Sheet = useSyncExternalStore(part.subscribe, part.get, part.get)
-  const isWanted = !isClosed(sheet, closed)
-  const {hasFailed, retry} = useLoading(part, isWanted)
+/**
+ * Renders a sheet once it is loaded. A loading error is shown in an alert, since a closed sheet has no
+ * place for it.
+ */
+function LazySheet({lazyModule, closed, sheet}: SheetPartProps) {
+  const Sheet = useSyncExternalStore(lazyModule.subscribe, lazyModule.get, lazyModule.get)
+  const isNeeded = !isClosed(sheet, closed)
+  const {hasFailed, retry} = useLoadModule(lazyModule, isNeeded)
   const showLoadError = useEffectEvent(() => {
     const close = () => {
       sheet.onClose?.()
@@ -153,19 +156,19 @@ function LazySheet({part, closed, sheet}: SheetPartProps) {
     if (hasFailed) showLoadError()
   }, [hasFailed])
 
-  // It comes closed and opens then, as one that was always there: else it would not rise.
-  const [isThere, setThere] = useState(false)
-  const isDue = Sheet !== null && isWanted
+  // Mounts the sheet closed and opens it in the next render, otherwise its opening animation wouldn't run.
+  const [isMounted, setMounted] = useState(false)
+  const shouldLoad = Sheet !== null && isNeeded
   useLayoutEffect(() => {
-    if (isDue) setThere(true)
-  }, [isDue])
-  if (!Sheet || !(isWanted || isThere)) return null
-  return createElement(Sheet, isThere ? sheet : {...sheet, ...closed})
+    if (shouldLoad) setMounted(true)
+  }, [shouldLoad])
+  if (!Sheet || !(isNeeded || isMounted)) return null
+  return createElement(Sheet, isMounted ? sheet : {...sheet, ...closed})
 }
 
-function LazyScreen({part, ...props}: {part: LazyModule}) {
-  const Screen = useSyncExternalStore(part.subscribe, part.get, part.get)
-  const {hasFailed, retry} = useLoading(part, true)
+function LazyScreen({lazyModule, ...props}: {lazyModule: LazyModule}) {
+  const Screen = useSyncExternalStore(lazyModule.subscribe, lazyModule.get, lazyModule.get)
+  const {hasFailed, retry} = useLoadModule(lazyModule, true)
   if (Screen) return createElement(Screen, props)
   return hasFailed ? <ScreenFailure retry={retry} /> : <TabLoadingState />
 }
@@ -173,7 +176,7 @@ function LazyScreen({part, ...props}: {part: LazyModule}) {
 function ScreenFailure({retry}: {retry: () => void}) {
   const router = useRouter()
   const [section] = useSegments()
-  // A tab has its bar to leave by, and whoever has to sign in would only come back.
+  // Tabs have the tab bar, and a signed-out user would be redirected back here.
   const canLeave = section !== '(tabs)' && section !== 'auth'
   const leave = () => (router.canGoBack() ? router.back() : router.replace('/'))
   return (
@@ -194,26 +197,26 @@ function ScreenFailure({retry}: {retry: () => void}) {
 }
 
 /**
- * A component that is no part of the first script: `whenNeeded(() => import('./X'), 'X')`. What can be
- * closed is a sheet, and is first drawn when it opens. `closed` is how its owner says that it isn't open,
- * unless by `visible` or `open`.
+ * Returns a component that is loaded when it is first needed, outside the initial bundle: `lazyComponent(()
+ * => import('./X'), 'X')`. A component with a prop to close it is a sheet, and is mounted when it first
+ * opens. `closed` contains the props of the closed sheet, if they aren't `visible` or `open`.
  */
 export function lazyComponent<Module extends object, Name extends keyof Module & string>(
   load: () => Promise<Module>,
   name: Name,
   closed?: Props,
 ): Module[Name] {
-  const part = createLazyModule(async () => (await load())[name] as ComponentType<object>)
+  const lazyModule = createLazyModule(async () => (await load())[name] as ComponentType<object>)
   const LazyComponent = (props: Props) => {
     const isSheet =
       closed !== undefined || 'visible' in props || 'open' in props || 'onClose' in props
     return isSheet ? (
-      <LazySheet part={part} closed={closed ?? closedBy(props)} sheet={props} />
+      <LazySheet lazyModule={lazyModule} closed={closed ?? getClosedProps(props)} sheet={props} />
     ) : (
-      <LazyScreen {...props} part={part} />
+      <LazyScreen {...props} lazyModule={lazyModule} />
     )
   }
-  lazyModuleOf.set(LazyComponent, part)
+  lazyModuleOf.set(LazyComponent, lazyModule)
   return LazyComponent as Module[Name]
 }
 

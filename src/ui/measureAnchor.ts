@@ -1,7 +1,7 @@
 import type {ComponentRef} from 'react'
 import {Keyboard, type View} from 'react-native'
 
-/** Where a control stands in the window, in points. A popover opens beside it. */
+/** Position of a control in the window, in pixels. A popover opens beside it. */
 export interface AnchorRect {
   x: number
   y: number
@@ -9,23 +9,23 @@ export interface AnchorRect {
   height: number
 }
 
-/** A keyboard that never reports its end must not keep a picker shut. */
+/** Maximum wait for the keyboard to close, in case its event never arrives. */
 const KEYBOARD_TIMEOUT_MS = 400
 
 function waitForKeyboardHidden(): Promise<void> {
   if (!Keyboard.isVisible()) {
-    // Also takes the focus off a text field where no keyboard is reported, as in the browser.
+    // Also blurs the text field where no keyboard is reported, as in browsers.
     Keyboard.dismiss()
     return Promise.resolve()
   }
   return new Promise(resolve => {
     const done = () => {
-      clearTimeout(patience)
+      clearTimeout(timeout)
       hidden.remove()
       resolve()
     }
     const hidden = Keyboard.addListener('keyboardDidHide', done)
-    const patience = setTimeout(done, KEYBOARD_TIMEOUT_MS)
+    const timeout = setTimeout(done, KEYBOARD_TIMEOUT_MS)
     Keyboard.dismiss()
   })
 }
@@ -33,21 +33,22 @@ function waitForKeyboardHidden(): Promise<void> {
 const nextFrame = () => new Promise(resolve => requestAnimationFrame(resolve))
 
 /**
- * Where the control that opens a picker stands, once the keyboard has gone and the sheet has come
- * down with it. Null for a control that is not on the screen.
+ * Returns the position of the control that opens a picker, after the keyboard has closed and the layout has
+ * settled. Null if the control isn't on the screen.
  */
 export async function measureAnchor(
   control: ComponentRef<typeof View> | null,
 ): Promise<AnchorRect | null> {
-  // A sheet that comes down takes up to three frames to settle; what else the press closes takes one.
+  // After the keyboard closes, a sheet takes up to three frames to move down. Otherwise one frame is
+  // enough.
   const frames = Keyboard.isVisible() ? 3 : 1
   await waitForKeyboardHidden()
   for (let frame = 0; frame < frames; frame++) await nextFrame()
   if (!control) return null
   return new Promise(resolve => {
-    const unanswered = setTimeout(resolve, 100, null)
+    const timeout = setTimeout(resolve, 100, null)
     control.measureInWindow((x, y, width, height) => {
-      clearTimeout(unanswered)
+      clearTimeout(timeout)
       resolve(width > 0 && height > 0 ? {x, y, width, height} : null)
     })
   })

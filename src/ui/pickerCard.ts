@@ -2,10 +2,10 @@ import {type DimensionValue, Platform, type ViewStyle} from 'react-native'
 import type {ThemePalette} from './theme/palettes'
 
 export const PICKER_CARD_WIDTH = 280
-/** How far words may grow that share one line of the card. */
+/** Maximum font scale for texts that share a line of the card. */
 export const PICKER_MAX_FONT_SCALE = 1.3
 
-/** The frame of every card that opens beside a control. */
+/** Style of all cards that open beside a control. */
 export const pickerCard = (colors: ThemePalette): ViewStyle => ({
   width: PICKER_CARD_WIDTH,
   padding: 10,
@@ -15,7 +15,7 @@ export const pickerCard = (colors: ThemePalette): ViewStyle => ({
   backgroundColor: colors.surface,
   ...Platform.select<ViewStyle>({
     web: {
-      // A page that was enlarged may be narrower than the card.
+      // A zoomed page may be narrower than the card.
       maxWidth: 'calc(100vw - 16px)' as DimensionValue,
       boxShadow: '0 2px 8px rgba(17, 24, 39, 0.16)',
     },

@@ -1,6 +1,6 @@
 import type {ComponentRef} from 'react'
 import type {View} from 'react-native'
 
-/** On the phone a gesture that has begun keeps its finger. */
+/** Not needed on phones, where scrolling can't interrupt an active gesture. */
 export const preventTouchScroll =
   (_view: ComponentRef<typeof View>, _isHeld: () => boolean) => () => {}

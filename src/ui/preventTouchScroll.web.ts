@@ -2,8 +2,8 @@ import type {ComponentRef} from 'react'
 import type {View} from 'react-native'
 
 /**
- * Scrolls nothing under a finger on the view while `isHeld` says so: the browser would take the finger
- * from a gesture that only begins after a long press. Answers how to stop that.
+ * Prevents touch scrolling on the view while `isHeld` returns true. Otherwise the browser would start to
+ * scroll and cancel a gesture that begins with a long press. Returns the cleanup.
  */
 export function preventTouchScroll(view: ComponentRef<typeof View>, isHeld: () => boolean) {
   const element = view as unknown as HTMLElement

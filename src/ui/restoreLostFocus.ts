@@ -1,18 +1,21 @@
 import {focusContainer} from './focusContainer'
 
-/** The control itself, and outwards all that it stands in: once it has gone, only this tells its place. */
+/**
+ * The last focused control and its ancestors. Once the control has been removed, only this list tells where
+ * it was.
+ */
 let focusPath: HTMLElement[] = []
 
-/** Weak, or they would keep views in memory that have long gone. */
+/** Weak references, so that removed views can be garbage collected. */
 let recentlyFocused: WeakRef<HTMLElement>[] = []
-const VISITS = 100
+const MAX_RECENT = 100
 
 let lastKey = ''
 
 const isLost = () => document.activeElement === document.body
 
-function remember({target}: FocusEvent) {
-  recentlyFocused = [new WeakRef(target as HTMLElement), ...recentlyFocused.slice(0, VISITS)]
+function recordFocus({target}: FocusEvent) {
+  recentlyFocused = [new WeakRef(target as HTMLElement), ...recentlyFocused.slice(0, MAX_RECENT)]
   focusPath = []
   for (let at = target as HTMLElement | null; at && at !== document.body; at = at.parentElement) {
     focusPath.push(at)
@@ -20,10 +23,11 @@ function remember({target}: FocusEvent) {
 }
 
 /**
- * Whoever presses beside a control leaves it by intention. One that goes or is switched off only has
- * lost the focus, and so has a field that gives it up at Enter, since a phone's keyboard would stay open.
+ * Forgets the control if the user has blurred it on purpose, by pressing outside. A control that was
+ * removed or disabled has lost the focus by itself. So has a field that blurs on Enter to close the
+ * keyboard; its parent gets the focus.
  */
-const leave = () =>
+const handleBlur = () =>
   queueMicrotask(() => {
     const [control, around] = focusPath
     if (!isLost() || !control?.isConnected || control.matches(':disabled')) return
@@ -33,67 +37,73 @@ const leave = () =>
 
 const isField = (control: HTMLElement) => control.matches('input, textarea')
 
-/** A finger gets no field back, or the phone's keyboard would come up. */
-const isWelcome = (control: HTMLElement) => lastKey !== '' || !isField(control)
+/** After a touch, text fields aren't focused, because that would open the phone's keyboard. */
+const mayFocus = (control: HTMLElement) => lastKey !== '' || !isField(control)
 
 const isReachable = (control: HTMLElement) =>
   control.tabIndex >= 0 && control.checkVisibility() && !control.closest(':disabled, [inert]')
 
-/** Where the focus was before in this part of the page. */
-export const findLastFocused = (place: HTMLElement): HTMLElement | undefined =>
+/** Returns the control in `container` that was focused last and can still be focused. */
+export const findLastFocused = (container: HTMLElement): HTMLElement | undefined =>
   recentlyFocused
     .map(control => control.deref())
     .find(
-      control => control && place.contains(control) && isReachable(control) && isWelcome(control),
+      control =>
+        control && container.contains(control) && isReachable(control) && mayFocus(control),
     )
 
-/** With its whole view gone, to where the focus was before; else no button is worth another quick press. */
+/**
+ * Moves the focus after the focused control was removed: to the control focused before if its whole view is
+ * gone, otherwise to the surrounding view. Another button there isn't focused, since a second quick press
+ * would trigger it.
+ */
 function focusFallback(around: readonly HTMLElement[]) {
-  // A window that has closed may leave its empty frame behind.
-  const place = around.find(({isConnected, firstChild}) => isConnected && firstChild)
+  // A closed window may leave an empty element behind.
+  const container = around.find(({isConnected, firstChild}) => isConnected && firstChild)
   focusPath = []
-  const last = findLastFocused(place ?? document.body)
-  const next = last && (place !== around[0] || isField(last)) ? last : place
+  const last = findLastFocused(container ?? document.body)
+  const next = last && (container !== around[0] || isField(last)) ? last : container
   if (next) focusContainer(next)
 }
 
-/** Longer than most work takes that a button rests for. */
+/** How long a disabled control may keep the focus. Most actions that disable their button end sooner. */
 const DISABLED_GRACE_MS = 800
-let rest: ReturnType<typeof setTimeout> | undefined
+let graceTimer: ReturnType<typeof setTimeout> | undefined
 
 function recoverFocus() {
   const [control, ...around] = focusPath
   if (control?.matches(':disabled')) {
-    clearTimeout(rest)
-    rest = setTimeout(() => {
+    clearTimeout(graceTimer)
+    graceTimer = setTimeout(() => {
       if (focusPath[0] === control && isLost()) focusFallback(around)
     }, DISABLED_GRACE_MS)
   } else if (control && isLost()) {
     if (!control.isConnected) focusFallback(around)
-    else if (isWelcome(control)) control.focus({preventScroll: true})
+    else if (mayFocus(control)) control.focus({preventScroll: true})
   }
 }
 
-const noteKey = ({key}: KeyboardEvent) => void (lastKey = key)
-const notePointer = () => void (lastKey = '')
+const recordKey = ({key}: KeyboardEvent) => void (lastKey = key)
+const recordPointer = () => void (lastKey = '')
 
-/** Until the returned function ends it. */
+/** Restores lost focus until the returned function is called. */
 export function restoreLostFocus(): () => void {
   const changes = new MutationObserver(() => {
-    // Later than those who know a better place, as the next row of a list.
+    // Runs in the next frame, after code that moves the focus to a better place, such as the next row of a
+    // list.
     if (focusPath[0] && (isLost() || focusPath[0].matches(':disabled')))
       requestAnimationFrame(recoverFocus)
   })
   changes.observe(document.body, {subtree: true, childList: true, attributeFilter: ['disabled']})
-  document.addEventListener('focusin', remember)
-  document.addEventListener('focusout', leave)
-  document.addEventListener('keydown', noteKey, true)
-  document.addEventListener('pointerdown', notePointer, true)
+  document.addEventListener('focusin', recordFocus)
+  document.addEventListener('focusout', handleBlur)
+  document.addEventListener('keydown', recordKey, true)
+  document.addEventListener('pointerdown', recordPointer, true)
   return () => {
     changes.disconnect()
-    document.removeEventListener('focusin', remember)
-    document.removeEventListener('focusout', leave)
-    document.removeEventListener('keydown', noteKey, true)
-    document.removeEventListener('pointerdown', notePointer, true)
+    document.removeEventListener('focusin', recordFocus)
+    document.removeEventListener('focusout', handleBlur)
+    document.removeEventListener('keydown', recordKey, true)
+    document.removeEventListener('pointerdown', recordPointer, true)
   }
 }

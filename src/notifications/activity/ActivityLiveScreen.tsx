@@ -167,8 +167,8 @@ function FilterTabs({filter, onSelect}: FilterTabsProps) {
         ]}
         currentTab={filter}
         onSelectTab={onSelect}
-        restStyle="muted"
-        isPillThereAtOnce
+        inactiveTone="muted"
+        skipsFirstAnimation
         labelFontSize={width <= 350 ? 11 : undefined}
       />
     </View>

@@ -8,11 +8,11 @@ interface StateMessageProps extends ViewProps {
   picture?: ReactNode
   title: string
   text?: string | null
-  /** The button for what can be done now. */
+  /** The action button. */
   children?: ReactNode
 }
 
-/** Says what goes on where there is nothing else to show yet. */
+/** A title and text for loading, empty and error states. */
 export function StateMessage({picture, title, text, children, style, ...view}: StateMessageProps) {
   const styles = useThemedStyles(stateStyles)
   return (

@@ -10,7 +10,7 @@ interface StatusBannerProps {
   text: string
 }
 
-/** What came of the last step in a form or sheet. */
+/** Shows the result of the last action in a form or sheet. */
 export function StatusBanner({tone, text}: StatusBannerProps) {
   const colors = useColors()
   const isError = tone === 'error'

@@ -4,11 +4,11 @@ import {ScriptTitle} from './ScriptTitle'
 
 interface UnderlinedTitleProps {
   children: string
-  /** In points, where much stands beside it. */
+  /** Font size. Set it if there is little space. */
   size?: number
 }
 
-/** A tab's name in the handwritten face, over a stroke of the pen. */
+/** A tab's title in the handwritten font, with an underline. */
 export function UnderlinedTitle({children, size = 50}: UnderlinedTitleProps) {
   const colors = useColors()
   const {width} = useWindowDimensions()

@@ -1,7 +1,7 @@
 import {StyleSheet} from 'react-native'
 import {type CardShadow, palettes, radii, shadows, type ThemePalette} from '../theme/palettes'
 
-/** One set of styles for the whole kit, built once per theme. */
+/** Styles shared by all components in this folder, created once per theme. */
 export const kitStyles = (colors: ThemePalette, shadow: CardShadow) =>
   StyleSheet.create({
     safeArea: {flex: 1, backgroundColor: colors.background},
@@ -20,7 +20,7 @@ export const kitStyles = (colors: ThemePalette, shadow: CardShadow) =>
     screenTitle: {
       alignSelf: 'flex-start',
       maxWidth: '100%',
-      // The last letter of a slanted face reaches past its own box.
+      // Space for the last letter of an italic font, which extends beyond its box.
       paddingRight: 8,
       marginRight: -8,
       fontSize: 32,
@@ -143,5 +143,5 @@ export const kitStyles = (colors: ThemePalette, shadow: CardShadow) =>
     pillLabel: {fontSize: 11, fontWeight: '600'},
   })
 
-/** For code that stands outside the theme and keeps its light look. */
+/** For components that always use the light theme. */
 export const uiStyles = kitStyles(palettes.light, shadows.card)

@@ -1,10 +1,13 @@
 import {Platform} from 'react-native'
 
-/** Gives an on/off switch a thumb of this colour. The browser's switch has a second one for "on". */
+/** Sets the color of a switch's thumb. React Native Web needs a second prop for the "on" state. */
 export const switchThumbProps = (color: string) => ({thumbColor: color, activeThumbColor: color})
 
-/** Titles and tab labels keep their size here: what is too long is cut by its line limit. */
+/** Titles and tab labels don't shrink on this platform; their line limit truncates them. */
 export const autoShrinkTextProps = (_scale?: number) => ({})
 
-/** A browser takes every scroll for a drag, its own to the field just focused too, and would leave the field. */
+/**
+ * In browsers, "on-drag" also reacts to scrolling by the browser itself, for example to a newly focused
+ * field, and would blur that field.
+ */
 export const KEYBOARD_DISMISSAL = Platform.OS === 'web' ? 'none' : 'on-drag'

@@ -7,8 +7,8 @@ const refreshColors = ({ink, surface}: ThemePalette) => ({
   progressBackgroundColor: surface,
 })
 
-/** The light spinner, for either mode. */
+/** Colors of the refresh spinner in the light theme. */
 export const pullToRefreshProps = refreshColors(palettes.light)
 
-/** The spinner in the colours of the current mode. */
+/** Returns the colors of the refresh spinner in the current theme. */
 export const usePullToRefreshProps = () => refreshColors(useColors())

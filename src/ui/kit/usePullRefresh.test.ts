@@ -25,8 +25,8 @@ test('two pulls start one load, and a failed load ends the refresh', async () =>
   expect(result.current.refreshing).toBe(false)
 })
 
-test('each drag is felt once, when pulled far enough', async () => {
-  const felt = jest.spyOn(haptics, 'selection').mockImplementation(() => {})
+test('each drag causes one vibration when it is pulled far enough', async () => {
+  const vibrate = jest.spyOn(haptics, 'selection').mockImplementation(() => {})
   const {result} = await renderHook(() => usePullRefresh(async () => {}))
   const {onPullBegin, onPullScroll, onPullEnd} = result.current
   onPullScroll(pulledTo(-80))
@@ -34,6 +34,6 @@ test('each drag is felt once, when pulled far enough', async () => {
     onPullBegin()
     for (const y of [-20, -51, -52, -60, -90]) onPullScroll(pulledTo(y))
     onPullEnd()
-    expect(felt).toHaveBeenCalledTimes(drag)
+    expect(vibrate).toHaveBeenCalledTimes(drag)
   }
 })

@@ -2,15 +2,15 @@ import {useCallback, useRef, useState} from 'react'
 import type {NativeScrollEvent, NativeSyntheticEvent} from 'react-native'
 import {haptics} from '@/platform/haptics'
 
-/** How far past its top the content has to be pulled for the finger to feel it. */
+/** Distance past the top, in pixels, at which the phone vibrates. */
 const PULL_DISTANCE = 52
 
-/** Pulling a tab's screen down reloads it. `load` itself reports what goes wrong. */
+/** Pull-to-refresh for a tab's screen. `load` must report its own errors. */
 export function usePullRefresh(load: () => Promise<unknown>) {
   const [refreshing, setRefreshing] = useState(false)
-  // Two pulls may come before the first one is drawn.
+  // Also a ref, because two pulls can happen before the next render.
   const loading = useRef(false)
-  const pull = useRef({dragging: false, felt: false})
+  const pull = useRef({dragging: false, hasVibrated: false})
 
   const onRefresh = useCallback(() => {
     if (loading.current) return
@@ -24,17 +24,18 @@ export function usePullRefresh(load: () => Promise<unknown>) {
     load().then(finish, finish)
   }, [load])
 
-  // A scroll view that gets new handlers in the middle of a drag would lose its place.
+  // These handlers are stable, because a scroll view whose handlers change during a drag loses its
+  // position.
   const onPullBegin = useCallback(() => {
-    pull.current = {dragging: true, felt: false}
+    pull.current = {dragging: true, hasVibrated: false}
   }, [])
   const onPullEnd = useCallback(() => {
-    pull.current = {dragging: false, felt: false}
+    pull.current = {dragging: false, hasVibrated: false}
   }, [])
   const onPullScroll = useCallback((event: NativeSyntheticEvent<NativeScrollEvent>) => {
-    const {dragging, felt} = pull.current
-    if (!dragging || felt || event.nativeEvent.contentOffset.y > -PULL_DISTANCE) return
-    pull.current.felt = true
+    const {dragging, hasVibrated} = pull.current
+    if (!dragging || hasVibrated || event.nativeEvent.contentOffset.y > -PULL_DISTANCE) return
+    pull.current.hasVibrated = true
     haptics.selection()
   }, [])
 

@@ -11,11 +11,11 @@ interface FilterOptionProps {
   active: boolean
   color?: string
   icon?: IoniconName
-  /** Before the label, where no icon of the font fits. */
+  /** Rendered before the label. Use it if the icon font has no suitable icon. */
   leading?: ReactNode
   label: string
   onPress: () => void
-  /** "radio" where only one of the options can be chosen. */
+  /** "radio" if only one option can be selected. */
   role?: 'checkbox' | 'radio'
 }
 

@@ -20,14 +20,14 @@ interface FilterSheetFrameProps {
   title: string
   reset: FilterSheetAction
   apply: FilterSheetAction
-  /** Offers the reset a second time, beside the button that applies. */
+  /** Shows a second reset button next to the apply button. */
   resetBesideApply?: boolean
   onClose: () => void
   /** `FilterSection`s. */
   children: ReactNode
 }
 
-/** The sheet in which a tab's list is narrowed. */
+/** Layout of a tab's filter sheet. */
 export const FilterSheetFrame = ({visible, title, onClose, ...body}: FilterSheetFrameProps) => (
   <BottomSheet visible={visible} onClose={onClose} title={title} snapPoints={['86%']}>
     <Body title={title} {...body} />
@@ -93,7 +93,7 @@ export function FilterTextButton({label, disabled, onPress}: FilterSheetAction) 
 interface FilterSectionProps {
   label: string
   role?: 'group' | 'radiogroup'
-  /** At the end of the heading. */
+  /** Rendered at the end of the heading. */
   action?: ReactNode
   children: ReactNode
 }
@@ -144,7 +144,7 @@ const frameStyles = (colors: ThemePalette) =>
       gap: 10,
     },
     button: {flexGrow: 1, flexShrink: 1, flexBasis: 0, minHeight: 48, borderRadius: 16},
-    // Half of the row would break a long word in two.
+    // With large text, half of the row is too narrow for a long word.
     wideButton: {flexBasis: 'auto'},
     reset: {borderWidth: 0},
     buttonLabel: {fontSize: 15},

@@ -8,19 +8,19 @@ import {useColors, useThemedStyles} from '../theme/ThemeProvider'
 
 interface GroupHeadingProps {
   label: string
-  /** The date of a day, in a quieter tone. */
+  /** Secondary text, for example a date. */
   detail?: string
   count?: number
   icon?: LucideIcon
-  /** For what should have been done. */
+  /** Red, for overdue items. */
   danger?: boolean
-  /** Stands right below the list's header. */
+  /** Set for the first heading, which needs no margin above. */
   isFirst: boolean
-  /** For a group that can be folded away. */
+  /** Makes the group collapsible. */
   fold?: {isOpen: boolean; onToggle: () => void}
 }
 
-/** Above each group of a tab's list. */
+/** Heading of a group in a tab's list. */
 export function GroupHeading({
   label,
   detail,

@@ -5,7 +5,7 @@ import type {IoniconName} from '../kit/Ionicon'
 import {type EmptyStateAction, EmptyStateActions} from '../kit/EmptyStateActions'
 
 interface ListEmptyStateProps {
-  /** Whether a search or filters hide what there is. */
+  /** Whether a search or filters hide all items. */
   isFiltered: boolean
   copy: {
     emptyFiltered: string
@@ -16,12 +16,12 @@ interface ListEmptyStateProps {
   icon: Parameters<typeof EmptyState>[0]['icon']
   title: string
   create: {label: string; filteredIcon: IoniconName; onPress: () => void}
-  /** Only where another tab may hold more. */
+  /** Set if another tab may have items. */
   showAll?: EmptyStateAction
   onResetFilters: () => void
 }
 
-/** Stands in the place of a list's rows. */
+/** Shown when a list has no rows. */
 export function ListEmptyState({
   isFiltered,
   copy,
@@ -33,7 +33,7 @@ export function ListEmptyState({
 }: ListEmptyStateProps) {
   const {emptyFiltered} = copy
   useEffect(() => {
-    // Whoever types into the search without seeing the list wouldn't know.
+    // Announced to screen reader users, whose focus is in the search field.
     if (isFiltered) announce(emptyFiltered)
   }, [isFiltered, emptyFiltered])
   return isFiltered ? (

@@ -5,31 +5,30 @@ import {SearchPanel, type SearchPanelProps} from './SearchPanel'
 import {TopActionButton} from './TopActionButton'
 
 interface ListHeaderProps {
-  /** The screen's own texts. */
   copy: SearchPanelProps['copy'] & {
     title: string
     openSearch: string
     filters: string
   }
-  /** Begins the names for automated checks: "tasks" gives "tasks-search-input". */
+  /** Prefix of the test IDs: "tasks" gives "tasks-search-input". */
   testID: string
-  /** Opens over the whole header. */
+  /** The search panel, which covers the header when open. */
   search: Omit<SearchPanelProps, 'copy' | 'testID'>
   hasFilters: boolean
   onOpenSearch: () => void
   onOpenFilters: () => void
-  /** Without it there is no such button. */
+  /** Adds a sort button. */
   sort?: {label: string; isChanged: boolean; onOpen: () => void}
-  /** Between the buttons; narrow enough for four of them when left out. */
+  /** Space between the buttons. The default fits four buttons. */
   gap?: number
-  /** `TopActionButton`s before and behind the three that every list has. */
+  /** `TopActionButton`s before the default buttons; `children` are rendered after them. */
   before?: ReactNode
   children?: ReactNode
 }
 
 const NARROW_GAP = 14 / 3
 
-/** The top of a tab that can be searched. */
+/** Header of a tab with search and filters. */
 export const ListHeader = ({
   copy,
   testID,
@@ -44,7 +43,7 @@ export const ListHeader = ({
 }: ListHeaderProps) => (
   <View style={styles.header}>
     <UnderlinedTitle>{copy.title}</UnderlinedTitle>
-    {/* By keyboard somebody may go back to what the search lies on. */}
+    {/* Closes the search panel when keyboard focus moves to the buttons below it. */}
     <View style={[styles.actions, {gap}]} onFocus={search.isOpen ? search.onClose : undefined}>
       {before}
       <TopActionButton

@@ -11,13 +11,13 @@ import {useColors, useThemedStyles} from '../theme/ThemeProvider'
 interface ListTab<Value extends string> {
   value: Value
   label: string
-  /** What a screen reader says in place of the label. */
+  /** Replaces the label for screen readers. */
   accessibilityLabel?: string
   count?: number
-  /** How much of the room that the labels leave. */
+  /** Share of the remaining width (flexGrow). */
   share: number
   testID?: string
-  /** Stands in the label's and the number's place; `color` is that of a label there. */
+  /** Replaces label and count. `color` is the color that a label would have. */
   icon?: (tab: {active: boolean; color: string}) => ReactNode
 }
 
@@ -25,30 +25,30 @@ interface ListTabsProps<Value extends string> {
   tabs: readonly ListTab<Value>[]
   currentTab: Value
   onSelectTab: (tab: Value) => void
-  /** How the labels of the others stand back. */
-  restStyle?: 'text' | 'muted'
+  /** Color of the labels of inactive tabs. */
+  inactiveTone?: 'text' | 'muted'
   labelFontSize?: number
-  /** All are as wide as their shares say, whatever their labels need. */
+  /** Sets the widths by `share` alone, whatever the length of the labels. */
   evenly?: boolean
-  /** The pill doesn't spring out of the edge when the tabs appear. */
-  isPillThereAtOnce?: boolean
+  /** Skips the indicator's animation when the tabs first appear. */
+  skipsFirstAnimation?: boolean
 }
 
-/** A dark pill springs to the chosen tab and stretches a little on its way. */
+/** Tabs above a list, with an indicator that moves to the active tab. */
 export function ListTabs<Value extends string>({
   tabs,
   currentTab,
   onSelectTab,
-  restStyle = 'text',
+  inactiveTone = 'text',
   labelFontSize,
   evenly = false,
-  isPillThereAtOnce,
+  skipsFirstAnimation,
 }: ListTabsProps<Value>) {
   const values = tabs.map(({value}) => value)
   const {tabProgress, indicatorStyle, measure} = useTabIndicator(
     values,
     currentTab,
-    isPillThereAtOnce,
+    skipsFirstAnimation,
   )
   return (
     <TabStrip indicatorStyle={indicatorStyle}>
@@ -59,7 +59,7 @@ export function ListTabs<Value extends string>({
           index={index}
           active={tab.value === currentTab}
           tabProgress={tabProgress}
-          restStyle={restStyle}
+          inactiveTone={inactiveTone}
           labelFontSize={labelFontSize}
           evenly={evenly}
           onLayout={measure}
@@ -72,12 +72,12 @@ export function ListTabs<Value extends string>({
 
 interface TabProps<Value extends string> extends Pick<
   ListTabsProps<Value>,
-  'restStyle' | 'labelFontSize' | 'evenly'
+  'inactiveTone' | 'labelFontSize' | 'evenly'
 > {
   tab: ListTab<Value>
   index: number
   active: boolean
-  /** The place of the pill; it lies between two tabs on its way. */
+  /** Position of the indicator as a tab index, fractional during its animation. */
   tabProgress: SharedValue<number>
   onLayout: (tab: Value, layout: LayoutRectangle) => void
   onSelect: (tab: Value) => void
@@ -88,7 +88,7 @@ function Tab<Value extends string>({
   index,
   active,
   tabProgress,
-  restStyle = 'text',
+  inactiveTone = 'text',
   labelFontSize,
   evenly,
   onLayout,
@@ -97,7 +97,7 @@ function Tab<Value extends string>({
   const themed = useThemedStyles(tabStyles)
   const colors = useColors()
   const {background} = colors
-  const rest = colors[restStyle]
+  const inactiveColor = colors[inactiveTone]
   return (
     <Pressable
       accessibilityRole="tab"
@@ -111,13 +111,13 @@ function Tab<Value extends string>({
       style={[themed.tab, {flexGrow: share}, evenly && {flexBasis: 0}]}
     >
       {icon ? (
-        icon({active, color: active ? background : rest})
+        icon({active, color: active ? background : inactiveColor})
       ) : (
         <>
           <TabLabel
             tabProgress={tabProgress}
             index={index}
-            colors={[background, rest]}
+            colors={[background, inactiveColor]}
             style={[themed.label, labelFontSize !== undefined && {fontSize: labelFontSize}]}
           >
             {label}

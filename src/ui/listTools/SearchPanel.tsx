@@ -20,39 +20,39 @@ import {usePressScale} from '@/ui/usePressScale'
 export interface SearchPanelProps {
   copy: {
     searchPlaceholder: string
-    /** What a screen reader calls the field; the placeholder when left out. */
+    /** Accessible name of the field. Default: the placeholder. */
     searchField?: string
     openAiSearch: string
     clearSearch: string
   }
-  /** Begins the names for automated checks: "tasks" gives "tasks-search-input". */
+  /** Prefix of the test IDs: "tasks" gives "tasks-search-input". */
   testID: string
   isOpen: boolean
   text: string
   onChangeText: (text: string) => void
-  /** Keeps the text. */
+  /** Closes the panel and keeps the text. */
   onClose: () => void
-  /** Drops the text and closes. */
+  /** Clears the text and closes the panel. */
   onClear: () => void
   onOpenAiSearch: () => void
 }
 
-/** The panel has shrunk by then. */
-const REMOVED_AFTER_MS = 210
-const FOCUSED_AFTER_MS = 80
-/** Long enough to tap back into the field, or on a button of the panel. */
-const LEFT_EMPTY_MS = 180
+/** When the panel unmounts: just after its closing animation. */
+const UNMOUNT_DELAY_MS = 210
+const FOCUS_DELAY_MS = 80
+/** Delay before an empty panel closes on blur, so that the user can tap its field or a button in it. */
+const BLUR_DELAY_MS = 180
 const CLOSED_SCALE = 0.14
 const motion = {duration: 200, easing: Easing.bezier(0.22, 1, 0.36, 1)}
 
-/** Grows out of the search button at its right end, over the header. */
+/** The search field, which expands from the search button over the header. */
 export function SearchPanel(props: SearchPanelProps) {
   const {isOpen} = props
   const [isPresent, setIsPresent] = useState(isOpen)
   if (isOpen && !isPresent) setIsPresent(true)
   useEffect(() => {
     if (isOpen) return
-    const removal = setTimeout(() => setIsPresent(false), REMOVED_AFTER_MS)
+    const removal = setTimeout(() => setIsPresent(false), UNMOUNT_DELAY_MS)
     return () => clearTimeout(removal)
   }, [isOpen])
   return isPresent ? <MountedSearchPanel {...props} /> : null
@@ -74,7 +74,7 @@ function MountedSearchPanel({
   const returnFocus = useRef(() => {})
   const {style, measure} = useExpandAnimation(isOpen)
   const isEmpty = text.trim() === ''
-  const leave = useCloseOnBlur(isOpen, onClose)
+  const blurTimer = useCloseOnBlur(isOpen, onClose)
 
   useEffect(() => {
     if (!isOpen) {
@@ -82,16 +82,16 @@ function MountedSearchPanel({
       return
     }
     if (panel.current) returnFocus.current = moveFocusInto(panel.current)
-    const focusing = setTimeout(() => field.current?.focus(), FOCUSED_AFTER_MS)
+    const focusing = setTimeout(() => field.current?.focus(), FOCUS_DELAY_MS)
     return () => clearTimeout(focusing)
   }, [isOpen])
 
-  /** Whoever goes on by keyboard goes on from the button that opened the panel. */
-  const leaveBy = (close: () => void) => () => {
+  /** Closes the panel and returns keyboard focus to the button that opened it. */
+  const closeAndReturnFocus = (close: () => void) => () => {
     close()
     returnFocus.current()
   }
-  useBackKey(useIsFocused() && isOpen, leaveBy(onClose))
+  useBackKey(useIsFocused() && isOpen, closeAndReturnFocus(onClose))
   return (
     <Animated.View
       ref={panel}
@@ -121,14 +121,15 @@ function MountedSearchPanel({
           autoCapitalize="none"
           returnKeyType="search"
           enterKeyHint="search"
-          // The list shows what was typed for, and its filters and order can be reached again.
-          onSubmitEditing={leaveBy(onClose)}
-          onFocus={leave.cancel}
+          // Enter closes the panel. The list stays filtered, and its filter and sort buttons are visible
+          // again.
+          onSubmitEditing={closeAndReturnFocus(onClose)}
+          onFocus={blurTimer.cancel}
           onBlur={() => {
-            if (isEmpty) leave.start()
+            if (isEmpty) blurTimer.start()
           }}
           onKeyPress={({nativeEvent}) => {
-            if (nativeEvent.key === 'Escape' && isEmpty) leaveBy(onClose)()
+            if (nativeEvent.key === 'Escape' && isEmpty) closeAndReturnFocus(onClose)()
           }}
           style={[styles.input, {color: colors.ink}]}
         />
@@ -142,7 +143,7 @@ function MountedSearchPanel({
         >
           <AIIcon size={32} />
         </Pressable>
-        <SearchCloseButton label={copy.clearSearch} onPress={leaveBy(onClear)} />
+        <SearchCloseButton label={copy.clearSearch} onPress={closeAndReturnFocus(onClear)} />
       </View>
     </Animated.View>
   )
@@ -167,7 +168,7 @@ function SearchCloseButton({label, onPress}: {label: string; onPress: () => void
   )
 }
 
-/** The panel's look on its way between the button and its full width. */
+/** Animates the panel between the search button and its full width. */
 function useExpandAnimation(isOpen: boolean) {
   const searchProgress = useSharedValue(0)
   const [width, setWidth] = useState(0)
@@ -188,15 +189,15 @@ function useExpandAnimation(isOpen: boolean) {
   return {style, measure}
 }
 
-/** Whoever leaves the field without having typed anything has no use for the panel. */
-function useCloseOnBlur(isOpen: boolean, onLeft: () => void) {
-  const left = useLatestCallback(onLeft)
+/** Closes the panel if the field loses focus while it is empty. */
+function useCloseOnBlur(isOpen: boolean, onClose: () => void) {
+  const close = useLatestCallback(onClose)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   useEffect(() => () => clearTimeout(timer.current), [isOpen])
   const cancel = () => clearTimeout(timer.current)
   const start = () => {
     cancel()
-    timer.current = setTimeout(left, LEFT_EMPTY_MS)
+    timer.current = setTimeout(close, BLUR_DELAY_MS)
   }
   return {start, cancel}
 }

@@ -17,7 +17,7 @@ interface SortSheetProps<Sort extends string> {
   onClose: () => void
 }
 
-/** The sheet in which a tab's list is put in order. */
+/** The sheet for choosing the sort order of a tab's list. */
 export function SortSheet<Sort extends string>({
   visible,
   title,

@@ -8,8 +8,8 @@ import {Text} from '../Text'
 
 const AnimatedText = Animated.createAnimatedComponent(Text)
 
-interface TabPlace {
-  /** The place of the pill; it lies between two tabs on its way. */
+interface TabPosition {
+  /** Position of the indicator as a tab index, fractional during its animation. */
   tabProgress: SharedValue<number>
   index: number
 }
@@ -19,30 +19,33 @@ const distanceOf = (progress: number, index: number) => {
   return Math.min(Math.abs(progress - index), 1)
 }
 
-/** What stands on a tab comes forward as the pill gets there. */
-const presenceAt = (distance: number) => {
+/** Makes a tab's content more opaque and slightly larger as the indicator approaches. */
+const emphasisAt = (distance: number) => {
   'worklet'
   return {opacity: 1 - 0.22 * distance, transform: [{scale: 1.015 - 0.03 * distance}]}
 }
 
-export const useTabPresence = ({tabProgress, index}: TabPlace) =>
-  useAnimatedStyle(() => presenceAt(distanceOf(tabProgress.get(), index)))
+export const useTabPresence = ({tabProgress, index}: TabPosition) =>
+  useAnimatedStyle(() => emphasisAt(distanceOf(tabProgress.get(), index)))
 
-interface TabLabelProps extends TabPlace {
-  /** On the pill, and beside it. */
+interface TabLabelProps extends TabPosition {
+  /** Colors of the label when the tab is active and inactive. */
   colors: readonly [string, string]
   style: StyleProp<TextStyle>
   children: string
 }
 
 export function TabLabel({tabProgress, index, colors, style, children}: TabLabelProps) {
-  const [chosen, rest] = colors
-  const look = useAnimatedStyle(() => {
+  const [activeColor, inactiveColor] = colors
+  const animatedStyle = useAnimatedStyle(() => {
     const distance = distanceOf(tabProgress.get(), index)
-    return {...presenceAt(distance), color: interpolateColor(distance, [0, 1], [chosen, rest])}
+    return {
+      ...emphasisAt(distance),
+      color: interpolateColor(distance, [0, 1], [activeColor, inactiveColor]),
+    }
   })
   return (
-    <AnimatedText numberOfLines={1} style={[style, look]}>
+    <AnimatedText numberOfLines={1} style={[style, animatedStyle]}>
       {children}
     </AnimatedText>
   )

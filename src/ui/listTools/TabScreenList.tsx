@@ -16,31 +16,31 @@ import {WindowedList} from '../rows/WindowedList'
 import {isNearEnd} from './isNearEnd'
 
 export interface TabScreenListFrame {
-  /** Scrolls away with the rows. */
+  /** Scrolls with the rows. */
   header?: ReactElement
-  /** Stands below the header while there are no rows. */
+  /** Shown below the header when there are no rows. */
   placeholder?: ReactElement
-  /** Without it there is nothing to pull. */
+  /** Enables pull-to-refresh. */
   pullRefresh?: ReturnType<typeof usePullRefresh>
 }
 
 interface TabScreenListProps<Row extends {key: string}> extends TabScreenListFrame {
   rows: readonly Row[]
   renderRow: (row: Row) => ReactElement
-  /** The view of a row that has gone is handed on only to one of the same type. */
+  /** Returns the row's type. The list reuses views only for rows of the same type. */
   typeOf: (row: Row) => string
-  /** In points, for a button that floats over the list's end. */
+  /** Extra space at the end, for a floating button. */
   roomBelow?: number
-  /** Keeps the rows in the middle of a wide screen. */
+  /** Maximum width of the rows, which are centered on a wide screen. */
   maxWidth?: number
-  /** Below the last row. */
+  /** Rendered below the last row. */
   footer?: ReactElement
-  /** So many points are left below what is in view, or fewer: time for older rows. */
+  /** Calls `onReach` when at most `distance` pixels are left below the visible area, to load older rows. */
   nearEnd?: {distance: number; onReach: () => void}
   testID?: string
 }
 
-/** A whole tab as one list of rows, of which only those in view are drawn. */
+/** A whole tab as one virtualized list. */
 export function TabScreenList<Row extends {key: string}>({
   rows: allRows,
   renderRow,
@@ -57,8 +57,8 @@ export function TabScreenList<Row extends {key: string}>({
   const refreshColors = usePullToRefreshProps()
   const {list, rows} = useAnimatedRowRemoval(allRows)
   const {width} = useWindowDimensions()
-  const [isWindowFull, setWindowFull] = useState(false)
-  // A scroll view that gets a new handler in the middle of a drag would lose its place.
+  const [shouldRenderAhead, setShouldRenderAhead] = useState(false)
+  // Stable, because a scroll view whose handlers change during a drag loses its position.
   const onScroll = useLatestCallback((event: NativeSyntheticEvent<NativeScrollEvent>) => {
     pullRefresh?.onPullScroll(event)
     if (nearEnd && isNearEnd(event, nearEnd.distance)) nearEnd.onReach()
@@ -72,10 +72,10 @@ export function TabScreenList<Row extends {key: string}>({
       keyExtractor={keyOf}
       getItemType={typeOf}
       CellRendererComponent={ListCell}
-      overrideProps={windowAtOnce}
-      // What can't be seen yet is drawn once the rows in view can be used.
-      drawDistance={isWindowFull ? DRAWN_AHEAD : NOTHING_AHEAD}
-      onLoad={() => void whenIdle().then(() => setWindowFull(true))}
+      overrideProps={initialBatchProps}
+      // Rows outside the visible area are rendered after the visible ones are interactive.
+      drawDistance={shouldRenderAhead ? RENDER_AHEAD : NO_RENDER_AHEAD}
+      onLoad={() => void whenIdle().then(() => setShouldRenderAhead(true))}
       ListHeaderComponent={header}
       ListEmptyComponent={placeholder}
       ListFooterComponent={
@@ -87,12 +87,13 @@ export function TabScreenList<Row extends {key: string}>({
       contentContainerStyle={{paddingHorizontal: SIDES + Math.max(0, (width - maxWidth) / 2)}}
       showsVerticalScrollIndicator={false}
       keyboardShouldPersistTaps="handled"
-      // A record that arrives above the others should be seen, not scrolled past.
-      maintainVisibleContentPosition={alwaysFromTheTop}
+      // New records at the top stay visible, so the list must not keep its scroll position.
+      maintainVisibleContentPosition={noPositionCorrection}
       onScrollBeginDrag={pullRefresh?.onPullBegin}
       onScrollEndDrag={pullRefresh?.onPullEnd}
       onScroll={onScroll}
-      // Always there: a list that gets one later starts anew, with its header and what is typed there.
+      // Always rendered, because adding a refresh control later remounts the list with its header,
+      // including the search text.
       refreshControl={
         <RefreshControl
           enabled={pullRefresh !== undefined}
@@ -105,18 +106,21 @@ export function TabScreenList<Row extends {key: string}>({
   )
 }
 
-const alwaysFromTheTop = {disabled: true}
+const noPositionCorrection = {disabled: true}
 
-/** The package would begin with two rows and measure again after each further two. */
-const windowAtOnce = {initialDrawBatchSize: 20}
+/** FlashList would render two rows first and measure again after every two. */
+const initialBatchProps = {initialDrawBatchSize: 20}
 
-/** In points above and below what is in view. */
-const DRAWN_AHEAD = 250
-/** Zero would still be as much as the header is high. What is in view is drawn in any case. */
-const NOTHING_AHEAD = -1000
+/** Height of the area above and below the visible one in which rows are rendered, in pixels. */
+const RENDER_AHEAD = 250
+/**
+ * Negative, because at zero FlashList still renders an extra area as high as the header. Visible rows are
+ * always rendered.
+ */
+const NO_RENDER_AHEAD = -1000
 
 const keyOf = ({key}: {key: string}) => key
 
-/** Keeps the last row clear of the tab bar. */
+/** Space at the end, so that the tab bar doesn't cover the last row. */
 const TAB_BAR_ROOM = 96
 const SIDES = 8

@@ -5,14 +5,13 @@ import type {ThemePalette} from '../theme/palettes'
 import {useThemedStyles} from '../theme/ThemeProvider'
 
 interface TabStripProps {
-  /** The tabs. */
   children: ReactNode
-  /** Where the dark pill lies, from `useTabIndicator`. */
+  /** Position of the indicator, from `useTabIndicator`. */
   indicatorStyle: ComponentProps<typeof Animated.View>['style']
   style?: StyleProp<ViewStyle>
 }
 
-/** The ground that tabs and their pill stand on. Large text takes more than the screen's width. */
+/** Background of a row of tabs and their indicator. It scrolls horizontally if the text is large. */
 export function TabStrip({children, indicatorStyle, style}: TabStripProps) {
   const themed = useThemedStyles(stripStyles)
   return (

@@ -7,11 +7,11 @@ import {usePressScale} from '@/ui/usePressScale'
 
 interface TopActionButtonProps {
   accessibilityLabel: string
-  /** Stands in the icon's place. */
+  /** Replaces the icon. */
   children?: ReactNode
   icon?: IoniconName
   onPress: () => void
-  /** Something is set behind this button. */
+  /** Shows a dot, for example when a filter is active. */
   showDot?: boolean
 }
 

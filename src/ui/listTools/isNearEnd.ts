@@ -1,6 +1,6 @@
 import type {NativeScrollEvent, NativeSyntheticEvent} from 'react-native'
 
-/** Whether at most so many points of a list are left below what is in view. */
+/** Returns whether at most `distance` pixels of the list are left below the visible area. */
 export const isNearEnd = (
   {nativeEvent}: NativeSyntheticEvent<NativeScrollEvent>,
   distance: number,

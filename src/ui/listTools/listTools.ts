@@ -1,13 +1,13 @@
-/** What a tab with a long list remembers of its search, its filters and its order. */
+/** State of a tab's search, filters and sort order. */
 export interface ListTools<Filters extends object, Sort> {
   searchText: string
-  /** These three cover one another's place, so only one is open. */
+  /** The open panel or sheet. Only one can be open. */
   panel: 'search' | 'filters' | 'sort' | null
   sort: Sort
   filters: Filters
-  /** What is being chosen in the filter sheet; dropped unless it is applied. */
+  /** Selection in the open filter sheet. Discarded unless the user applies it. */
   draftFilters: Filters
-  /** What the AI search begins with; null while closed. */
+  /** Initial query of the AI search, or null while it is closed. */
   aiSearchQuery: string | null
 }
 
@@ -23,12 +23,12 @@ export const createInitialListTools = <Filters extends object, Sort>(
   aiSearchQuery: null,
 })
 
-/** What is done with them. `change` is handed a step from the screen's last state to its next one. */
+/** Returns the actions for this state. `change` must apply an update function to the latest state. */
 export function listToolActions<State extends ListTools<object, unknown>>(
-  change: (step: (state: State) => State) => void,
+  change: (update: (state: State) => State) => void,
   defaultFilters: State['filters'],
 ) {
-  /** A sheet that was opened in the panel's place stays. */
+  /** Closes the panel unless another one has replaced it. */
   const close = (panel: State['panel']) =>
     change(state => (state.panel === panel ? {...state, panel: null} : state))
   const typeSearch = (searchText: string) => change(state => ({...state, searchText}))
@@ -46,23 +46,23 @@ export function listToolActions<State extends ListTools<object, unknown>>(
       change(state => ({...state, draftFilters: {...state.draftFilters, ...draft}})),
     applyFilters: () => change(state => ({...state, panel: null, filters: state.draftFilters})),
     closeFilters: () => close('filters'),
-    /** Shows what the search and the filters hid; the tab and the order stay. */
+    /** Clears search and filters, but keeps the tab and the sort order. */
     resetFilters: () => change(state => ({...state, searchText: '', filters: defaultFilters})),
 
     openSort: () => change(state => ({...state, panel: 'sort'})),
     chooseSort: (sort: State['sort']) => change(state => ({...state, sort, panel: null})),
     closeSort: () => close('sort'),
 
-    /** Begins with what was typed into the search, unless something else is given. */
+    /** Starts with the search text unless a query is given. */
     openAiSearch: (query?: string) =>
       change(state => ({...state, panel: null, aiSearchQuery: query ?? state.searchText})),
     closeAiSearch: () => change(state => ({...state, aiSearchQuery: null})),
   }
 }
 
-/** Opens what the AI search has found, once the search has left the screen. */
+/** Calls `open` after the AI search has closed, for example to show a result. */
 export const openAfterSearch = (open: () => void) => void setTimeout(open, 230)
 
-/** A choice of several, with one more or one fewer. */
+/** Returns the values with `value` added or removed. */
 export const toggled = <Value>(values: readonly Value[], value: Value): Value[] =>
   values.includes(value) ? values.filter(other => other !== value) : [...values, value]

@@ -19,42 +19,41 @@ const hasMoved = (last: LayoutRectangle | undefined, next: LayoutRectangle) =>
   (['x', 'y', 'width', 'height'] as const).some(side => Math.abs(last[side] - next[side]) >= 0.5)
 
 /**
- * The pill behind a row of tabs, which springs to the chosen one and stretches a little on its way.
- * `tabProgress` is its place as an index, and lies between two tabs meanwhile. With `isThereAtOnce` it
- * doesn't spring out of the edge when the tabs appear.
+ * The animated indicator behind the active tab. `tabProgress` is its position as a tab index, fractional
+ * during the animation. `skipsFirstAnimation` skips the animation when the tabs first appear.
  */
 export function useTabIndicator<Tab extends string>(
   tabs: readonly Tab[],
   current: Tab,
-  isThereAtOnce = false,
+  skipsFirstAnimation = false,
 ) {
   const activeIndex = Math.max(0, tabs.indexOf(current))
   const [layouts, setLayouts] = useState<Partial<Record<Tab, LayoutRectangle>>>({})
   const target = layouts[current]
   const previousIndex = useRef(activeIndex)
-  const isPlaced = useRef(!isThereAtOnce)
+  const hasPosition = useRef(!skipsFirstAnimation)
   const tabProgress = useSharedValue(activeIndex)
   const direction = useSharedValue(0)
   const impulse = useSharedValue(0)
   const x = useSharedValue(0)
   const width = useSharedValue(0)
 
-  // Also when any tab is measured anew, since the others may have made room for it.
+  // Also runs when any tab's layout changes, since that can move the active tab.
   useEffect(() => {
     if (!target) return
-    const way = Math.sign(activeIndex - previousIndex.current)
+    const sign = Math.sign(activeIndex - previousIndex.current)
     previousIndex.current = activeIndex
-    if (!isPlaced.current) {
-      isPlaced.current = true
+    if (!hasPosition.current) {
+      hasPosition.current = true
       tabProgress.set(activeIndex)
       x.set(target.x)
       width.set(target.width)
       return
     }
-    direction.set(way)
+    direction.set(sign)
     impulse.set(0)
     impulse.set(withSequence(withTiming(1, PUSH), withTiming(0, RELEASE)))
-    const pushed = {...SPRING, velocity: way * 5.2}
+    const pushed = {...SPRING, velocity: sign * 5.2}
     tabProgress.set(withSpring(activeIndex, pushed))
     x.set(withSpring(target.x, pushed))
     width.set(withSpring(target.width, SPRING))
@@ -62,7 +61,7 @@ export function useTabIndicator<Tab extends string>(
 
   const indicatorStyle = useAnimatedStyle(() => {
     const push = impulse.get()
-    const way = direction.get()
+    const sign = direction.get()
     const tabWidth = width.get()
     const distance = Math.min(Math.abs(tabProgress.get() - activeIndex), 1)
     const stretch = push * Math.min(18, tabWidth * 0.18)
@@ -70,14 +69,14 @@ export function useTabIndicator<Tab extends string>(
       width: tabWidth + stretch,
       opacity: tabWidth > 0 ? 1 : 0,
       transform: [
-        {translateX: x.get() - (way < 0 ? stretch : 0) + push * way * 5},
+        {translateX: x.get() - (sign < 0 ? stretch : 0) + push * sign * 5},
         {scaleX: interpolate(distance, [0, 0.7, 1], [1, 1.035, 1.015])},
         {scaleY: 1 - 0.035 * push},
       ],
     }
   })
   const measure = (tab: Tab, next: LayoutRectangle) => {
-    // A screen that isn't shown has no room for its tabs; when it returns, they are where they were.
+    // Hidden screens report a width of 0, so keep the last layout.
     if (next.width === 0) return
     setLayouts(last => (hasMoved(last[tab], next) ? {...last, [tab]: next} : last))
   }

@@ -10,9 +10,10 @@ interface SphereSvgProps {
   path?: string
 }
 
-/** One layer of the orb: its shape with an amber rim, and a fine grain over it. */
+/** One layer of the orb: a shape with an amber edge and a fine texture. */
 export function SphereSvg({circle = false, path, colors, ...gradient}: SphereSvgProps) {
-  // In a browser all drawings of the page share their ids, and one in a hidden tab paints nothing.
+  // SVG IDs are shared by the whole page in browsers, and a gradient defined in a hidden tab isn't painted,
+  // so IDs are unique.
   const gradientId = `${gradient.gradientId}${useId()}`
   const textureId = `${gradientId}Texture`
   const shape = (fill: string) =>

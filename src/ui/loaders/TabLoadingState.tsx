@@ -4,11 +4,11 @@ import {tabOrbSize} from './sizes'
 import {TandeoOrbLoader} from './TandeoOrbLoader'
 
 interface TabLoadingStateProps {
-  /** "list" stands in a list's place, below its heading. */
+  /** "list" replaces a list below its heading. */
   variant?: 'tab' | 'list' | 'compact'
 }
 
-/** Stands in a tab until its content can be drawn. */
+/** Shown in a tab until its content is rendered. */
 export function TabLoadingState({variant = 'tab'}: TabLoadingStateProps) {
   const {t} = useTranslation()
   const {width, height} = useWindowDimensions()

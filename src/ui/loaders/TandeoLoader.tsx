@@ -9,9 +9,9 @@ import {TandeoOrbLoader} from './TandeoOrbLoader'
 import {useLoop} from './useLoop'
 import {useReduceMotion} from './useReduceMotion'
 
-const swaying = Easing.inOut(Easing.sin)
+const EASING = Easing.inOut(Easing.sin)
 
-/** Fills the screen while the session starts: the first thing that anybody sees of the app. */
+/** Full-screen loader, shown while the session is restored at startup. */
 export function TandeoLoader() {
   const {t} = useTranslation()
   const {width} = useWindowDimensions()
@@ -20,11 +20,11 @@ export function TandeoLoader() {
     from: 0,
     to: 1,
     duration: 3000,
-    easing: swaying,
+    easing: EASING,
     backAndForth: true,
-    held: 0.5,
+    staticValue: 0.5,
   })
-  const pulsing = useAnimatedStyle(() => ({
+  const pulseStyle = useAnimatedStyle(() => ({
     opacity: 0.72 + 0.28 * pulse.get(),
     transform: [{translateY: 1 - 3 * pulse.get()}],
   }))
@@ -36,7 +36,7 @@ export function TandeoLoader() {
       <Background />
       <View style={{width: size, height: size}}>
         <TandeoOrbLoader size={size} accessible={false} reducedMotion={reducedMotion} />
-        <Animated.View style={[styles.label, pulsing]}>
+        <Animated.View style={[styles.label, pulseStyle]}>
           <Text style={[styles.text, {fontSize, lineHeight: fontSize + 6}]}>
             {t('common.loading')}
           </Text>
@@ -59,10 +59,10 @@ function LoadingDot({index, reducedMotion}: {index: number; reducedMotion: boole
     from: start,
     to: start + 1,
     duration: 2200,
-    easing: swaying,
-    held: 0,
+    easing: EASING,
+    staticValue: 0,
   })
-  const pose = useAnimatedStyle(() => {
+  const dotStyle = useAnimatedStyle(() => {
     const cycle = beat.get() % 1
     return {
       opacity: interpolate(cycle, CYCLE, [0.4, 1, 0.4]),
@@ -72,7 +72,7 @@ function LoadingDot({index, reducedMotion}: {index: number; reducedMotion: boole
       ],
     }
   })
-  return <Animated.View style={[styles.dot, pose]} />
+  return <Animated.View style={[styles.dot, dotStyle]} />
 }
 
 function Background() {

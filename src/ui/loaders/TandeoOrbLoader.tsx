@@ -9,23 +9,23 @@ import {useLoop} from './useLoop'
 import {useReduceMotion} from './useReduceMotion'
 
 interface TandeoOrbLoaderProps {
-  /** False where the surroundings tell a screen reader about the loading. */
+  /** Set to false if a parent already announces the loading state. */
   accessible?: boolean
-  /** Overrules the system's setting. */
+  /** Overrides the system setting. */
   reducedMotion?: boolean
   size?: number
 }
 
-const turning = Easing.inOut(Easing.quad)
+const ROTATION_EASING = Easing.inOut(Easing.quad)
 
-/** The turning, breathing orb that stands for loading everywhere in the app. */
+/** The app's loading indicator: a slowly rotating orb. */
 export function TandeoOrbLoader({accessible = true, reducedMotion, size}: TandeoOrbLoaderProps) {
   const {t} = useTranslation()
   const {width} = useWindowDimensions()
   const systemReducesMotion = useReduceMotion()
-  const still = reducedMotion ?? systemReducesMotion
-  const turn = useLoop(still, {from: 0, to: 1, duration: 25_000, easing: turning})
-  const turned = useAnimatedStyle(() => ({transform: [{rotate: `${turn.get() * 360}deg`}]}))
+  const isStatic = reducedMotion ?? systemReducesMotion
+  const turn = useLoop(isStatic, {from: 0, to: 1, duration: 25_000, easing: ROTATION_EASING})
+  const rotationStyle = useAnimatedStyle(() => ({transform: [{rotate: `${turn.get() * 360}deg`}]}))
   const side = size ?? orbSize(width)
   const announced = accessible
     ? ({
@@ -38,8 +38,8 @@ export function TandeoOrbLoader({accessible = true, reducedMotion, size}: Tandeo
 
   return (
     <View {...announced} style={{width: side, height: side}}>
-      <Animated.View style={[styles.fill, turned]}>
-        <SphereLayer duration={6000} phase={0} reducedMotion={still}>
+      <Animated.View style={[styles.fill, rotationStyle]}>
+        <SphereLayer duration={6000} phase={0} reducedMotion={isStatic}>
           <SphereSvg
             gradientId="sphereFirst"
             gradientTransform={rimTransform(233.048, 241.501, 30, 144.975, 195.159)}
@@ -47,7 +47,7 @@ export function TandeoOrbLoader({accessible = true, reducedMotion, size}: Tandeo
             path={ovalPath(233, 241.5, 202, 135.5, -40)}
           />
         </SphereLayer>
-        <SphereLayer duration={5000} phase={0.27} reducedMotion={still}>
+        <SphereLayer duration={5000} phase={0.27} reducedMotion={isStatic}>
           <SphereSvg
             gradientId="sphereSecond"
             gradientTransform={rimTransform(232.974, 240.989, -70, 144.975, 195.159)}
@@ -55,7 +55,7 @@ export function TandeoOrbLoader({accessible = true, reducedMotion, size}: Tandeo
             path={ovalPath(233, 241.5, 202, 135.5, 40)}
           />
         </SphereLayer>
-        <SphereLayer duration={4200} phase={0.58} reducedMotion={still}>
+        <SphereLayer duration={4200} phase={0.58} reducedMotion={isStatic}>
           <SphereSvg
             circle
             gradientId="sphereThird"
@@ -75,13 +75,18 @@ interface SphereLayerProps {
   children: ReactNode
 }
 
-const breathing = Easing.inOut(Easing.sin)
+const LAYER_EASING = Easing.inOut(Easing.sin)
 const CYCLE = [0, 0.5, 1]
 
 function SphereLayer({duration, phase, reducedMotion, children}: SphereLayerProps) {
-  const breath = useLoop(reducedMotion, {from: phase, to: phase + 1, duration, easing: breathing})
-  const pose = useAnimatedStyle(() => {
-    const cycle = breath.get() % 1
+  const progress = useLoop(reducedMotion, {
+    from: phase,
+    to: phase + 1,
+    duration,
+    easing: LAYER_EASING,
+  })
+  const layerStyle = useAnimatedStyle(() => {
+    const cycle = progress.get() % 1
     return {
       opacity: interpolate(cycle, CYCLE, [0.62, 0.9, 0.62]),
       transform: [
@@ -91,7 +96,7 @@ function SphereLayer({duration, phase, reducedMotion, children}: SphereLayerProp
       ],
     }
   })
-  return <Animated.View style={[styles.fill, pose]}>{children}</Animated.View>
+  return <Animated.View style={[styles.fill, layerStyle]}>{children}</Animated.View>
 }
 
 const styles = StyleSheet.create({fill: {position: 'absolute', inset: 0}})

@@ -6,12 +6,12 @@ import {TandeoOrbLoader} from './TandeoOrbLoader'
 test.each([
   ['a tab', TabLoadingState],
   ['the orb alone', TandeoOrbLoader],
-])('%s is one busy element for a screen reader', async (_what, Loader) => {
+])('%s is a single busy element for screen readers', async (_what, Loader) => {
   await render(<Loader />)
   expect(screen.getByRole('progressbar', {busy: true})).toHaveAccessibleName('Loading')
 })
 
-test('the full-screen loader says that the app is loading', async () => {
+test('the full-screen loader has a visible label', async () => {
   await render(<TandeoLoader />)
   expect(screen.getByText('Loading')).toBeOnTheScreen()
 })

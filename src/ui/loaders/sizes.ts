@@ -1,4 +1,4 @@
-/** How large the loaders are in a window of this size, in points. */
+/** Sizes of the loaders in pixels, depending on the window. */
 
 export const orbSize = (windowWidth: number) => (windowWidth >= 600 ? 104 : 88)
 

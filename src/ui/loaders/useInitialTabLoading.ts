@@ -1,8 +1,8 @@
 import {useEffect, useState} from 'react'
 
 /**
- * True for the first drawing only: a tab that opens shows its loader at once and builds its long
- * content after that.
+ * Returns true for the first render only, so that a newly opened tab shows its loader before it renders its
+ * long content.
  */
 export function useInitialTabLoading() {
   const [loading, setLoading] = useState(true)

@@ -12,27 +12,27 @@ interface Loop {
   from: number
   to: number
   duration: number
-  /** Has to keep its identity, or the loop starts anew with every drawing. */
+  /** Must be stable across renders, otherwise the loop restarts. */
   easing: EasingFunction
   backAndForth?: boolean
-  /** Where the value stands while motion is reduced. */
-  held?: number
+  /** The constant value when motion is reduced. Default: `from`. */
+  staticValue?: number
 }
 
-/** A value that runs for ever on the UI thread, or stands still while motion is reduced. */
+/** Returns a value that loops on the UI thread, or stays constant when motion is reduced. */
 export function useLoop(reducedMotion: boolean, loop: Loop) {
-  const {from, to, duration, easing, backAndForth = false, held = from} = loop
+  const {from, to, duration, easing, backAndForth = false, staticValue = from} = loop
   const value = useSharedValue(from)
   useEffect(() => {
     cancelAnimation(value)
-    value.set(reducedMotion ? held : from)
+    value.set(reducedMotion ? staticValue : from)
     if (!reducedMotion) {
-      // The caller has weighed the system's setting already and may overrule it.
+      // The caller has already applied the system setting and may override it.
       const reduceMotion = ReduceMotion.Never
-      const run = withTiming(to, {duration, easing, reduceMotion})
-      value.set(withRepeat(run, -1, backAndForth, undefined, reduceMotion))
+      const animation = withTiming(to, {duration, easing, reduceMotion})
+      value.set(withRepeat(animation, -1, backAndForth, undefined, reduceMotion))
     }
     return () => cancelAnimation(value)
-  }, [value, reducedMotion, from, to, duration, easing, backAndForth, held])
+  }, [value, reducedMotion, from, to, duration, easing, backAndForth, staticValue])
   return value
 }

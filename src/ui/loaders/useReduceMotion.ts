@@ -1,7 +1,7 @@
 import {useEffect, useState} from 'react'
 import {AccessibilityInfo} from 'react-native'
 
-/** Whether the system asks for less motion; follows the setting while it is watched. */
+/** Returns whether the system's "reduce motion" setting is on, and follows its changes. */
 export function useReduceMotion() {
   const [reduceMotion, setReduceMotion] = useState(false)
   useEffect(() => {

@@ -3,7 +3,7 @@ import {OrbLayers} from './OrbLayers'
 
 const LETTER_A = 'M28.55 23h3.2L36.3 37h-2.95l-1-3.1h-4.4l-1 3.1H24z M30.15 26.4l-1.5 5.1h3z'
 
-/** The app's mark for everything that artificial intelligence does. */
+/** The icon of all AI features. */
 export const AIIcon = ({size = 24}: {size?: number}) => (
   <Svg width={size} height={(size * 61) / 64} viewBox="0 0 64 61" pointerEvents="none">
     <OrbLayers />

@@ -6,7 +6,7 @@ interface AIIconMiniProps {
   color?: string
 }
 
-/** The orb as a flat silhouette, for places where its shades would blur. */
+/** The orb in a single color, for small sizes. */
 export const AIIconMini = ({size = 16, color = '#C7782A'}: AIIconMiniProps) => (
   <Svg width={size} height={size} viewBox="0 0 64 60" pointerEvents="none">
     <Path d={ORB.first} fill={color} />

@@ -7,7 +7,7 @@ interface BrandMarkProps {
   size?: number
 }
 
-/** The mark of an outside service that people sign in with or connect. */
+/** Logo of a service for signing in or connecting an account. */
 export function BrandMark({name, size = 20}: BrandMarkProps) {
   if (name === 'google') return <GoogleMark size={size} />
   if (name === 'apple') return <AppleMark size={size} />
@@ -51,7 +51,7 @@ const AppleMark = ({size}: {size: number}) => (
 const TELEGRAM_DISC =
   'M20 10A10 10 0 1 1 0 10a10 10 0 0 1 20 0zM14.64 6.81q-.08.81-.29 2.18-.2 1.33-.44 2.7-.24 1.37-.4 2.3-.24 1.05-.69 1.01-.64 0-1.25-.48-.16-.12-.32-.25-.69-.44-1.17-.8-.48-.32-1.09-.69-.6-.44-.48-.72.08-.33.48-.65.12-.12.24-.24.04-.08.45-.4.64-.61 1.41-1.37.81-.73.89-.93.04-.04-.04-.16-.13-.08-.21-.04-.16.04-4.23 2.82-.6.4-1.09.36-.28 0-.72-.12-.45-.08-.81-.24-.12-.04-.24-.04-.85-.2-.85-.61.04-.28.73-.56 4.39-1.9 5.84-2.5 2.02-.85 2.74-1.09.77-.28.97-.28.2 0 .41.12.12.12.16.28z'
 
-/** Drawn a little larger than its place, so that it looks as big as its neighbours. */
+/** Slightly enlarged, so that it looks as big as the other logos. */
 const TelegramMark = ({size}: {size: number}) => (
   <View style={{width: size, height: size, transform: [{scale: 1.12}]}}>
     <Svg width={size} height={size} viewBox="-0.32 -0.32 20.64 20.64" pointerEvents="none">

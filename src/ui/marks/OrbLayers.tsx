@@ -2,9 +2,10 @@ import {useId} from 'react'
 import {Circle, Defs, Path} from 'react-native-svg'
 import {ORB, RIM_COLORS, RimGradient, rimTransform} from './orb'
 
-/** The painted orb, for a drawing in the marks' own box. */
+/** The orb in color. Use it in an SVG whose view box is 64 × 61. */
 export function OrbLayers() {
-  // In a browser all drawings of the page share their ids, and one in a hidden tab paints nothing.
+  // SVG IDs are shared by the whole page in browsers, and a gradient defined in a hidden tab isn't painted,
+  // so IDs are unique.
   const id = useId()
   return (
     <>

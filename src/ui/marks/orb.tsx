@@ -2,7 +2,7 @@ import {RadialGradient, Stop} from 'react-native-svg'
 
 const round = (value: number) => Math.round(value * 1000) / 1000
 
-/** The outline of an ellipse whose long axis is turned clockwise by so many degrees. */
+/** Returns the SVG path of an ellipse whose long axis is rotated clockwise by `degrees`. */
 export function ovalPath(cx: number, cy: number, long: number, short: number, degrees: number) {
   const angle = (degrees * Math.PI) / 180
   const dx = long * Math.cos(angle)
@@ -11,7 +11,7 @@ export function ovalPath(cx: number, cy: number, long: number, short: number, de
   return `M ${round(cx - dx)} ${round(cy - dy)} ${half(cx + dx, cy + dy)} ${half(cx - dx, cy - dy)} Z`
 }
 
-/** Colours from the dark middle of a shape to its amber rim. */
+/** Gradient colors from the dark center of a shape to its amber edge. */
 export type RimColors = readonly [middle: string, brown: string, amber: string, rim: string]
 
 export const RIM_COLORS = {
@@ -20,7 +20,7 @@ export const RIM_COLORS = {
   third: ['#111318', '#33261E', '#704A2A', '#9B6430'],
 } satisfies Record<string, RimColors>
 
-/** A circle of radius 1 that the transform stretches, turns and moves to its shape. */
+/** Returns the transform that turns a unit circle into the gradient's ellipse. */
 export const rimTransform = (cx: number, cy: number, degrees: number, rx: number, ry: number) =>
   `translate(${cx} ${cy}) rotate(${degrees}) scale(${rx} ${ry})`
 
@@ -46,7 +46,7 @@ export const RimGradient = ({id, transform, colors}: RimGradientProps) => (
   </RadialGradient>
 )
 
-/** The orb of the marks in its box of 64 × 61: two crossing ovals under a disc. */
+/** Shapes of the orb in a 64 × 61 view box: two crossing ellipses below a circle. */
 export const ORB = {
   first: ovalPath(32.0167, 30.6891, 36.2, 24.3, -40),
   second: ovalPath(32.0033, 30.5973, 36.2, 24.3, 40),
