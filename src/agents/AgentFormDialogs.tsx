@@ -15,13 +15,13 @@ interface BottomWindowProps {
   visible: boolean
   title: string
   animation?: 'fade' | 'slide'
-  /** Nothing the user does closes it. */
+  /** If true, the user can't close the window. */
   locked?: boolean
   onClose: () => void
   children: ReactNode
 }
 
-/** A small window that stands at the bottom edge. */
+/** A dialog at the bottom of the screen. */
 export function BottomWindow({
   visible,
   title,

@@ -28,7 +28,7 @@ import {agentsCopy} from './copy'
 import {InstructionsField} from './InstructionsField'
 import {useAgentForm} from './useAgentForm'
 
-/** Without an id it makes a new agent. */
+/** Edits an agent, or creates one if `agentId` isn't set. */
 export const AgentFormScreen = ({agentId}: {agentId?: string}) => (
   <SafeAreaView style={styles.fill}>
     <AgentFormPage key={agentId} agentId={agentId || undefined} />
@@ -180,7 +180,7 @@ interface HeaderProps {
 function Header({title, returnsToTasks, children}: HeaderProps) {
   const themed = useThemedStyles(formStyles)
   const router = useRouter()
-  // A page that was opened by its address has nothing behind it.
+  // There is no previous screen if the page was opened by its URL.
   const goBack = () =>
     router.canGoBack()
       ? router.back()

@@ -13,7 +13,7 @@ export const getAgentDescription = ({description}: Pick<AiAgent, 'description'>)
 
 interface AgentRowProps {
   agent: AiAgent
-  /** Stands out for a moment. */
+  /** Highlights the row for a moment. */
   highlighted: boolean
   onPress: (agent: AiAgent) => void
 }
@@ -60,7 +60,7 @@ export function AgentRow({agent, highlighted, onPress}: AgentRowProps) {
   )
 }
 
-/** 1 at first, and 0 again a moment later. */
+/** Returns an animated value that is 1 for a moment and then fades to 0. */
 function useHighlight(highlighted: boolean) {
   const [level] = useState(() => new Animated.Value(highlighted ? 1 : 0))
   useEffect(() => {

@@ -27,7 +27,7 @@ import {AGENT_ROW_HEIGHT, AgentRow} from './AgentRow'
 import {agentsCopy} from './copy'
 
 interface AgentsPanelProps {
-  /** Stands out for a moment. */
+  /** ID of the agent whose row is highlighted for a moment. */
   highlightedId?: string | null
   onClose: () => void
   onCreate: () => void
@@ -40,7 +40,7 @@ const HEADER_HEIGHT = 64
 const SHEET_HANDLE = 24
 const EMPTY_HEIGHT = 320
 
-/** As tall as the list, up to most of the window. */
+/** Returns the height that shows the whole list, up to 80% of the window. */
 function getAgentsSheetHeight(agentCount: number, windowHeight: number, bottomInset: number) {
   const content =
     agentCount > 0 ? 4 + AGENT_ROW_HEIGHT * agentCount + ROW_GAP * (agentCount - 1) : EMPTY_HEIGHT
@@ -53,7 +53,7 @@ export function useAgentsSheetHeight() {
   return getAgentsSheetHeight(count, useWindowDimensions().height, useSafeAreaInsets().bottom)
 }
 
-/** The account's agents, on a screen of their own or in a sheet. */
+/** Lists the account's agents, on a separate screen or in a sheet. */
 export function AgentsPanel({
   highlightedId,
   onClose,
@@ -175,7 +175,7 @@ function Rows({isSheet, children}: {isSheet: boolean; children: ReactNode}) {
   )
 }
 
-/** The list is there, but may be an old one. */
+/** Shown above the list if refreshing it failed. */
 function FailureRow({onRetry}: {onRetry: () => void}) {
   const themed = useThemedStyles(panelStyles)
   const {amber} = useColors()
@@ -193,7 +193,7 @@ function FailureRow({onRetry}: {onRetry: () => void}) {
   )
 }
 
-/** Its picture has a wide empty edge. */
+/** Crops the image, which has wide empty margins. */
 function Artwork() {
   const {ink} = useColors()
   return (

@@ -7,7 +7,7 @@ export function AgentsScreen() {
   const router = useRouter()
   const {highlight} = useLocalSearchParams()
   const openForm = (path: '/agents/new' | `/agents/${string}`) => {
-    // The same agent is pointed at again when it comes back.
+    // Remove the param, so that the same agent can be highlighted again after it was saved.
     router.setParams({highlight: undefined})
     router.push(path)
   }

@@ -6,7 +6,7 @@ import {agentsCopy} from './copy'
 
 interface AgentsSheetProps {
   visible: boolean
-  /** Pointed at for a moment. */
+  /** ID of the agent whose row is highlighted for a moment. */
   highlightedId: string | null
   onClose: () => void
   onCreate: () => void

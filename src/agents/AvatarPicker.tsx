@@ -16,19 +16,19 @@ import {BottomWindow} from './AgentFormDialogs'
 import {agentsCopy} from './copy'
 
 interface AvatarPickerProps {
-  /** The key of a built-in picture, or whatever the agent has in its place. */
+  /** Key of a built-in avatar, or another value such as an image URL. */
   selected: string
   visible: boolean
   onClose: () => void
   onSelect: (key: string) => void
 }
 
-const CIRCLE = 62
+const CIRCLE_SIZE = 62
 const GAP = 10
-const ITEM = CIRCLE + GAP
-const LAST = AGENT_AVATAR_KEYS.length - 1
-/** By then the window has its size. */
-const SETTLED_MS = 80
+const ITEM_WIDTH = CIRCLE_SIZE + GAP
+const LAST_INDEX = AGENT_AVATAR_KEYS.length - 1
+/** Time until the window has been laid out. */
+const LAYOUT_DELAY_MS = 80
 
 export function AvatarPicker({selected, visible, onClose, onSelect}: AvatarPickerProps) {
   const themed = useThemedStyles(pickerStyles)
@@ -68,12 +68,12 @@ function AvatarRow({selectedKey, onChoose}: AvatarRowProps) {
   const list = useRef<FlatList<string>>(null)
   const selectedIndex = AGENT_AVATAR_KEYS.indexOf(selectedKey)
   const showSelected = useCallback(() => {
-    if (selectedIndex === LAST) list.current?.scrollToEnd({animated: false})
+    if (selectedIndex === LAST_INDEX) list.current?.scrollToEnd({animated: false})
     else list.current?.scrollToIndex({index: selectedIndex, viewPosition: 0.5, animated: false})
   }, [selectedIndex])
   useEffect(() => {
     const frame = requestAnimationFrame(showSelected)
-    const timer = setTimeout(showSelected, SETTLED_MS)
+    const timer = setTimeout(showSelected, LAYOUT_DELAY_MS)
     return () => {
       cancelAnimationFrame(frame)
       clearTimeout(timer)
@@ -85,11 +85,14 @@ function AvatarRow({selectedKey, onChoose}: AvatarRowProps) {
       horizontal
       data={AGENT_AVATAR_KEYS}
       keyExtractor={key => key}
-      getItemLayout={(_data, index) => ({length: ITEM, offset: ITEM * index, index})}
+      getItemLayout={(_data, index) => ({length: ITEM_WIDTH, offset: ITEM_WIDTH * index, index})}
       initialScrollIndex={selectedIndex}
-      onLayout={() => selectedIndex === LAST && list.current?.scrollToEnd({animated: false})}
+      onLayout={() => selectedIndex === LAST_INDEX && list.current?.scrollToEnd({animated: false})}
       onScrollToIndexFailed={({index}) =>
-        list.current?.scrollToOffset({offset: Math.max(0, ITEM * index - 20), animated: false})
+        list.current?.scrollToOffset({
+          offset: Math.max(0, ITEM_WIDTH * index - 20),
+          animated: false,
+        })
       }
       showsHorizontalScrollIndicator={false}
       ListFooterComponent={<View style={styles.end} />}
@@ -108,7 +111,7 @@ function AvatarRow({selectedKey, onChoose}: AvatarRowProps) {
 
 interface AvatarItemProps {
   avatar: string
-  /** Counts from 1. */
+  /** Position in the list, starting at 1. */
   number: number
   isSelected: boolean
   onPress: () => void
@@ -146,11 +149,11 @@ const styles = StyleSheet.create({
   pressed: {opacity: 0.72},
   list: {flexGrow: 0, marginVertical: 16, marginHorizontal: -20, paddingHorizontal: 20},
   end: {width: 56},
-  item: {width: ITEM},
+  item: {width: ITEM_WIDTH},
   circle: {
-    width: CIRCLE,
-    height: CIRCLE,
-    borderRadius: CIRCLE / 2,
+    width: CIRCLE_SIZE,
+    height: CIRCLE_SIZE,
+    borderRadius: CIRCLE_SIZE / 2,
     borderWidth: 2,
     borderColor: 'transparent',
     alignItems: 'center',

@@ -14,13 +14,13 @@ interface InstructionsFieldProps {
   value: string
   onChange: (text: string) => void
   reportSpeech: ReportSpeech
-  /** Brings the end of the field into view. */
+  /** Scrolls to the end of the field. */
   onShowEnd: () => void
 }
 
 const KEYBOARD_OPENS_MS = 220
 
-/** What the agent is to do, typed or dictated. */
+/** Input for the agent's instructions, which can be typed or dictated. */
 export function InstructionsField({
   ref,
   value,
@@ -58,7 +58,7 @@ export function InstructionsField({
           accessibilityRole="button"
           accessibilityLabel={voice.isRecording ? agentsCopy.finish : voice.label}
           disabled={voice.isDisabled}
-          onPress={voice.turn}
+          onPress={voice.toggleRecording}
           style={({pressed}) => [
             themed.voice,
             voice.isDisabled && styles.disabled,
@@ -105,7 +105,7 @@ const fieldStyles = (colors: ThemePalette) =>
     },
     text: {
       flex: 1,
-      // The ring of the focus follows the box.
+      // Makes the focus ring follow the rounded box.
       borderTopLeftRadius: radii.lg - 1,
       borderTopRightRadius: radii.lg - 1,
       paddingHorizontal: 14,

@@ -7,7 +7,7 @@ import {
   toAgentInput,
 } from './agentForm'
 
-test('only an agent with a name and instructions can be saved, without the blanks around them', () => {
+test('an agent needs a name and instructions, which are trimmed before saving', () => {
   const form = {name: ' Редактор ', instructions: '\nПиши просто ', avatar: AGENT_AVATAR_KEYS[4]!}
   expect(isAgentFormValid(form)).toBe(true)
   expect(isAgentFormValid({...form, name: '  '})).toBe(false)
@@ -19,7 +19,7 @@ test('only an agent with a name and instructions can be saved, without the blank
   })
 })
 
-test('a picture from elsewhere is saved as the built-in one that the agent has everywhere', () => {
+test('an unknown avatar is replaced by a built-in one that depends only on the agent’s ID', () => {
   const form = {name: 'Редактор', instructions: 'Пиши', avatar: 'https://example.com/one.png'}
   const {avatar} = toAgentInput(form, 'agent-1')
   expect(AGENT_AVATAR_KEYS).toContain(avatar)
@@ -28,7 +28,7 @@ test('a picture from elsewhere is saved as the built-in one that the agent has e
   )
 })
 
-test('saving a new name leaves what another device wrote meanwhile', () => {
+test('saving a new name keeps changes from another device', () => {
   const blank = {id: 'agent-1', description: null, avatar: null, avatarUrl: null, workspaceId: null}
   const filled = toAgentForm({...blank, name: 'Редактор', instructions: 'Пиши просто'})
   const agent = {...blank, name: 'Корректор', instructions: 'Ищи опечатки'}
@@ -39,7 +39,7 @@ test('saving a new name leaves what another device wrote meanwhile', () => {
   })
 })
 
-test('the way back names the agent safely', () => {
+test('the return path encodes the agent’s ID', () => {
   expect(tasksAgentsReturnPath()).toBe('/(tabs)/tasks?agentsSheet=1')
   expect(tasksAgentsReturnPath('a&b')).toBe('/(tabs)/tasks?agentsSheet=1&agentHighlight=a%26b')
 })

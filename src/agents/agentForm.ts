@@ -5,7 +5,7 @@ import {randomAgentAvatar} from '@/people/randomAvatar'
 export interface AgentForm {
   name: string
   instructions: string
-  /** The key of a built-in picture, or what an agent from elsewhere has in its place. */
+  /** Key of a built-in avatar, or another value such as an image URL. */
   avatar: string
 }
 
@@ -17,11 +17,11 @@ export const newAgentForm = (): AgentForm => ({
 
 export const toAgentForm = (
   {name, instructions, avatar, avatarUrl}: AiAgent,
-  otherwise = randomAgentAvatar(),
+  fallbackAvatar = randomAgentAvatar(),
 ): AgentForm => ({
   name,
   instructions: instructions?.trim() ?? '',
-  avatar: avatar || avatarUrl || otherwise,
+  avatar: avatar || avatarUrl || fallbackAvatar,
 })
 
 export const isAgentFormValid = ({name, instructions}: AgentForm): boolean =>
@@ -31,15 +31,16 @@ export const areAgentFormsEqual = (one: AgentForm, other: AgentForm): boolean =>
   one.name === other.name && one.instructions === other.instructions && one.avatar === other.avatar
 
 /**
- * An agent is saved whole. What the user left as the form was `filled` stays what another device has made of
- * it since.
+ * Merges the user's edits into the latest version of the agent, because saving sends all fields.
+ * Fields that still equal `initialForm` keep changes from another device.
  */
-export function mergeAgentForm(agent: AiAgent, filled: AgentForm, form: AgentForm): AgentForm {
-  const now = toAgentForm(agent, filled.avatar)
+export function mergeAgentForm(agent: AiAgent, initialForm: AgentForm, form: AgentForm): AgentForm {
+  const latest = toAgentForm(agent, initialForm.avatar)
   return {
-    name: form.name === filled.name ? now.name : form.name,
-    instructions: form.instructions === filled.instructions ? now.instructions : form.instructions,
-    avatar: form.avatar === filled.avatar ? now.avatar : form.avatar,
+    name: form.name === initialForm.name ? latest.name : form.name,
+    instructions:
+      form.instructions === initialForm.instructions ? latest.instructions : form.instructions,
+    avatar: form.avatar === initialForm.avatar ? latest.avatar : form.avatar,
   }
 }
 
@@ -52,6 +53,6 @@ export function toAgentInput(form: AgentForm, agentId: string | undefined): AiAg
   }
 }
 
-/** The tasks tab with its sheet of agents, one of them pointed at. */
+/** Returns the URL of the tasks tab with the agents sheet open and an agent highlighted. */
 export const tasksAgentsReturnPath = (agentId?: string) =>
   `/(tabs)/tasks?agentsSheet=1${agentId ? `&agentHighlight=${encodeURIComponent(agentId)}` : ''}` as const

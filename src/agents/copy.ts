@@ -1,6 +1,6 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 
-/** The agents' list and the form of one agent. */
+/** Texts of the agents list and the agent form. */
 export const agentsCopy = localizedCopy({
   ru: {
     title: 'Агенты',

@@ -23,20 +23,22 @@ import {
 import {agentsCopy} from './copy'
 
 interface AgentFormOptions {
-  /** None for a new agent. */
+  /** Undefined for a new agent. */
   agentId: string | undefined
-  /** Whoever came from the tasks goes back to their sheet of agents, else to the list. */
+  /**
+   * If true, the form returns to the agents sheet of the tasks tab instead of the agents screen.
+   */
   returnsToTasks: boolean
 }
 
-/** One agent's fields, and what is done with the agent. */
+/** State and actions of the agent form. */
 export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptions) {
-  /** A new agent has one once it is saved. */
+  /** Undefined until a new agent is saved. */
   const [agentId, setAgentId] = useState(openedId)
-  const place = `agent:${agentId ?? 'new'}`
-  const found = useRestoredDraft<FormDraft<AgentForm>>(place)
-  const [filled, setFilled] = useState(() => found?.filled ?? newAgentForm())
-  const [form, setForm] = useState(found?.form ?? filled)
+  const draftKey = `agent:${agentId ?? 'new'}`
+  const restoredDraft = useRestoredDraft<FormDraft<AgentForm>>(draftKey)
+  const [filled, setFilled] = useState(() => restoredDraft?.filled ?? newAgentForm())
+  const [form, setForm] = useState(restoredDraft?.form ?? filled)
   const readForm = useLatestCallback(() => form)
   const readAgent = useReadAgent()
   const loading = useLoadAgentForm(agentId, readAgent, agent => {
@@ -54,15 +56,15 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   const work = useSingleFlight()
   const hasChanges = !areAgentFormsEqual(form, filled)
   const leaving = useAgentFormGuard(hasChanges || speech.isListening, work.isBusy)
-  // The answer to a save may come when the app is in the background.
-  useDraftPersistence(place, () => (hasChanges && !leaving.hasBegun ? {filled, form} : null))
+  // Once the agent is saved, no draft may be persisted, even if the app is in the background.
+  useDraftPersistence(draftKey, () => (hasChanges && !leaving.hasBegun ? {filled, form} : null))
   /**
-   * Leads to the agents when it is done, with the one pointed at that comes back. Whoever has gone on
-   * writing meanwhile stays with it.
+   * Runs an action and then returns to the agents list, with the resulting agent highlighted. If
+   * the user has edited the form meanwhile, it stays open and `onStay` is called.
    */
   const run = (
     action: () => Promise<{id: string} | void>,
-    wordFailure: (error: unknown) => string,
+    getErrorText: (error: unknown) => string,
     onStay?: (id: string) => void,
   ) =>
     work.run(async () => {
@@ -75,7 +77,7 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
           : '/(tabs)/agents'
         leaving.goTo(returnsToTasks ? tasksAgentsReturnPath(id) : list)
       } catch (failure) {
-        setError(wordFailure(failure))
+        setError(getErrorText(failure))
       }
     })
 
@@ -87,7 +89,7 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   }
 
   const {updateFailed, createFailed, duplicateFailed, deleteFailed} = agentsCopy
-  const {isWaiting, runAfterSpeech} = useFlushSpeech(place, speech.flushSpeech, () => {
+  const {isWaiting, runAfterSpeech} = useFlushSpeech(draftKey, speech.flushSpeech, () => {
     if (!isAgentFormValid(form)) return
     void run(
       save,
@@ -99,7 +101,7 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
     )
   })
   const isBusy = work.isBusy || leaving.hasBegun || isWaiting
-  // Words that are still being recognized count as instructions.
+  // Dictation in progress counts as instructions, so that the form can be submitted.
   const spokenForm = speech.isListening ? {...form, instructions: form.instructions || '…'} : form
   return {
     ...loading,
@@ -117,7 +119,7 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
           () => duplicateAiAgent(agentId!),
           failure => getUserFacingMessage(failure, duplicateFailed),
         )
-      // The copy is made from what is saved, and takes this form's place.
+      // Duplicating copies the saved agent and leaves this form, so unsaved changes would be lost.
       if (hasChanges) askToDiscard(duplicate)
       else duplicate()
     },
@@ -129,7 +131,7 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   }
 }
 
-/** Gives the agent as it is now, whatever another device wrote in it since it was last listed. */
+/** Returns a function that loads the latest version of an agent from the service. */
 function useReadAgent() {
   const loadAiAgent = useDataSelector(data => data.loadAiAgent)
   const loadAccountAiAgents = useDataSelector(data => data.loadAccountAiAgents)
@@ -173,21 +175,24 @@ function useLoadAgentForm(
   return {isLoading, loadError, reload: () => void load()}
 }
 
-/** However the user leaves: unsaved work is asked about, and work under way is waited for. */
+/**
+ * Asks before the user leaves with unsaved changes, and blocks leaving while a request is in
+ * flight.
+ */
 function useAgentFormGuard(hasChanges: boolean, isBusy: boolean) {
   const router = useRouter()
   const navigation = useNavigation()
-  // The page lets go only once it has been drawn without changes to keep.
-  const [departure, setDeparture] = useState<{leave: () => void} | null>(null)
-  useUnsavedChangesGuard(() => hasChanges && !departure)
-  usePreventRemove(hasChanges && !departure, ({data}) => {
+  // Navigation is only possible after a render without unsaved changes, so it happens in an effect.
+  const [pendingNavigation, setPendingNavigation] = useState<{leave: () => void} | null>(null)
+  useUnsavedChangesGuard(() => hasChanges && !pendingNavigation)
+  usePreventRemove(hasChanges && !pendingNavigation, ({data}) => {
     if (isBusy) return
-    askToDiscard(() => setDeparture({leave: () => navigation.dispatch(data.action)}))
+    askToDiscard(() => setPendingNavigation({leave: () => navigation.dispatch(data.action)}))
   })
-  useEffect(() => departure?.leave(), [departure])
+  useEffect(() => pendingNavigation?.leave(), [pendingNavigation])
   return {
-    hasBegun: departure !== null,
+    hasBegun: pendingNavigation !== null,
     goTo: (path: Parameters<typeof router.dismissTo>[0]) =>
-      setDeparture({leave: () => router.dismissTo(path)}),
+      setPendingNavigation({leave: () => router.dismissTo(path)}),
   }
 }

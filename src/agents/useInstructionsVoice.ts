@@ -7,7 +7,7 @@ import {useWorkspacePromptVoice} from '@/voice/useWorkspacePromptVoice'
 import {agentsCopy} from './copy'
 import {type ReportSpeech, useReportSpeech} from '@/voice/useReportSpeech'
 
-/** Dictates an agent's instructions under what was typed. */
+/** Dictation of an agent's instructions, which is added below the typed text. */
 export function useInstructionsVoice(
   instructions: string,
   onChange: (instructions: string) => void,
@@ -20,7 +20,7 @@ export function useInstructionsVoice(
   useReportSpeech(voice, reportSpeech)
   const {isRecording, isBusy, state} = voice
 
-  async function turn() {
+  async function toggleRecording() {
     if (isBusy && !isRecording) return
     setError('')
     if (!isRecording) field.begin()
@@ -42,6 +42,6 @@ export function useInstructionsVoice(
         ? busyLabel
         : idleLabel,
     error: error || voice.error,
-    turn: () => void turn(),
+    toggleRecording: () => void toggleRecording(),
   }
 }

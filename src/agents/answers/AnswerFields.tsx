@@ -3,7 +3,7 @@ import type {AnswerFieldsProps} from './fieldProps'
 import {GeneralAnswer} from './GeneralAnswer'
 import {QuestionBlock} from './QuestionBlock'
 
-/** All that can be answered to a request, for a form inside a `BottomSheet`. */
+/** Fields for answering all questions of a request, for a form inside a `BottomSheet`. */
 export const AnswerFields = ({request, ...rest}: AnswerFieldsProps) => (
   <View style={{gap: 12}}>
     {request.questions.map((question, index) => (

@@ -17,7 +17,9 @@ interface GeneralAnswerProps extends Omit<AnswerFieldsProps, 'request'> {
 
 const ignore = () => {}
 
-/** Answers everything at once, typed or dictated. A recording ends with the field. */
+/**
+ * Field for one answer to the whole request, typed or dictated. Recording stops when it unmounts.
+ */
 export function GeneralAnswer({
   placeholder,
   draft,
@@ -36,11 +38,11 @@ export function GeneralAnswer({
   })
   useReportSpeech(voice, reportSpeech)
   const button = voiceButtonProps(voice)
-  const turn = () => {
+  const toggleRecording = () => {
     const {isRecording, startRecording, stopRecording} = voice
-    // Who goes on with the answer has read why it wasn't sent.
+    // Counts as an edit, which clears the error of the last attempt to send.
     onChange(now => now)
-    // The recording says itself what went wrong.
+    // Errors are shown through `voice.error`.
     ;(isRecording ? stopRecording() : startRecording()).catch(ignore)
   }
   return (
@@ -66,7 +68,7 @@ export function GeneralAnswer({
           variant="inline"
           label={texts.voiceAnswer}
           disabled={disabled || button.disabled}
-          onPress={turn}
+          onPress={toggleRecording}
           testID={testID && `${testID}-voice`}
           style={styles.voice}
         />

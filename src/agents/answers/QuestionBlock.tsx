@@ -19,11 +19,11 @@ import {
 
 interface QuestionBlockProps extends Omit<AnswerFieldsProps, 'request'> {
   question: TaskRunInputQuestion
-  /** Counts from 1. */
+  /** Number of the question, starting at 1. */
   number: number
 }
 
-/** One question with its options, a field for words of one's own, and the way to pass it over. */
+/** A question with its options, a text field and a button to skip it. */
 export function QuestionBlock({
   question,
   number,
@@ -119,7 +119,10 @@ interface OptionChipProps {
   onPress: (optionId: string) => void
 }
 
-/** Without an id an option can't be told to the service, so it can only be read. */
+/**
+ * An option of a question. Options without an ID can't be sent to the service, so they are
+ * disabled.
+ */
 function OptionChip({
   option,
   isMultiple,
@@ -134,13 +137,13 @@ function OptionChip({
   const {label} = option
   const id = option.id?.trim() ?? ''
   const isChosen = id !== '' && (chosenIds?.includes(id) ?? false)
-  const spoken =
+  const accessibleLabel =
     id === '' ? texts.unavailableOption(label) : isChosen ? texts.selectedOption?.(label) : label
   return (
     <Pressable
       role={isMultiple ? 'checkbox' : 'radio'}
       aria-checked={isChosen}
-      aria-label={spoken ?? label}
+      aria-label={accessibleLabel ?? label}
       disabled={disabled || id === ''}
       onPress={() => onPress(id)}
       testID={testID && id ? `${testID}-${id}` : undefined}
@@ -163,7 +166,7 @@ const styles = StyleSheet.create({
   unavailable: {opacity: 0.46},
   heading: {flexDirection: 'row', alignItems: 'flex-start', gap: 9},
   question: {flex: 1, minWidth: 0},
-  // The button beside it goes below.
+  // With large text, the skip button wraps below the question.
   largeHeading: {flexWrap: 'wrap'},
   largeQuestion: {flexBasis: '80%'},
   skip: {marginLeft: 'auto'},

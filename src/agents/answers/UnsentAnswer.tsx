@@ -4,7 +4,10 @@ import {Text} from '@/ui/Text'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {taskRunCopy} from '../runs/copy'
 
-/** What somebody was still writing when the question went, answered on another device or given up. */
+/**
+ * Shows the typed text of an answer that wasn't sent before its question was closed, for example
+ * because another device answered it.
+ */
 export function UnsentAnswer({text}: {text: string}) {
   const themed = useThemedStyles(aiQuestionStyles)
   if (text === '') return null

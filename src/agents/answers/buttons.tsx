@@ -7,7 +7,7 @@ type FooterButtonProps = Pick<
   'label' | 'disabled' | 'loading' | 'icon' | 'onPress' | 'testID'
 >
 
-/** The one thing to do in a sheet's footer. */
+/** The main button in a sheet's footer. */
 export const FooterButton = ({icon = Send, ...rest}: FooterButtonProps) => (
   <Button
     {...rest}
@@ -18,7 +18,7 @@ export const FooterButton = ({icon = Send, ...rest}: FooterButtonProps) => (
   />
 )
 
-/** What else can be done there. */
+/** A less prominent button in a sheet's footer. */
 export const SecondaryFooterButton = (props: FooterButtonProps) => (
   <Button
     {...props}

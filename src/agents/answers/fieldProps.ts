@@ -2,16 +2,16 @@ import type {TaskRunInputRequest} from '@/data/model/aiTypes'
 import type {ReportSpeech} from '@/voice/useReportSpeech'
 import type {TaskRunInputDraft} from './hitlAnswers'
 
-/** What the fields say; the run of an agent and the help with a task each have their own words. */
+/** Texts of the answer fields. Agent runs and task help use different ones. */
 export interface AnswerTexts {
   skipQuestion: string
   restoreQuestion: string
   questionSkipped: string
-  /** Stands in for a question's own placeholder. */
+  /** Used if a question has no placeholder. */
   answerPlaceholder: string
-  /** Under options. */
+  /** Placeholder of the text field below the options. */
   customOptionPlaceholder: string
-  /** Told after the question by a screen reader. */
+  /** Added to the question in the field's accessibility label. */
   questionComment?: string
   selectedOption?: (label: string) => string
   unavailableOption: (label: string) => string
@@ -24,11 +24,11 @@ export interface AnswerTexts {
 export interface AnswerFieldsProps {
   request: TaskRunInputRequest
   draft: TaskRunInputDraft
-  /** Dictated words may arrive at any time, so a change works on the draft as it is by then. */
+  /** Takes an update function, because dictated text can arrive after the draft has changed. */
   onChange: (change: (draft: TaskRunInputDraft) => TaskRunInputDraft) => void
   reportSpeech: ReportSpeech
   disabled: boolean
   texts: AnswerTexts
-  /** Begins the name of each control for tests. */
+  /** Prefix of each control's test ID. */
   testID?: string
 }

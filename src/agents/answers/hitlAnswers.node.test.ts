@@ -52,27 +52,27 @@ const answer = (selectedOptionId: string | null, text: string | null = null) => 
   text,
 })
 
-describe('what is sent', () => {
+describe('the payload', () => {
   test.each<[string, Partial<TaskRunInputQuestion>, Partial<TaskRunInputDraft>, object[]]>([
     [
-      'two options where one is allowed: the first one offered',
+      'two selected options of a single choice: only the first one offered',
       {},
       {selectedOptionIds: {q1: ['o2', 'o1']}},
       [answer('o1')],
     ],
     [
-      'several options with a comment: it belongs to the first',
+      'several options with a comment: the comment goes with the first',
       {type: ' CheckBox '},
       {selectedOptionIds: {q1: ['o3', 'o1']}, questionTexts: {q1: ' both '}},
       [answer('o1', 'both'), answer('o3')],
     ],
     [
-      'words where no option can be chosen',
+      'a text if no option can be selected',
       {options: options(null)},
       {questionTexts: {q1: 'mine'}},
       [answer(null, 'mine')],
     ],
-    ['an option of an older question', {}, {selectedOptionIds: {q1: ['gone']}}, []],
+    ['an option that the question doesn’t offer', {}, {selectedOptionIds: {q1: ['gone']}}, []],
     [
       'a skipped question that was answered before',
       {},
@@ -83,7 +83,7 @@ describe('what is sent', () => {
     expect(serializeTaskRunInput(request(question(asked)), draft(given)).answers).toEqual(answers)
   })
 
-  test('names skipped questions in the order in which they were asked, and only those asked', () => {
+  test('lists skipped questions in the order of the request and ignores unknown ones', () => {
     const asked = request(question(), question({id: 'q2'}))
     const skipping = draft({skippedQuestionIds: ['q2', 'old', ' q1 ']})
     expect(serializeTaskRunInput(asked, skipping).skippedQuestionIds).toEqual(['q1', 'q2'])
@@ -102,13 +102,13 @@ describe('what is sent', () => {
     [4, true],
     [Number.NaN, false],
     [undefined, false],
-  ])('names revision %s: %s', (expectedRevision, isNamed) => {
+  ])('contains revision %s: %s', (expectedRevision, isNamed) => {
     const payload = serializeTaskRunInput(request(), draft(), {expectedRevision})
     expect('expectedRevision' in payload).toBe(isNamed)
   })
 })
 
-test('tells the kinds of questions apart', () => {
+test('detects the type of a question', () => {
   expect(isTaskRunQuestionText(question({type: 'Text'}))).toBe(true)
   expect(isTaskRunQuestionMultiple(question({type: 'text'}))).toBe(false)
   expect(isTaskRunQuestionMultiple(question({selectionMode: 'multi-select'}))).toBe(true)
@@ -116,13 +116,13 @@ test('tells the kinds of questions apart', () => {
   expect(isTaskRunQuestionText(question({type: 'choice'}))).toBe(false)
 })
 
-test('takes the first message that says something', () => {
+test('the message of a request is its first text that isn’t blank', () => {
   const asked = {...request(), prompt: ' ', message: ' Which city? ', title: 'Trip'}
   expect(getTaskRunInputRequestMessage(asked)).toBe('Which city?')
   expect(getTaskRunInputRequestMessage(null)).toBe('')
 })
 
-test('keeps what was chosen while a question is skipped, and answers it again by a choice', () => {
+test('skipping a question keeps its answer, and answering it ends the skip', () => {
   const chosen = toggleAnswerOption(draft(), 'q1', 'o1', false)
   const skipped = toggleSkippedQuestion(chosen, 'q1')
   expect(skipped.selectedOptionIds.q1).toEqual(['o1'])
@@ -133,13 +133,13 @@ test('keeps what was chosen while a question is skipped, and answers it again by
   expect(typeQuestionText(skipped, 'q1', 'a').skippedQuestionIds).toEqual([])
 })
 
-test('adds and removes options one by one where several are allowed', () => {
+test('adds and removes single options of a multiple choice', () => {
   const two = toggleAnswerOption(toggleAnswerOption(draft(), 'q1', 'o3', true), 'q1', 'o1', true)
   expect(two.selectedOptionIds.q1).toEqual(['o3', 'o1'])
   expect(toggleAnswerOption(two, 'q1', 'o3', true).selectedOptionIds.q1).toEqual(['o1'])
 })
 
-test('puts what was dictated under what is there', () => {
+test('dictated text is added on a new line', () => {
   const first = appendDictatedText(draft({freeResponse: ' '}), ' Call the venue ')
   expect(first.freeResponse).toBe('Call the venue')
   expect(appendDictatedText(first, 'buy tickets').freeResponse).toBe('Call the venue\nbuy tickets')

@@ -5,13 +5,13 @@ import type {
   TaskRunInputRequest,
 } from '@/data/model/aiTypes'
 
-/** What the user answers when an agent or the help with a task asks back. */
+/** Draft of the answers to the questions of an agent run or of task help. */
 export interface TaskRunInputDraft {
-  /** By question. */
+  /** Selected option IDs by question ID. */
   selectedOptionIds: Readonly<Record<string, readonly string[]>>
-  /** By question: an answer of one's own, or a comment on a chosen option. */
+  /** Texts by question ID: a custom answer, or a comment on the selected option. */
   questionTexts: Readonly<Record<string, string>>
-  /** Answers the whole request. */
+  /** One answer to the whole request. */
   freeResponse: string
   skippedQuestionIds: readonly string[]
 }
@@ -23,10 +23,10 @@ export const EMPTY_TASK_RUN_INPUT_DRAFT: TaskRunInputDraft = {
   skippedQuestionIds: [],
 }
 
-/** What became of an answer that was sent. "outdated": something else is asked by now. */
+/** Result of sending an answer. "outdated" means that the request has changed meanwhile. */
 export type AnswerOutcome = 'taken' | 'outdated' | 'refused'
 
-// Which kind of question it is
+// Types of questions
 
 const MULTIPLE_CHOICE = [
   'multi',
@@ -39,10 +39,10 @@ const MULTIPLE_CHOICE = [
   'checkboxes',
 ]
 
-const kindOf = (value: string | null) => value?.trim().toLowerCase() ?? ''
-const isMultipleChoice = (value: string | null) => MULTIPLE_CHOICE.includes(kindOf(value))
+const normalizeKind = (value: string | null) => value?.trim().toLowerCase() ?? ''
+const isMultipleChoice = (value: string | null) => MULTIPLE_CHOICE.includes(normalizeKind(value))
 
-/** Takes several options; any other question takes one at most. */
+/** Returns whether several options can be selected instead of only one. */
 export const isTaskRunQuestionMultiple = (question: TaskRunInputQuestion): boolean =>
   isMultipleChoice(question.type) ||
   question.multiple === true ||
@@ -50,12 +50,12 @@ export const isTaskRunQuestionMultiple = (question: TaskRunInputQuestion): boole
   isMultipleChoice(question.selectionMode) ||
   isMultipleChoice(question.selectionType)
 
-/** Is answered in words first, whatever options it offers. */
+/** Returns whether the question is primarily answered with a text, even if it has options. */
 export const isTaskRunQuestionText = ({type, options}: TaskRunInputQuestion): boolean =>
-  ['text', 'textarea'].includes(kindOf(type)) || options.length === 0
+  ['text', 'textarea'].includes(normalizeKind(type)) || options.length === 0
 
 export const isTaskRunQuestionTextarea = ({type}: TaskRunInputQuestion): boolean =>
-  kindOf(type) === 'textarea'
+  normalizeKind(type) === 'textarea'
 
 export const getTaskRunInputRequestMessage = (
   request: TaskRunInputRequest | null | undefined,
@@ -68,8 +68,8 @@ export const getTaskRunInputRequestMessage = (
 
 const without = (ids: readonly string[], id: string) => ids.filter(other => other !== id)
 
-/** Who answers a question no longer skips it. */
-const answering = (draft: TaskRunInputDraft, questionId: string): TaskRunInputDraft => ({
+/** Answering a question ends the skip. */
+const withoutSkip = (draft: TaskRunInputDraft, questionId: string): TaskRunInputDraft => ({
   ...draft,
   skippedQuestionIds: without(draft.skippedQuestionIds, questionId),
 })
@@ -84,7 +84,7 @@ export function toggleAnswerOption(
   const others = multiple ? chosen : []
   const next = chosen.includes(optionId) ? without(chosen, optionId) : [...others, optionId]
   return {
-    ...answering(draft, questionId),
+    ...withoutSkip(draft, questionId),
     selectedOptionIds: {...draft.selectedOptionIds, [questionId]: next},
   }
 }
@@ -94,11 +94,11 @@ export const typeQuestionText = (
   questionId: string,
   text: string,
 ): TaskRunInputDraft => ({
-  ...answering(draft, questionId),
+  ...withoutSkip(draft, questionId),
   questionTexts: {...draft.questionTexts, [questionId]: text},
 })
 
-/** What was answered so far comes back when the question is no longer skipped. */
+/** Skips a question, or restores it with the answers given before. */
 export const toggleSkippedQuestion = (
   draft: TaskRunInputDraft,
   questionId: string,
@@ -109,7 +109,7 @@ export const toggleSkippedQuestion = (
     : [...draft.skippedQuestionIds, questionId],
 })
 
-/** The general answer with what was dictated on a new line. */
+/** Adds dictated text to the general answer on a new line. */
 export function appendDictatedText(draft: TaskRunInputDraft, dictated: string): TaskRunInputDraft {
   const text = dictated.trim()
   if (text === '') return draft
@@ -117,7 +117,7 @@ export function appendDictatedText(draft: TaskRunInputDraft, dictated: string): 
   return {...draft, freeResponse: lines.join('\n')}
 }
 
-// Sending it
+// Payload
 
 const textOrNull = (text: string | undefined) => text?.trim() || null
 
@@ -156,7 +156,9 @@ export function serializeTaskRunInput(
   }
 }
 
-/** One answer, one skipped question or a general answer is enough to send. */
+/**
+ * Returns whether there is something to send: an answer, a skipped question or a general answer.
+ */
 export const hasTaskRunInput = (payload: TaskRunInputPayload): boolean =>
   Boolean(payload.freeResponse?.trim()) ||
   payload.answers.length > 0 ||

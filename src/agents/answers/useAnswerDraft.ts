@@ -9,53 +9,55 @@ import {type AnswerOutcome, EMPTY_TASK_RUN_INPUT_DRAFT, type TaskRunInputDraft} 
 
 interface Answer {
   draft: TaskRunInputDraft
-  /** It may have been taken. */
+  /** True while the answer is in flight. The service may already have accepted it. */
   isSent: boolean
 }
 
-const NONE: Answer = {draft: EMPTY_TASK_RUN_INPUT_DRAFT, isSent: false}
+const EMPTY_ANSWER: Answer = {draft: EMPTY_TASK_RUN_INPUT_DRAFT, isSent: false}
 
-/** By request. */
+/** Answers by request ID. */
 type Answers = Readonly<Record<string, Answer | undefined>>
 
 const createAnswers = () => createStore<Answers>({})
 
-/** By account, whose store they go with. */
-const answersOfAccounts = new WeakMap<object, ReturnType<typeof createAnswers>>()
+/** Keyed by the account's data store, so that the answers are discarded with it. */
+const answersByStore = new WeakMap<object, ReturnType<typeof createAnswers>>()
 
-function answersOf(account: object) {
-  const answers = answersOfAccounts.get(account) ?? createAnswers()
-  answersOfAccounts.set(account, answers)
+function getAnswers(dataStore: object) {
+  const answers = answersByStore.get(dataStore) ?? createAnswers()
+  answersByStore.set(dataStore, answers)
   return answers
 }
 
-const typedIn = ({questionTexts, freeResponse}: TaskRunInputDraft) =>
+const getTypedText = ({questionTexts, freeResponse}: TaskRunInputDraft) =>
   [...Object.values(questionTexts), freeResponse]
     .map(text => text.trim())
     .filter(Boolean)
     .join('\n')
 
 /**
- * The answer to a run's request, empty for each new one. Whoever closes the form to look something up finds
- * the answer again, until it is sent. Nothing changes while no run is known.
+ * Returns the draft of the answer to a run's current request. It survives closing the form until it
+ * is sent. While `runId` is null because the run isn't loaded, nothing changes.
  */
 export function useAnswerDraft(runId: string | null, requestId: string | null) {
-  const answers = answersOf(use(DataContext)!)
+  const answers = getAnswers(use(DataContext)!)
   const all = useSyncExternalStore(answers.subscribe, answers.get, answers.get)
-  const [asked, setAsked] = useState({
+  const [request, setRequest] = useState({
     runId,
     requestId,
-    /** Typed for an earlier request of this run, which went before it was sent. */
+    /**
+     * Text typed for an earlier request of this run, which was closed before the answer was sent.
+     */
     unsentText: '',
   })
-  const answer = asked.requestId === null ? undefined : all[asked.requestId]
-  if (runId !== null && asked.runId !== runId) setAsked({runId, requestId, unsentText: ''})
-  else if (runId !== null && asked.requestId !== requestId) {
-    const left = answer && !answer.isSent ? typedIn(answer.draft) : ''
-    setAsked({runId, requestId, unsentText: left || asked.unsentText})
+  const answer = request.requestId === null ? undefined : all[request.requestId]
+  if (runId !== null && request.runId !== runId) setRequest({runId, requestId, unsentText: ''})
+  else if (runId !== null && request.requestId !== requestId) {
+    const unsentText = answer && !answer.isSent ? getTypedText(answer.draft) : ''
+    setRequest({runId, requestId, unsentText: unsentText || request.unsentText})
   }
-  const {draft} = answer ?? NONE
-  useBeforeUnloadPrompt(() => typedIn(draft) !== '')
+  const {draft} = answer ?? EMPTY_ANSWER
+  useBeforeUnloadPrompt(() => getTypedText(draft) !== '')
 
   const userId = useAuth().user?.id ?? null
   useEffect(() => {
@@ -63,41 +65,45 @@ export function useAnswerDraft(runId: string | null, requestId: string | null) {
     const kept = readPersistedDraft<TaskRunInputDraft>(userId, requestId)
     if (kept) answers.change({[requestId]: {draft: kept, isSent: false}})
   }, [answers, userId, requestId])
-  // One that is on its way, too: if it doesn't arrive, the question is still there.
+  // Answers in flight are persisted, too: if one doesn't reach the service, its question is still
+  // open.
   const readTyped = (id: string) => {
-    const typed = (answers.get()[id] ?? NONE).draft
-    return typedIn(typed) === '' ? null : typed
+    const typed = (answers.get()[id] ?? EMPTY_ANSWER).draft
+    return getTypedText(typed) === '' ? null : typed
   }
   useDraftPersistence(requestId, readTyped, {keepOnUnmount: true})
   const isAsked = useLatestCallback((id: string) => id === requestId)
   return {
     draft,
-    unsentText: asked.unsentText,
+    unsentText: request.unsentText,
     change: (next: (draft: TaskRunInputDraft) => TaskRunInputDraft) => {
-      // Words for a request that is no longer asked come too late.
+      // Ignore late dictation for a request that is no longer open.
       if (requestId === null || !isAsked(requestId)) return
-      const {draft: now, isSent} = answers.get()[requestId] ?? NONE
+      const {draft: now, isSent} = answers.get()[requestId] ?? EMPTY_ANSWER
       answers.change({[requestId]: {draft: next(now), isSent}})
     },
-    /** The draft leaves, but is kept until the returned function learns that it isn't needed any more. */
+    /**
+     * Marks the answer as sent. The draft is kept until the returned function is called with the
+     * outcome.
+     */
     beginSubmit() {
       const mark = (isSent: boolean) => {
         const now = requestId !== null && answers.get()[requestId]
         if (now) answers.change({[requestId]: {...now, isSent}})
       }
       mark(true)
-      setAsked(now => ({...now, unsentText: ''}))
-      return (fate: AnswerOutcome) => {
-        if (fate === 'refused') mark(false)
+      setRequest(now => ({...now, unsentText: ''}))
+      return (outcome: AnswerOutcome) => {
+        if (outcome === 'refused') mark(false)
         else if (requestId !== null) {
           answers.change({[requestId]: undefined})
-          // The form may have gone before.
+          // Clear the persisted draft here, because the form may already have unmounted.
           if (userId !== null) persistDraft(userId, requestId, null)
         }
-        setAsked(now => {
-          const staysInField = fate === 'refused' && now.requestId === requestId
-          if (now.runId !== runId || fate === 'taken' || staysInField) return now
-          return {...now, unsentText: typedIn(draft)}
+        setRequest(now => {
+          const staysInField = outcome === 'refused' && now.requestId === requestId
+          if (now.runId !== runId || outcome === 'taken' || staysInField) return now
+          return {...now, unsentText: getTypedText(draft)}
         })
       }
     },

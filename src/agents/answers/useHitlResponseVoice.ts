@@ -5,11 +5,11 @@ import {type SmartCaptureVoiceControls, useSmartCaptureVoice} from '@/voice/useS
 
 interface HitlResponseVoiceOptions {
   apiFetch: ApiFetch
-  /** Gets each piece that was dictated; an empty one when nothing useful was said. */
+  /** Called with each dictated text, which is empty if nothing useful was said. */
   onText: (text: string) => void
 }
 
-/** Dictates the general answer. Nothing is sent by it. */
+/** Dictation for the general answer. It never sends the answer. */
 export function useHitlResponseVoice({
   apiFetch,
   onText,

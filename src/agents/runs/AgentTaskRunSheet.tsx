@@ -25,7 +25,7 @@ import {deriveRunState, useRunSheet} from './useRunSheet'
 
 const SNAP_POINTS = ['80%']
 
-/** An agent's work on a task: how far it is, what it asks, how it ended. */
+/** Shows an agent's run on a task: its progress, its questions and its result. */
 export function AgentTaskRunSheet(props: AgentTaskRunSheetProps) {
   const model = useRunSheet(props)
   const {visible, task, run, onClose} = props
@@ -61,10 +61,10 @@ function RunContent({task, run, agent, onOpenResult, model}: RunContentProps) {
       onPress={() => onOpenResult({noteId: result.resultNoteId, url: run.resultUrl})}
     />
   )
-  // Where the sheet is read from.
+  // Placed where the visible content starts: above the stages, or below them when the run is over.
   const unsentAnswer = <UnsentAnswer text={model.unsentText} />
   const scroll = useRef<BottomSheetScrollViewMethods>(null)
-  // How it ended, and the result, stand below all the stages.
+  // The outcome is below all stages, so scroll to the end when the run is over.
   const showEnd = () => {
     if (isOver) scroll.current?.scrollToEnd({animated: false})
   }
@@ -147,7 +147,7 @@ const sheetStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     title: {
       marginHorizontal: 16,
-      // A browser shows the next line in the padding.
+      // A margin instead of padding, because browsers show the truncated next line in the padding.
       marginBottom: 12,
       fontSize: 20,
       lineHeight: 26,

@@ -12,13 +12,13 @@ import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {taskRunCopy} from './copy'
 
-/** How a run has ended, or what it waits for when it asks nothing. */
+/** Panels for the outcome of a run, and for a run that waits without a question. */
 
 interface PanelProps {
   icon: ReactNode
   title: string
   body: string
-  /** How a screen reader tells it. */
+  /** How urgently screen readers announce the panel. */
   live: 'polite' | 'assertive'
   children?: ReactNode
 }
@@ -158,7 +158,7 @@ function RepeatButton({label, isBusy, onPress}: RepeatButtonProps) {
   )
 }
 
-/** What the agent has made, also while it still works or waits. */
+/** Opens the agent's result, which can be available before the run is over. */
 export function OpenResultButton({onPress}: {onPress: () => void}) {
   const styles = useThemedStyles(panelStyles)
   const {faint} = useColors()

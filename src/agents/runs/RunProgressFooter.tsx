@@ -28,23 +28,23 @@ import {
 
 interface RunProgressFooterProps {
   label: string
-  /** The label, and the stage that the run is in. */
+  /** Colour of the label and the current stage. */
   accent: string
-  /** What has been reached. */
+  /** Colour of the completed stages. */
   progressAccent: string
   affordanceColor?: string
   tone: RunTone
-  /** Counts from 0. */
+  /** Index of the current stage. */
   stage: number
   stageCount: number
-  /** Another one starts the pulse anew. */
+  /** A new key restarts the pulse animation. */
   pulseKey: string
   accessibilityLabel: string
-  /** Without it the strip only tells. */
+  /** If not set, the strip isn't a button. */
   onPress?: () => void
 }
 
-/** The strip under a task that says how far a run on it has got, and opens it. */
+/** The strip below a task that shows the progress of a run and opens it. */
 export function RunProgressFooter({
   label,
   accent,
@@ -90,7 +90,7 @@ export function RunProgressFooter({
 
 const useNativeDriver = Platform.OS !== 'web'
 
-/** Breathes while the run is under way, unless the system asks for less motion. */
+/** Returns a scale that pulses while active, unless the system asks for reduced motion. */
 function usePulse(key: string, active: boolean) {
   const [scale] = useState(() => new Animated.Value(1))
   const moves = !useReduceMotion() && active
@@ -113,7 +113,7 @@ interface AgentExecutionFooterProps {
   onPress?: () => void
 }
 
-/** An agent's run. */
+/** The progress strip of an agent's run. */
 export function AgentExecutionFooter({run, onPress}: AgentExecutionFooterProps) {
   const look = getTaskRunVisualColors(isTaskRunCancelling(run) ? 'CANCEL_REQUESTED' : run.status)
   const label = getTaskRunLabel(run)
@@ -137,7 +137,7 @@ interface HelpExecutionFooterProps {
   onPress: (helpRunId: string) => void
 }
 
-/** The help with a task, where there is one. */
+/** The progress strip of a task-help run, if the task has one. */
 export function HelpExecutionFooter({task: {helpRun}, onPress}: HelpExecutionFooterProps) {
   if (!helpRun?.id) return null
   const {id, publicMessage, revision} = helpRun
@@ -161,7 +161,7 @@ export function HelpExecutionFooter({task: {helpRun}, onPress}: HelpExecutionFoo
 
 const styles = StyleSheet.create({
   strip: {minHeight: 38, flexDirection: 'row', alignItems: 'center', gap: 12},
-  // The track goes below.
+  // With large text, the track wraps below the label.
   largeStrip: {flexWrap: 'wrap', paddingVertical: 8, rowGap: 6},
   largeWords: {flexBasis: '80%'},
   pressed: {opacity: 0.72},

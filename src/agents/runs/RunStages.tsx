@@ -27,7 +27,7 @@ function getStageState(run: TaskRun, row: number): StageState {
   return row < stage ? 'reached' : 'ahead'
 }
 
-/** All that an agent does for a task, and how far it is. */
+/** Lists all stages of an agent's run and highlights the current one. */
 export function RunTimeline({run}: {run: TaskRun}) {
   const styles = useThemedStyles(stageStyles)
   const {stages} = taskRunCopy
@@ -73,7 +73,7 @@ function Marker({state}: {state: StageState}) {
   )
 }
 
-/** The same in one line, while the user is asked. */
+/** Shows the progress in one line, while the run waits for the user. */
 export function RunStrip({run}: {run: TaskRun}) {
   const styles = useThemedStyles(stageStyles)
   const look = getTaskRunVisualColors(run.status)
@@ -140,7 +140,7 @@ const stageStyles = (colors: ThemePalette) =>
       gap: 12,
     },
     label: {flex: 1, minWidth: 0, fontSize: 12, fontWeight: '600'},
-    // The track goes below.
+    // With large text, the track wraps below the label.
     largeStrip: {flexWrap: 'wrap', paddingVertical: 8, rowGap: 6},
     largeLabel: {flexBasis: '80%'},
   })

@@ -5,17 +5,20 @@ import {useColors} from '@/ui/theme/ThemeProvider'
 interface RunTrackProps {
   stage: number
   stageCount: number
-  /** The last node shows that all is done. */
+  /** Shows a check mark in the last node. */
   completed: boolean
-  /** The current node, or the last one once all is done. */
+  /** Colour of the current node, or of the last one if completed. */
   accent: string
-  /** What has been reached. */
+  /** Colour of the completed stages. */
   progressAccent: string
-  /** Of the current node. */
+  /** Animated scale of the current node. */
   scale?: Animated.Value
 }
 
-/** A run's stages as nodes on a line. Its text says the same, so screen readers skip it. */
+/**
+ * Shows a run's stages as nodes on a line. Hidden from screen readers, because the label next to it
+ * says the same.
+ */
 export function RunTrack({
   stage,
   stageCount,

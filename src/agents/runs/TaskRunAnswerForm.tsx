@@ -19,7 +19,7 @@ interface TaskRunAnswerFormProps extends Pick<
   isBusy: boolean
 }
 
-/** What the agent asks, and where it is answered. */
+/** Shows an agent's questions with fields for the answers. */
 export function TaskRunAnswerForm({run, request, isBusy, ...fields}: TaskRunAnswerFormProps) {
   const styles = useThemedStyles(formStyles)
   const message =
@@ -42,7 +42,7 @@ export function TaskRunAnswerForm({run, request, isBusy, ...fields}: TaskRunAnsw
 interface SendAnswerFooterProps {
   canSend: boolean
   isBusy: boolean
-  /** Why the last try failed; empty when there are no words for it. */
+  /** Error of the last attempt: null if there was none, empty if there is no message for it. */
   error: string | null
   onSend: () => void
 }

@@ -1,6 +1,6 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 
-/** An agent's work on a task, as its sheet tells it: how it goes on, what is asked and how it ends. */
+/** Texts of the sheet for an agent's run: progress, questions and outcome. */
 export const taskRunCopy = localizedCopy({
   ru: {
     agentWorking: (name: string) => `Агент ${name} работает`,

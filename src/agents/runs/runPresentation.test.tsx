@@ -74,7 +74,7 @@ test.each([
 })
 
 test.each([
-  // what the service says, status, tone, stage, whether the run is over, whether the user waits
+  // status from the service, our status, tone, stage, is terminal, is pending
   [' Clarification ', 'WAITING_FOR_INPUT', 'attention', 0, false, false],
   ['needs_input', 'WAITING_FOR_INPUT', 'attention', 0, false, false],
   ['resolving_input', 'RESOLVING_INPUT', 'ordinary', 0, false, true],
@@ -83,7 +83,7 @@ test.each([
   ['unavailable', 'FAILED', 'failure', 0, true, false],
   ['constructor', 'UNDERSTANDING', 'ordinary', 0, false, true],
   [7, 'UNDERSTANDING', 'ordinary', 0, false, true],
-])('help that is “%s”', (word, status, tone, stage, isOver, isPending) => {
+])('task help with the status “%s”', (word, status, tone, stage, isOver, isPending) => {
   const read = normalizeTaskHelpStatus(word)
   expect([read, getTaskHelpTone(read), getTaskHelpStage(read)]).toEqual([status, tone, stage])
   expect([isTaskHelpTerminal(read), isTaskHelpPending(read)]).toEqual([isOver, isPending])
@@ -91,7 +91,7 @@ test.each([
   expect(getTaskHelpFooterLabel(read, ' ')).not.toBe('')
 })
 
-test('the strips open their runs, and a task without help has none', async () => {
+test('the progress strips open their runs, and a task without help has no strip', async () => {
   const opened: unknown[] = []
   await render(
     <ScreenFrame>

@@ -1,7 +1,7 @@
 import type {TaskRun} from '@/data/model/aiTypes'
 import {assignmentCopy} from '@/people/assignmentCopy'
 
-/** How an agent's run is shown: its tone with the colours, how far it has got, and one line of text. */
+/** Tone, colours, stage and label of an agent's run. */
 
 export type RunTone = 'ordinary' | 'attention' | 'completed' | 'failure'
 
@@ -15,7 +15,7 @@ export const TASK_RUN_TONE_COLORS: Readonly<Record<RunTone, string>> = {
 export const TASK_RUN_AFFORDANCE_COLOR = '#9CA3AF'
 export const TASK_RUN_STAGE_COUNT = 5
 
-/** Where the runs stand that stopped before any work was seen. */
+/** Stage of a waiting or stopped run whose last active stage is unknown. */
 const STOPPED_STAGE = 2
 
 const STAGES: Readonly<Record<string, number>> = {
@@ -44,10 +44,10 @@ export const getTaskRunTone = (status: string): RunTone => TONES[status.toUpperC
 
 export interface TaskRunVisualColors {
   tone: RunTone
-  /** The label and the current stage's ring. */
+  /** Colour of the label and of the current stage's ring. */
   status: string
   current: string
-  /** What has been reached. */
+  /** Colour of the completed stages. */
   progress: string
   affordance: string
 }
@@ -66,7 +66,10 @@ export function getTaskRunVisualColors(status: string): TaskRunVisualColors {
 
 type RunState = Pick<TaskRun, 'status' | 'lastActiveStatus'>
 
-/** The stage on the strip under a task. A run that waits or has stopped stands where it last worked. */
+/**
+ * Returns the stage for the strip below a task. A run that waits or has stopped stays at its last
+ * active stage.
+ */
 export function getTaskRunStage({status, lastActiveStatus}: RunState): number {
   const lastStage = STAGES[lastActiveStatus?.toUpperCase() ?? '']
   const tone = getTaskRunTone(status)
@@ -74,11 +77,11 @@ export function getTaskRunStage({status, lastActiveStatus}: RunState): number {
   return STAGES[status.toUpperCase()] ?? lastStage ?? 0
 }
 
-/** The row of the detailed timeline, which has one of its own for a finished run. */
+/** Returns the row in the detailed timeline, which has an extra row for completed runs. */
 export const getTaskRunDetailStage = (run: RunState): number =>
   run.status.toUpperCase() === 'COMPLETED' ? 5 : getTaskRunStage(run)
 
-const LONGEST_MESSAGE = 120
+const MAX_MESSAGE_LENGTH = 120
 
 /** Messages that are meant for the service's developers. */
 const TECHNICAL_MESSAGES = [
@@ -86,18 +89,18 @@ const TECHNICAL_MESSAGES = [
   /\b(?:run\s+)?(?:state|status)\s+(?:has\s+)?(?:changed|transitioned|updated|moved)\s+(?:from\s+\w+\s+)?to\s+[A-Z][A-Z0-9_]*\b/i,
 ]
 
-const isForTheUser = (message: string) =>
+const isUserFacing = (message: string) =>
   message !== '' &&
-  message.length <= LONGEST_MESSAGE &&
+  message.length <= MAX_MESSAGE_LENGTH &&
   !TECHNICAL_MESSAGES.some(pattern => pattern.test(message))
 
-/** What the agent says it is doing, as long as it works; else the status in words. */
+/** Returns the agent's message while it works, or else the text for the status. */
 export function getTaskRunLabel({
   status,
   publicMessage,
 }: Pick<TaskRun, 'status' | 'publicMessage'>): string {
   const message = publicMessage?.trim() ?? ''
-  if (getTaskRunTone(status) === 'ordinary' && isForTheUser(message)) return message
+  if (getTaskRunTone(status) === 'ordinary' && isUserFacing(message)) return message
   const labels: Readonly<Record<string, string>> = assignmentCopy.status
   return labels[status.toUpperCase()] ?? assignmentCopy.unknownStatus
 }

@@ -16,7 +16,7 @@ const asking = (id: string) => ({id, questions: []}) as unknown as TaskRunInputR
 const makeRun = (fields: Partial<TaskRun>) =>
   ({id: 'run', taskId: 'task', status: 'NEEDS_INPUT', sequence: 1, ...fields}) as TaskRun
 
-/** The sheet of a host that shows the run as given, with calls that end when the test says so. */
+/** Renders the hook with requests that the test resolves. */
 async function openSheet(run = makeRun({inputRequest: asking('first')}), userId?: string) {
   const hydrateTaskRun = jest.fn(async (): Promise<TaskRun | null> => null)
   const source = {get: () => ({hydrateTaskRun}), subscribe: () => () => {}} as unknown as DataSource
@@ -62,17 +62,22 @@ async function openSheet(run = makeRun({inputRequest: asking('first')}), userId?
 }
 
 test.each([
-  ['the agent works on', {}, makeRun({status: 'WORKING', inputRequest: null}), 1],
-  ['it still shows the answered question', {}, makeRun({inputRequest: asking('first')}), 1],
-  ['it asks something else', {}, makeRun({inputRequest: asking('second')}), 0],
+  ['the agent continues', {}, makeRun({status: 'WORKING', inputRequest: null}), 1],
   [
-    'the next question came first over the socket',
+    'the reply still contains the answered question',
+    {},
+    makeRun({inputRequest: asking('first')}),
+    1,
+  ],
+  ['the reply contains another question', {}, makeRun({inputRequest: asking('second')}), 0],
+  [
+    'the next question arrived earlier over the socket',
     {run: makeRun({inputRequest: asking('second'), sequence: 2})},
     makeRun({status: 'WORKING', inputRequest: null}),
     0,
   ],
   [
-    'another device called it off',
+    'another device cancelled the run',
     {run: makeRun({status: 'CANCELLED', inputRequest: null, sequence: 2})},
     makeRun({status: 'WORKING', inputRequest: null}),
     0,
@@ -80,7 +85,7 @@ test.each([
   ['another task is shown by then', {task: {id: 'other'} as Task}, null, 0],
   ['the sheet has been closed by then', {visible: false}, null, 0],
 ])(
-  'an answer closes the sheet unless the user needs it: %s',
+  'a sent answer closes the sheet, unless there is more to see: %s',
   async (_when, next, reply, closed) => {
     const {answer, calls, show, onClose} = await openSheet()
     await answer()
@@ -90,7 +95,7 @@ test.each([
   },
 )
 
-test('a failed answer keeps what was typed, and says nothing under the next question', async () => {
+test('a failed answer keeps the typed text, and its error isn’t shown for the next question', async () => {
   const {sheet, answer, calls, show, hydrateTaskRun} = await openSheet()
   await answer()
   await act(async () => calls[0]!.reject(new Error('TypeError')))
@@ -104,7 +109,7 @@ test('a failed answer keeps what was typed, and says nothing under the next ques
   expect(sheet().error).toBeNull()
 })
 
-test('an answer that came too late says so, although its question has gone', async () => {
+test('an answer that arrives too late shows an alert, although its question is closed', async () => {
   const {answer, calls, hydrateTaskRun} = await openSheet()
   hydrateTaskRun.mockResolvedValue(makeRun({status: 'WORKING', inputRequest: null}))
   const message = 'The agent is no longer waiting for this answer'
@@ -113,7 +118,7 @@ test('an answer that came too late says so, although its question has gone', asy
   expect(showAlert).toHaveBeenCalledWith(taskRunCopy.submitFailed, message)
 })
 
-test('an unsent answer is there again when the sheet is, a sent one is not', async () => {
+test('an unsent answer is restored when the sheet opens again, a sent one isn’t', async () => {
   const first = await openSheet()
   await act(() => first.sheet().editDraft(draft => ({...draft, freeResponse: 'Да'})))
   await first.close()
@@ -131,7 +136,7 @@ test('an unsent answer is there again when the sheet is, a sent one is not', asy
   expect((await third.openAgain()).draft.freeResponse).toBe('Да')
 })
 
-test('an unsent answer outlasts the app although its sheet was closed before, a taken one does not', async () => {
+test('an unsent answer survives a restart even if its sheet was closed, an accepted one doesn’t', async () => {
   const start = () => openSheet(undefined, 'anna')
   const first = await start()
   await act(() => first.sheet().editDraft(draft => ({...draft, freeResponse: 'Да'})))
@@ -145,7 +150,7 @@ test('an unsent answer outlasts the app although its sheet was closed before, a 
   expect((await start()).sheet().draft.freeResponse).toBe('')
 })
 
-test('what was typed is still there to read when another device answers first', async () => {
+test('the typed text stays visible when another device answers first', async () => {
   const {sheet, answer, calls, show, hydrateTaskRun} = await openSheet()
   await act(() => sheet().editDraft(draft => ({...draft, freeResponse: 'Да'})))
   const answered = makeRun({status: 'WORKING', inputRequest: null, sequence: 2})
@@ -165,7 +170,7 @@ test('what was typed is still there to read when another device answers first', 
   expect(sheet().unsentText).toBe('')
 })
 
-test('an answer sent while somebody dictates waits for the last words', async () => {
+test('an answer sent during dictation waits for the last words', async () => {
   const {sheet, calls} = await openSheet()
   expect(sheet().canSend).toBe(false)
   const speech = Promise.withResolvers<boolean>()
@@ -192,7 +197,7 @@ test('two quick taps start one run', async () => {
   expect(onClose).toHaveBeenCalledTimes(1)
 })
 
-test('a run that waits without a question is read again once for each of its states', async () => {
+test('a waiting run without a question is fetched again once per state', async () => {
   const waiting = {status: 'NEEDS_REVIEW', inputRequest: null}
   const {show, hydrateTaskRun} = await openSheet(makeRun(waiting))
   await show({run: makeRun(waiting)})

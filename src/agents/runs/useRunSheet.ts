@@ -17,27 +17,30 @@ import type {AgentTaskRunSheetProps} from './runSheetProps'
 const isWaiting = ({status}: TaskRun) =>
   ['NEEDS_INPUT', 'NEEDS_REVIEW'].includes(status.toUpperCase())
 
-/** What a run shows besides its progress. */
+/** Derives from a run what its sheet shows besides the progress. */
 export function deriveRunState(run: TaskRun) {
   const status = run.status.toUpperCase()
   const {inputRequest, requiresInput, inputRequestId} = run
-  const waits = isWaiting(run)
-  const request = waits || requiresInput || inputRequestId ? inputRequest : null
+  const isRunWaiting = isWaiting(run)
+  const request = isRunWaiting || requiresInput || inputRequestId ? inputRequest : null
   const resultNoteId = run.noteId || run.resultEntityId || null
   return {
     status,
-    isWaiting: waits,
+    isWaiting: isRunWaiting,
     isOver: ['COMPLETED', 'FAILED', 'CANCELLED'].includes(status),
-    /** The question to answer. */
+    /** The request to answer; null if there is none. */
     request,
-    /** It waits for the user, but nothing says what for. */
-    isRequestMissing: waits && !request,
+    /** True if the run waits for the user, but its request is missing. */
+    isRequestMissing: isRunWaiting && !request,
     resultNoteId,
     hasResult: Boolean(resultNoteId || run.resultUrl),
   }
 }
 
-/** What the user does about a run. Whatever ends late changes only the sheet that it was begun in. */
+/**
+ * State and actions of the run sheet. A late reply changes nothing if the sheet was closed or shows
+ * another task by then.
+ */
 export function useRunSheet({
   visible,
   task,
@@ -54,10 +57,13 @@ export function useRunSheet({
   const speech = useFieldSpeech()
   const hasInput = payload !== null && hasTaskRunInput(payload)
 
-  // Another question, or none any more, leaves nothing of the last one.
+  // Identifies the run and its request: the error and the busy state are reset when it changes.
   const subject = `${run.id}:${requestId}`
   const {isBusy, run: runAlone} = useSingleFlight(subject)
-  /** Why the answer or the new start failed; empty when there are no words for it. */
+  /**
+   * Error of the last answer or restart. `text` is null if there was none, empty if there is no
+   * message for it.
+   */
   const [failure, setFailure] = useState<{subject: string; text: string | null}>({
     subject,
     text: null,
@@ -66,25 +72,25 @@ export function useRunSheet({
   const showError = (text: string | null) =>
     setFailure(now => (now.subject === subject ? {subject, text} : now))
 
-  const opening = useRef(0)
-  useEffect(() => () => void (opening.current += 1), [visible, task.id])
-  /** Nothing is left to do here: no other question, and no end that the user has yet to read. */
+  const openCount = useRef(0)
+  useEffect(() => () => void (openCount.current += 1), [visible, task.id])
+  /** Returns whether the sheet can close: there is no other question, and no outcome to read. */
   const isAnswered = useLatestCallback(
     (answeredId: string) => !isOver && (requestId === null || requestId === answeredId),
   )
 
   const attempt = (
     action: () => Promise<() => void>,
-    tell: (error: unknown, isOpen: boolean) => void,
+    onError: (error: unknown, isOpen: boolean) => void,
   ) =>
     runAlone(async () => {
-      const begun = opening.current
-      const isOpen = () => opening.current === begun
+      const initialCount = openCount.current
+      const isOpen = () => openCount.current === initialCount
       try {
         const finish = await action()
         if (isOpen()) finish()
       } catch (error) {
-        tell(error, isOpen())
+        onError(error, isOpen())
       }
     })
 
@@ -92,7 +98,7 @@ export function useRunSheet({
   const [isRefreshing, setRefreshing] = useState(false)
   const refresh = useLatestCallback(async () => {
     setRefreshing(true)
-    // What can't be read now comes with the next try or over the socket.
+    // Ignore errors: the next attempt or a socket event brings the run's state.
     const now = await hydrateTaskRun(run.id).catch(() => null)
     setRefreshing(false)
     return now
@@ -121,15 +127,16 @@ export function useRunSheet({
         }
       },
       (error, isOpen) => {
-        const tell = () => showErrorAlert(taskRunCopy.submitFailed, error)
+        const showSubmitAlert = () => showErrorAlert(taskRunCopy.submitFailed, error)
         if (isOpen) showError(getUserFacingMessage(error, ''))
-        else tell()
-        // The answer may have arrived all the same, or somebody else's.
+        else showSubmitAlert()
+        // The answer may have reached the service despite the error, or another device may have
+        // answered.
         void refresh().then(now => {
           const isGone = now !== null && now.inputRequest?.id !== inputRequestId
           settle(isGone && !isRefusedByService(error) ? 'taken' : 'refused')
-          // With the question goes the place that says why this answer wasn't taken.
-          if (isOpen && isGone && isRefusedByService(error)) tell()
+          // The sheet's error message disappears with the question, so show an alert.
+          if (isOpen && isGone && isRefusedByService(error)) showSubmitAlert()
         })
       },
     )

@@ -21,17 +21,17 @@ import {WaitingInput} from './views/WaitingInput'
 interface HelpTaskSheetProps {
   visible: boolean
   task: Task | null
-  /** The help run to go on with; a new one starts without it. */
+  /** ID of a help run to show. If not set, the task's last run is resumed or a new one starts. */
   resumeRunId?: string | null
   onClose: () => void
 }
 
 const SNAP_POINTS = ['80%']
 
-/** Long enough to read that the subtasks are there. */
+/** Enough time to read that the subtasks were created. */
 const CLOSES_AFTER_MS = 1600
 
-/** Has an AI think a task through: it asks back, and proposes a plan and subtasks. */
+/** Lets an AI advise on a task: it asks questions and proposes a plan with subtasks. */
 export function HelpTaskSheet({visible, task, resumeRunId = null, onClose}: HelpTaskSheetProps) {
   const styles = useThemedStyles(sheetStyles)
   const sheet = useRef<BottomSheetHandle>(null)
@@ -45,7 +45,7 @@ export function HelpTaskSheet({visible, task, resumeRunId = null, onClose}: Help
     return () => clearTimeout(timer)
   }, [isDone])
 
-  // The sheet goes with what it showed.
+  // Keeps showing the task during the closing animation.
   const [shown, setShown] = useState(task)
   if (task && task !== shown) setShown(task)
   const {title} = miscCopy.helpTask
@@ -85,14 +85,14 @@ function HelpContent({task, model}: HelpContentProps) {
   const {notificationsOff, runsInBackground} = miscCopy.helpTask
   const isPending = isTaskHelpPending(status)
   const scroll = useRef<BottomSheetScrollViewMethods>(null)
-  // It stands below the last field.
+  // The error is below the last field.
   const showError = () => {
     if (inputError !== null) scroll.current?.scrollToEnd()
   }
   return (
     <BottomSheetScrollView
       ref={scroll}
-      // What comes next is read from its top.
+      // Remounts for each phase and request, so that the new content starts at the top.
       key={`${getTaskHelpPhase(status)}:${inputRequest?.id}`}
       testID="task-help-scroll"
       style={styles.scroll}

@@ -65,9 +65,9 @@ export const cancelTaskHelpRun = async (
 ): Promise<TaskHelpCommandResult> =>
   normalizeTaskHelpCommandResult(await apiFetch(`${runPath(runId)}/cancel`, {method: 'POST'}))
 
-// Failures
+// Errors
 
-/** At a start: the task is being helped with already. Otherwise: the run has moved on. */
+/** On a start: the task already has an active run. Otherwise: the run has changed meanwhile. */
 export const TASK_HELP_ACTIVE_RUN_CONFLICT = 409
 
 export const getTaskHelpApiErrorStatus = (error: unknown): number | null =>
@@ -76,13 +76,13 @@ export const getTaskHelpApiErrorStatus = (error: unknown): number | null =>
 export const isTaskHelpRevisionConflict = (error: unknown): boolean =>
   getTaskHelpApiErrorStatus(error) === TASK_HELP_ACTIVE_RUN_CONFLICT
 
-/** The same request may well succeed a moment later. */
+/** Returns whether the same request may succeed later. */
 export function isTransientTaskHelpError(error: unknown): boolean {
   const status = getTaskHelpApiErrorStatus(error)
   return status === null || status >= 500
 }
 
-/** The run that stood in the way of a new one. */
+/** Returns the ID of the active run that prevented a new one. */
 export function getTaskHelpConflictRunId(error: unknown): string | null {
   if (!(error instanceof ApiError) || error.status !== TASK_HELP_ACTIVE_RUN_CONFLICT) return null
   const payload = objectOrEmpty(error.payload)

@@ -12,7 +12,10 @@ beforeAll(() => i18n.setLanguage('en'))
 const {temporaryError, temporaryStartError, staleAnswer, consentRequired, prepareFailed, timeout} =
   miscCopy.helpTask
 
-/** A world with one account; `open` adds a device of it with the help sheet open over the first task. */
+/**
+ * Creates a service with one account. `addDevice` adds a device, whose `open` opens the help sheet
+ * for a task.
+ */
 function createHelpWorld() {
   const world = createStoreWorld()
   world.request('PATCH', '/users/me', {aiProcessingEnabled: true})
@@ -31,7 +34,7 @@ function createHelpWorld() {
           timezone: 'Europe/Berlin',
           hasNotificationChannel: true,
         }),
-        sendTaskFirst: device.data.ensureTaskSynced,
+        ensureTaskSynced: device.data.ensureTaskSynced,
         createSubtask: device.data.createSubtask,
       }),
       {clock: world.clock, index},
@@ -64,7 +67,7 @@ function createHelpWorld() {
   return {
     ...world,
     addDevice,
-    /** Time goes by, on the service too. */
+    /** Advances the clock of the devices and of the service. */
     pass: async (seconds: number) => {
       for (let second = 0; second < seconds; second += 1) {
         await world.clock.advance(1000)
@@ -84,7 +87,7 @@ async function start(title = 'Plan the trip') {
   return {world, phone, taskId: id, runId: phone.see().followedRunId!}
 }
 
-test('help asks, gets its answer, proposes subtasks, and those that were chosen are made', async () => {
+test('task help asks a question, proposes subtasks after the answer, and creates the selected ones', async () => {
   const {world, phone, taskId} = await start()
   expect(phone.status()).toBe('UNDERSTANDING')
   await world.pass(3)
@@ -111,7 +114,7 @@ test('help asks, gets its answer, proposes subtasks, and those that were chosen 
   expect(phone.see()).toMatchObject({run: {status: 'READY'}, selection: []})
 })
 
-test('a task that was captured without a connection is sent before help begins', async () => {
+test('a task created offline is synced before task help starts', async () => {
   const world = createHelpWorld()
   const phone = await world.addDevice()
   phone.setOnline(false)
@@ -124,13 +127,13 @@ test('a task that was captured without a connection is sent before help begins',
   expect(phone.status()).toBe('UNDERSTANDING')
 })
 
-test('two devices answer the same question: one answer counts, and both go on', async () => {
+test('if two devices answer the same question, the first answer counts and both continue', async () => {
   const {world, phone, taskId, runId} = await start()
   const tablet = await world.addDevice(2)
   await tablet.open(taskId)
   expect(tablet.see().followedRunId).toBe(runId)
   await world.pass(3)
-  // The second one hasn't heard of the first answer yet.
+  // The second device hasn't received the first answer yet.
   world.control.withholdEvents({event: 'TASK_HELP_RUN_UPDATED', times: 2})
   const answers = [phone.send('By train'), tablet.send('By car')]
   expect(await Promise.all(answers)).toEqual(['taken', 'outdated'])
@@ -141,7 +144,7 @@ test('two devices answer the same question: one answer counts, and both go on', 
   }
 })
 
-test('an answer whose reply got lost isn’t asked for again', async () => {
+test('an answer whose reply was lost isn’t requested again', async () => {
   const {world, phone} = await start()
   await world.pass(3)
   world.control.withholdEvents({event: 'TASK_HELP_RUN_UPDATED'})
@@ -151,23 +154,23 @@ test('an answer whose reply got lost isn’t asked for again', async () => {
 })
 
 test.each([
-  ['the service is out of order', {status: 500}, temporaryError, 'refused'],
+  ['a server error', {status: 500}, temporaryError, 'refused'],
   ['the question has changed', {status: 409}, staleAnswer, 'outdated'],
   [
-    'the service has its reasons',
+    'a refusal with a message',
     {status: 400, body: {message: 'The answer is too long'}},
     'The answer is too long',
     'refused',
   ],
-])('an answer is refused: %s', async (_situation, reply, inputError, fate) => {
+])('an answer fails: %s', async (_situation, reply, inputError, outcome) => {
   const {world, phone} = await start()
   await world.pass(3)
   world.control.intercept({path: '/task-help-runs/*/input', ...reply})
-  expect(await phone.send('By train')).toBe(fate)
+  expect(await phone.send('By train')).toBe(outcome)
   expect(phone.see()).toMatchObject({run: {status: 'WAITING_FOR_INPUT'}, inputError})
 })
 
-test('a reply that comes late leaves the help with another task alone', async () => {
+test('a late reply doesn’t affect the help for another task', async () => {
   const {world, phone, runId} = await start()
   const other = (await phone.data.createTask({title: 'Other', description: 'x'})) as Task
   world.control.intercept({path: '/task-help-runs/*/cancel', delayMs: 5000})
@@ -180,8 +183,8 @@ test('a reply that comes late leaves the help with another task alone', async ()
   expect(phone.see()).toMatchObject({run: {status: 'PLANNING'}, isCancelling: false})
 })
 
-describe('help that is opened again', () => {
-  test('goes on where it was, and shows a finished plan again', async () => {
+describe('task help that is opened again', () => {
+  test('resumes its run, and shows a finished plan again', async () => {
     const {world, phone, taskId, runId} = await start()
     phone.help.hide()
     await world.pass(3)
@@ -193,7 +196,7 @@ describe('help that is opened again', () => {
     expect(phone.see()).toMatchObject({followedRunId: runId, run: {status: 'READY'}})
   })
 
-  test('begins anew after a failure, but shows a failed one that was asked for', async () => {
+  test('starts a new run after a failure, unless the failed run is requested', async () => {
     const {world, phone, taskId, runId} = await start()
     world.control.setTaskHelp({runId, status: 'failed', errorMessage: 'No luck'})
     await flushPromises()
@@ -205,13 +208,13 @@ describe('help that is opened again', () => {
     expect(phone.see().followedRunId).not.toBe(runId)
   })
 
-  test('says so when the one that was asked for can’t be found', async () => {
+  test('shows an error if the requested run can’t be found', async () => {
     const {phone, taskId} = await start()
     await phone.open(taskId, 'gone')
     expect(phone.see().run).toMatchObject({status: 'FAILED', errorMessage: prepareFailed})
   })
 
-  test('shows the help that another device began a moment ago', async () => {
+  test('shows the run that another device has just started', async () => {
     const {world, phone, taskId, runId} = await start()
     const tablet = await world.addDevice(2)
     void tablet.help.open({id: taskId, helpRun: null})
@@ -221,7 +224,7 @@ describe('help that is opened again', () => {
   })
 })
 
-test('help ends with its task, and a proxy’s 404 doesn’t end it', async () => {
+test('a run fails when its task is deleted, but not because of a proxy’s 404', async () => {
   const {world, phone, taskId} = await start()
   world.control.intercept({path: '/task-help-runs/*', status: 404, page: '<h1>Not found</h1>'})
   await phone.help.refetchRun()
@@ -242,7 +245,7 @@ test('nothing is sent without consent', async () => {
   expect(world.control.requests({path: '/tasks/*/help-execute'})).toEqual([])
 })
 
-test('a cancel that takes too long says so, and the help goes on', async () => {
+test('a cancel request that times out shows an error, and the run continues', async () => {
   const {world, phone} = await start()
   world.control.intercept({path: '/task-help-runs/*/cancel', loses: 'request', delayMs: 90_000})
   void phone.help.cancelRun()
@@ -251,22 +254,22 @@ test('a cancel that takes too long says so, and the help goes on', async () => {
   expect(phone.status()).toBe('WAITING_FOR_INPUT')
 })
 
-test('only newer states of the run count, and none of another run', async () => {
+test('only newer revisions of the same run are applied', async () => {
   const {phone, taskId, runId} = await start()
-  const told = (fields: object) => {
+  const receiveRun = (fields: object) => {
     phone.help.receive({taskId, id: runId, status: 'reviewing', ...fields})
     return phone.status()
   }
-  expect(told({revision: 1})).toBe('UNDERSTANDING')
-  expect(told({id: 'other', revision: 9})).toBe('UNDERSTANDING')
-  expect(told({taskId: 'other', revision: 9})).toBe('UNDERSTANDING')
+  expect(receiveRun({revision: 1})).toBe('UNDERSTANDING')
+  expect(receiveRun({id: 'other', revision: 9})).toBe('UNDERSTANDING')
+  expect(receiveRun({taskId: 'other', revision: 9})).toBe('UNDERSTANDING')
   phone.help.receive({})
   expect(phone.status()).toBe('UNDERSTANDING')
-  expect(told({revision: 9})).toBe('REVIEWING')
-  expect(told({revision: undefined, status: 'planning'})).toBe('PLANNING')
+  expect(receiveRun({revision: 9})).toBe('REVIEWING')
+  expect(receiveRun({revision: undefined, status: 'planning'})).toBe('PLANNING')
 })
 
-test('a choice of subtasks outlasts an update, but not other proposals', async () => {
+test('the selection of subtasks survives an update, unless the proposals change', async () => {
   const {phone, runId} = await start()
   const propose = (revision: number, ...titles: string[]) => {
     const steps = titles.map(title => ({id: title, title}))

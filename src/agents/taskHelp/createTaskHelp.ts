@@ -9,7 +9,7 @@ import {
   isTransientTaskHelpError,
   submitTaskHelpInput,
 } from './api'
-import {createTaskHelpRunStore, type HelpedTask, proposalsOf} from './taskHelpRunStore'
+import {createTaskHelpRunStore, type HelpedTask, getProposedSubtasks} from './taskHelpRunStore'
 import {normalizeTaskHelpResponse} from './run'
 import type {TaskHelpRunIndex} from './runIndex'
 import {toggleTaskHelpSubtaskSelection} from './selection'
@@ -17,32 +17,36 @@ import {createTaskHelpStarter} from './taskHelpStarter'
 import {createTimeout, type TaskHelpDependencies} from './dependencies'
 
 /**
- * The help with one task after another, as one sheet shows it. The service does the work; this follows its
- * run, answers it and turns its proposals into subtasks. What comes back late changes only what it is
- * about.
+ * State and actions of the task-help sheet. The service does the work; this module follows its run,
+ * sends answers and creates the proposed subtasks. A late reply only changes the run that it
+ * belongs to.
  */
 export function createTaskHelp(
-  getTools: () => TaskHelpDependencies,
+  getDependencies: () => TaskHelpDependencies,
   {clock, index}: {clock: Clock; index: TaskHelpRunIndex},
 ) {
   const withTimeout = createTimeout(clock)
-  const followed = createTaskHelpRunStore(getTools, index)
-  const {startOrResume, giveUp} = createTaskHelpStarter(getTools, {followed, index, withTimeout})
-  const {get, show, showRun, refetchRun} = followed
+  const runStore = createTaskHelpRunStore(getDependencies, index)
+  const {startOrResume, giveUp} = createTaskHelpStarter(getDependencies, {
+    runStore,
+    index,
+    withTimeout,
+  })
+  const {get, show, showRun, refetchRun} = runStore
 
   async function submitAnswer(payload: TaskRunInputPayload): Promise<AnswerOutcome> {
     const {followedRunId, isSending} = get()
     if (followedRunId === null || isSending) return 'refused'
-    const isSameRun = followed.createFreshnessCheck()
+    const isSameRun = runStore.createFreshnessCheck()
     const isCurrent = () => isSameRun() && get().run.inputRequest?.id === payload.inputRequestId
     show({isSending: true, inputError: null})
     try {
-      const request = submitTaskHelpInput(getTools().apiFetch, followedRunId, payload)
+      const request = submitTaskHelpInput(getDependencies().apiFetch, followedRunId, payload)
       const reply = await withTimeout(request)
       if (!isCurrent()) return 'taken'
       const {run} = get()
       if (run.status === 'WAITING_FOR_INPUT') showRun({...run, status: 'RESOLVING_INPUT'})
-      followed.applyCommandResult(reply)
+      runStore.applyCommandResult(reply)
       await refetchRun()
       return 'taken'
     } catch (error) {
@@ -56,7 +60,7 @@ export function createTaskHelp(
         if (isStale || isTransient) await refetchRun()
       }
       if (isStale) return 'outdated'
-      // Only the reply got lost, and the run has moved on.
+      // The run has continued, so the answer has arrived and only the reply was lost.
       return isTransient && isSameRun() && !isCurrent() ? 'taken' : 'refused'
     } finally {
       if (isSameRun()) show({isSending: false})
@@ -66,12 +70,12 @@ export function createTaskHelp(
   async function cancelRun() {
     const {followedRunId, isCancelling} = get()
     if (followedRunId === null || isCancelling) return
-    const isCurrent = followed.createFreshnessCheck()
+    const isCurrent = runStore.createFreshnessCheck()
     show({isCancelling: true, cancelError: null})
     try {
-      const reply = await withTimeout(cancelTaskHelpRun(getTools().apiFetch, followedRunId))
+      const reply = await withTimeout(cancelTaskHelpRun(getDependencies().apiFetch, followedRunId))
       if (!isCurrent()) return
-      followed.applyCommandResult(reply)
+      runStore.applyCommandResult(reply)
       await refetchRun()
     } catch (error) {
       if (!isCurrent()) return
@@ -83,21 +87,23 @@ export function createTaskHelp(
   }
 
   async function createSelected() {
-    const task = followed.task()
+    const task = runStore.task()
     const {run, selection, isCreating} = get()
-    const chosen = proposalsOf(run).filter(({id}) => selection.includes(id))
-    if (!task || chosen.length === 0 || isCreating) return
-    const isCurrent = followed.createFreshnessCheck()
-    const {createSubtask} = getTools()
+    const selectedSubtasks = getProposedSubtasks(run).filter(({id}) => selection.includes(id))
+    if (!task || selectedSubtasks.length === 0 || isCreating) return
+    const isCurrent = runStore.createFreshnessCheck()
+    const {createSubtask} = getDependencies()
     show({isCreating: true, createError: null})
     showRun({...run, status: 'CREATING_SUBTASKS'})
     try {
       await Promise.all(
-        chosen.map(({title, description}) => createSubtask(task.id, {title, description})),
+        selectedSubtasks.map(({title, description}) =>
+          createSubtask(task.id, {title, description}),
+        ),
       )
       void index.forgetTaskHelpRunId(task.id)
       if (!isCurrent()) return
-      const createdSubtaskCount = chosen.length
+      const createdSubtaskCount = selectedSubtasks.length
       show({createdCount: createdSubtaskCount})
       showRun({...get().run, status: 'COMPLETED', createdSubtaskCount})
     } catch (error) {
@@ -112,31 +118,34 @@ export function createTaskHelp(
 
   return {
     get,
-    subscribe: followed.subscribe,
-    /** The sheet opens, or turns to another task or run. */
+    subscribe: runStore.subscribe,
+    /** Called when the sheet opens or shows another task or run. */
     open: (task: HelpedTask, resumeRunId?: string | null) => {
-      followed.setTask(task)
+      runStore.setTask(task)
       return startOrResume(resumeRunId)
     },
-    /** The sheet closes. What it did goes on, without holding up the next time. */
+    /**
+     * Called when the sheet closes. Requests in flight continue, but don't block the sheet when it
+     * opens again.
+     */
     hide: () => {
       giveUp()
       show({isSending: false, isCreating: false})
     },
     retry: () => startOrResume(),
     refetchRun,
-    /** Takes over what the socket tells. An event that names nothing says nothing about this run. */
+    /** Applies a socket event. Ignores events with neither a run ID, a task ID nor a revision. */
     receive: (payload: unknown) => {
       const run = normalizeTaskHelpResponse(payload)
-      if (run.id !== null || run.taskId !== null || run.revision !== null) followed.adoptRun(run)
+      if (run.id !== null || run.taskId !== null || run.revision !== null) runStore.adoptRun(run)
     },
     toggleSubtask: (id: string) => {
       const {isCreating, selection, run} = get()
       if (isCreating) return
-      const next = toggleTaskHelpSubtaskSelection(selection, id, proposalsOf(run))
+      const next = toggleTaskHelpSubtaskSelection(selection, id, getProposedSubtasks(run))
       show({createError: null, selection: next})
     },
-    /** The user goes on with the answer. */
+    /** Called when the user edits the answer. */
     clearInputError: () => show({inputError: null}),
     submitAnswer,
     cancelRun,

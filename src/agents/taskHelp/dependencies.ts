@@ -5,12 +5,12 @@ import {miscCopy} from '@/i18n/miscCopy'
 import type {Clock} from '@/platform/types'
 import type {UserSettingsSnapshot} from './settingsSnapshot'
 
-/** What the help needs of the app around it. */
+/** Functions of the app that task help uses. */
 export interface TaskHelpDependencies {
   apiFetch: ApiFetch
   requestConsent: () => Promise<boolean>
   loadSettings: () => Promise<UserSettingsSnapshot>
-  sendTaskFirst: (taskId: string) => Promise<void>
+  ensureTaskSynced: (taskId: string) => Promise<void>
   createSubtask: (taskId: string, subtask: Partial<Task>) => Promise<unknown>
 }
 
@@ -18,7 +18,7 @@ export type WithTimeout = <Result>(request: Promise<Result>) => Promise<Result>
 
 const REQUEST_TIMEOUT_MS = 60_000
 
-/** Gives up waiting after a while; what is waited for goes on. */
+/** Rejects if a request takes longer than a minute. The request itself isn't aborted. */
 export const createTimeout =
   (clock: Clock): WithTimeout =>
   request => {

@@ -4,7 +4,7 @@ import {normalizeTaskHelpCommandResult, normalizeTaskHelpResponse} from './run'
 const question = {id: 'q1', question: 'Which city?'}
 const resultOf = (fields: object) => normalizeTaskHelpResponse({id: 'r1', ...fields}).result
 
-test('knows the words of the service from its own', () => {
+test('recognizes statuses of the service, but not those of the app', () => {
   expect(isTaskHelpRunStatusValue(' Ready ')).toBe(true)
   expect(isTaskHelpRunStatusValue('resolving_input')).toBe(false)
   expect(isTaskHelpRunStatusValue('readyish')).toBe(false)
@@ -24,13 +24,13 @@ test.each([
   })
 })
 
-test('finds nothing in a payload that holds nothing', () => {
+test('returns an empty run for a payload without one', () => {
   expect(normalizeTaskHelpResponse([{id: 'r1'}])).toMatchObject({id: null, status: 'UNDERSTANDING'})
   expect(normalizeTaskHelpResponse({revision: '4', sequence: 7}).revision).toBeNull()
 })
 
 describe('questions', () => {
-  test('make a run wait that is still said to understand', () => {
+  test('set the run’s status to waiting, even if the service reports “understanding”', () => {
     const run = normalizeTaskHelpResponse({
       id: 'r1',
       status: 'understanding',
@@ -46,7 +46,7 @@ describe('questions', () => {
     expect(run).toMatchObject({status: 'UNDERSTANDING', inputRequest: null})
   })
 
-  test('have options as words or as records', () => {
+  test('can have options as strings or objects', () => {
     const options = [' Rome ', '', {id: 'o2', name: 'Oslo'}, {id: 'o3'}, 5]
     const run = normalizeTaskHelpResponse({id: 'r1', questions: [{...question, options}]})
     expect(run.inputRequest!.questions[0]!.options).toEqual([
@@ -57,7 +57,7 @@ describe('questions', () => {
 })
 
 describe('the result', () => {
-  test('may be a summary alone', () => {
+  test('can be only a summary', () => {
     expect(resultOf({preview: {summary: ' Do it '}})).toMatchObject({
       explanation: 'Do it',
       plan: [],
@@ -65,7 +65,7 @@ describe('the result', () => {
     expect(resultOf({preview: {}, summary: 'not the preview’s'})).toBeNull()
   })
 
-  test('has an approach that is a text or the plan itself', () => {
+  test('can have an approach that is a text or the plan itself', () => {
     expect(resultOf({approach: ['', 'Call']})).toMatchObject({
       approach: null,
       plan: [{id: 'plan-2', title: 'Call'}],
@@ -76,13 +76,13 @@ describe('the result', () => {
     })
   })
 
-  test('orders the proposed subtasks; one without an order keeps its place', () => {
+  test('sorts the proposed subtasks; one without an order keeps its position', () => {
     const steps = [{title: 'a'}, {title: 'b', order: 5}, {title: 'c'}, {title: 'd', order: 1}]
     const titles = resultOf({steps})!.proposedSubtasks.map(({title}) => title)
     expect(titles).toEqual(['a', 'd', 'c', 'b'])
   })
 
-  test('keeps what a proposal says in other words', () => {
+  test('accepts alternative field names in proposals', () => {
     const proposals = [{description: 'Ask Ann', dependencies: ['s1', ' s1', 4]}, 'Write']
     expect(resultOf({suggestedTasks: proposals})!.proposedSubtasks).toMatchObject([
       {id: 'subtask-1', title: 'Ask Ann', description: 'Ask Ann', dependsOn: ['s1']},

@@ -7,13 +7,13 @@ import type {
 import {type Fields, objectOrEmpty, firstText, readEach} from '@/data/replyFields'
 import {normalizeTaskHelpStatus, type TaskHelpStatus} from './taskHelpStatus'
 
-/** Reads the help with a task from replies and socket events, which word it in many ways. */
+/** Parses task-help runs from replies and socket events, whose field names vary. */
 
 export interface TaskHelpStep {
   id: string
   title: string
   description: string | null
-  /** Ids of other steps. */
+  /** IDs of other steps that come first. */
   dependsOn: readonly string[]
 }
 
@@ -42,10 +42,10 @@ export interface TaskHelpRun {
   id: string | null
   taskId: string | null
   inputRequestId: string | null
-  /** A higher one is a newer state. */
+  /** Increases with each change of the run. */
   revision: number | null
   status: TaskHelpStatus
-  /** What the service says about its progress. */
+  /** Progress message from the service. */
   publicMessage: string | null
   inputRequest: TaskRunInputRequest | null
   result: TaskHelpResult | null
@@ -54,7 +54,7 @@ export interface TaskHelpRun {
   updatedAt: string | null
 }
 
-/** The reply to an answer or to a cancel. */
+/** Reply to a request that answers or cancels the run. */
 export interface TaskHelpCommandResult {
   accepted: boolean
   runId: string | null
@@ -132,7 +132,7 @@ function readInputRequest(run: Fields): TaskRunInputRequest | null {
 
 // The result
 
-/** Entries without an id are named by their place in the service's list. */
+/** Returns the entry's ID, or else one made from its position in the list. */
 const createId = (item: Fields, kind: string, index: number) =>
   firstText(item.id) ?? `${kind}-${index + 1}`
 
@@ -173,7 +173,7 @@ function readSource(value: unknown, index: number): TaskHelpSource | null {
     : {id: createId(item, 'source', index), title, url: firstText(item.url)}
 }
 
-/** One without an order keeps its place in the list. */
+/** Sorts by `order`, or by the position in the list if there is none. */
 const sortSubtasks = (subtasks: readonly ProposedSubtask[]) =>
   subtasks
     .map((subtask, place) => ({subtask, key: subtask.order ?? place}))
@@ -188,7 +188,7 @@ function readResult(run: Fields): TaskHelpResult | null {
     source.orderedPlan,
     source.nextSteps,
     source.recommendations,
-    // Either a text or the plan itself.
+    // `approach` is either a text or the plan itself.
     source.approach,
   )
   const subtasks = firstPresent(

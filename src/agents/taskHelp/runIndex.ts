@@ -5,14 +5,14 @@ import {readStored} from '@/platform/readStored'
 import type {KeyValueStore} from '@/platform/types'
 
 /**
- * Remembers the last help with each task on this device, so that a sheet that opens later goes on with it
- * in place of starting anew.
+ * Stores the ID of each task's last help run on this device, so that opening the sheet again
+ * resumes the run instead of starting a new one.
  */
 
 const KEY = 'tandeo.mobile.task-help-runs.v1'
-const MOST_ENTRIES = 50
+const MAX_ENTRIES = 50
 
-/** Run ids by task, the latest last. */
+/** Run IDs by task ID, latest last. */
 type Index = Map<string, string>
 
 async function readIndex(store: KeyValueStore): Promise<Index> {
@@ -26,24 +26,24 @@ async function readIndex(store: KeyValueStore): Promise<Index> {
 }
 
 async function writeIndex(store: KeyValueStore, index: Index) {
-  const latest = [...index].slice(-MOST_ENTRIES)
+  const latest = [...index].slice(-MAX_ENTRIES)
   try {
     if (latest.length === 0) await store.removeItem(KEY)
     else await store.setItem(KEY, JSON.stringify(Object.fromEntries(latest)))
   } catch {
-    // Without the entry the service still knows the run.
+    // Ignore the error: the service also knows the task's active run.
   }
 }
 
 export function createTaskHelpRunIndex(store: KeyValueStore) {
-  // Two at once would each write what it had read before the other.
-  const inTurn = createSerialQueue()
+  // Changes run one after the other, because concurrent ones would overwrite each other.
+  const runInOrder = createSerialQueue()
   return {
     readTaskHelpRunId: (taskId: string): Promise<string | null> =>
-      inTurn(async () => (await readIndex(store)).get(taskId) ?? null),
+      runInOrder(async () => (await readIndex(store)).get(taskId) ?? null),
 
     rememberTaskHelpRunId: (taskId: string, runId: string): Promise<void> =>
-      inTurn(async () => {
+      runInOrder(async () => {
         const index = await readIndex(store)
         if (index.get(taskId) === runId) return
         index.delete(taskId)
@@ -51,7 +51,7 @@ export function createTaskHelpRunIndex(store: KeyValueStore) {
       }),
 
     forgetTaskHelpRunId: (taskId: string): Promise<void> =>
-      inTurn(async () => {
+      runInOrder(async () => {
         const index = await readIndex(store)
         if (index.delete(taskId)) await writeIndex(store, index)
       }),

@@ -17,15 +17,15 @@ const subtask = (id: string, ...dependsOn: string[]): ProposedSubtask => ({
 const chain = [subtask('A'), subtask('B', 'A', 'B', 'elsewhere'), subtask('C', 'B')]
 
 test.each([
-  ['takes what it needs along', [], 'C', ['A', 'B', 'C']],
-  ['drops all that need it', ['A', 'B', 'C'], 'A', []],
-  ['keeps what it needs itself', ['A', 'B', 'C'], 'B', ['A']],
-  ['forgets what is no longer proposed', ['A', 'X'], 'X', ['A']],
+  ['also selects its dependencies', [], 'C', ['A', 'B', 'C']],
+  ['also deselects its dependents', ['A', 'B', 'C'], 'A', []],
+  ['keeps its dependencies selected', ['A', 'B', 'C'], 'B', ['A']],
+  ['removes subtasks that are no longer proposed', ['A', 'X'], 'X', ['A']],
 ])('a tap %s', (_situation, selected, tapped, next) => {
   expect(toggleTaskHelpSubtaskSelection(selected, tapped, chain)).toEqual(next)
 })
 
-test('subtasks that need each other are taken and dropped together', () => {
+test('subtasks with circular dependencies are selected and deselected together', () => {
   const circle = [subtask('A', 'B'), subtask('B', 'A')]
   expect(toggleTaskHelpSubtaskSelection([], 'A', circle)).toEqual(['A', 'B'])
   expect(toggleTaskHelpSubtaskSelection(['A', 'B'], 'B', circle)).toEqual([])
@@ -38,11 +38,11 @@ test.each([
     ['C', 'B', 'A'],
     ['A', 'B', 'C'],
   ],
-])('of %j only those remain that have all they need', (selected, kept) => {
+])('of %j, only subtasks whose dependencies are selected remain', (selected, kept) => {
   expect(pruneTaskHelpSubtaskSelection(selected, chain)).toEqual(kept)
 })
 
-test('names what can’t be found once, where it stands first', () => {
+test('unknown dependencies share one label, at the position of the first', () => {
   const steps = [{id: 's1', title: ' Outline '}]
   const label = (ids: string[], unknown = 'another step') =>
     resolveTaskHelpDependencyLabels(ids, steps, unknown)

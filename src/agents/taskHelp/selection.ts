@@ -1,15 +1,15 @@
 import type {ProposedSubtask, TaskHelpStep} from './run'
 
-/** Which proposed subtasks are taken: one that needs another is never taken without it. */
+/** Selection of proposed subtasks. A subtask is never selected without its dependencies. */
 
 type Subtasks = readonly ProposedSubtask[]
 type Ids = readonly string[]
 
-const idsOf = (subtasks: Subtasks) => subtasks.map(({id}) => id)
+const getIds = (subtasks: Subtasks) => subtasks.map(({id}) => id)
 
-/** The other subtasks of the list that each of them needs. */
-function readNeeds(subtasks: Subtasks): ReadonlyMap<string, Ids> {
-  const known = new Set(idsOf(subtasks))
+/** Maps each subtask's ID to its dependencies in the list. */
+function getDependencies(subtasks: Subtasks): ReadonlyMap<string, Ids> {
+  const known = new Set(getIds(subtasks))
   return new Map(
     subtasks.map(({id, dependsOn}) => [
       id,
@@ -18,10 +18,10 @@ function readNeeds(subtasks: Subtasks): ReadonlyMap<string, Ids> {
   )
 }
 
-/** Everything that can be reached from one, itself included. A circle ends by itself. */
-function reach(start: string, next: (id: string) => Ids): ReadonlySet<string> {
+/** Returns `start` and all IDs that can be reached from it. Cycles are allowed. */
+function collectReachable(start: string, next: (id: string) => Ids): ReadonlySet<string> {
   const reached = new Set([start])
-  // A set also walks through what is added meanwhile.
+  // Iterating over a set includes items that are added during the loop.
   for (const id of reached) for (const other of next(id)) reached.add(other)
   return reached
 }
@@ -31,26 +31,26 @@ export function toggleTaskHelpSubtaskSelection(
   tappedId: string,
   subtasks: Subtasks,
 ): string[] {
-  const ids = idsOf(subtasks)
-  const needs = readNeeds(subtasks)
+  const ids = getIds(subtasks)
+  const dependencies = getDependencies(subtasks)
   const selection = new Set(selected)
   if (selection.has(tappedId)) {
-    const neededBy = (id: string) => ids.filter(other => needs.get(other)!.includes(id))
-    for (const id of reach(tappedId, neededBy)) selection.delete(id)
-  } else if (needs.has(tappedId)) {
-    for (const id of reach(tappedId, id => needs.get(id)!)) selection.add(id)
+    const getDependents = (id: string) => ids.filter(other => dependencies.get(other)!.includes(id))
+    for (const id of collectReachable(tappedId, getDependents)) selection.delete(id)
+  } else if (dependencies.has(tappedId)) {
+    for (const id of collectReachable(tappedId, id => dependencies.get(id)!)) selection.add(id)
   }
   return ids.filter(id => selection.has(id))
 }
 
 export function pruneTaskHelpSubtaskSelection(selected: Ids, subtasks: Subtasks): string[] {
-  const needs = readNeeds(subtasks)
-  const kept = idsOf(subtasks).filter(id => selected.includes(id))
-  const complete = kept.filter(id => needs.get(id)!.every(other => kept.includes(other)))
+  const dependencies = getDependencies(subtasks)
+  const kept = getIds(subtasks).filter(id => selected.includes(id))
+  const complete = kept.filter(id => dependencies.get(id)!.every(other => kept.includes(other)))
   return complete.length === kept.length ? kept : pruneTaskHelpSubtaskSelection(complete, subtasks)
 }
 
-/** The titles of what a step depends on; one text stands for all that can't be found. */
+/** Returns the titles of a step's dependencies, with one label for all that can't be found. */
 export function resolveTaskHelpDependencyLabels(
   ids: Ids | null | undefined,
   steps: readonly Pick<TaskHelpStep, 'id' | 'title'>[],

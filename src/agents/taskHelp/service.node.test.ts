@@ -4,7 +4,7 @@ import {getTaskHelpConflictRunId, isTransientTaskHelpError, startTaskHelpRun} fr
 import {createTaskHelpRunIndex} from './runIndex'
 import {getDeviceSettingsSnapshot, loadUserSettingsSnapshot} from './settingsSnapshot'
 
-test('a start names the language and the zone twice, as the service reads them', async () => {
+test('starting a run sends locale and time zone in both fields that the service reads', async () => {
   const sent: unknown[] = []
   const apiFetch = async (path: string, options?: {body?: unknown}) =>
     void sent.push(path, JSON.parse(options!.body as string))
@@ -26,11 +26,11 @@ test.each([
   [409, [{runId: 'r1'}], null],
   [409, 'r1', null],
   [400, {runId: 'r1'}, null],
-])('a refusal with %s and %j leads to run %s', (status, payload, runId) => {
+])('an error with status %s and payload %j leads to run %s', (status, payload, runId) => {
   expect(getTaskHelpConflictRunId(new ApiError(status, '', payload))).toBe(runId)
 })
 
-test('only a failure of the way or of the service itself passes', () => {
+test('only network and server errors are transient', () => {
   const isTransient = (status: number) => isTransientTaskHelpError(new ApiError(status, ''))
   expect([500, 503, 409, 404, 499].map(isTransient)).toEqual([true, true, false, false, false])
   expect(isTransientTaskHelpError(new Error('no network'))).toBe(true)
@@ -45,23 +45,23 @@ describe('the user’s settings', () => {
     systemNotificationsEnabled: false,
   }
   test.each([
-    ['say nothing', undefined, device],
+    ['are empty', undefined, device],
     ['turn notifications off', {notificationsEnabled: false}, {hasNotificationChannel: false}],
     ['turn each channel off', allOff, {hasNotificationChannel: false}],
     ['leave one channel', {...allOff, emailNotificationsEnabled: true}, {}],
     [
-      'name a region',
+      'contain a region',
       {lang: 'es-MX', timezone: ' Asia/Tokyo '},
       {locale: 'es', timezone: 'Asia/Tokyo'},
     ],
-    ['name a language that the app lacks', {lang: 'de'}, {}],
-    ['can’t be read', {timezone: 3, notificationsEnabled: false}, {}],
+    ['contain an unsupported language', {lang: 'de'}, {}],
+    ['are invalid', {timezone: 3, notificationsEnabled: false}, {}],
   ])('%s', async (situation, reply, expected) => {
     const snapshot = await loadUserSettingsSnapshot(async () => reply, situation)
     expect(snapshot).toEqual({...device, ...expected})
   })
 
-  test('are asked for once in five minutes, by each user, and again after a failure', async () => {
+  test('are cached for five minutes per user, but not after a failure', async () => {
     jest.useFakeTimers({now: 0, doNotFake: ['nextTick', 'queueMicrotask']})
     let requests = 0
     let fails = true
@@ -84,7 +84,7 @@ describe('the user’s settings', () => {
   })
 })
 
-describe('the last runs', () => {
+describe('the index of runs', () => {
   function createIndex(stored: string | null = null) {
     const writes: (string | null)[] = []
     const store: KeyValueStore = {
@@ -95,7 +95,7 @@ describe('the last runs', () => {
     return {writes, ...createTaskHelpRunIndex(store)}
   }
 
-  test('are kept by task, the latest fifty, and written only when something changes', async () => {
+  test('keeps the latest 50 runs by task and writes only changes', async () => {
     const index = createIndex()
     const tasks = Array.from({length: 51}, (_, place) => `t${place}`)
     await Promise.all(tasks.map(id => index.rememberTaskHelpRunId(id, `run of ${id}`)))
@@ -111,7 +111,7 @@ describe('the last runs', () => {
     expect(await index.readTaskHelpRunId('t2')).toBeNull()
   })
 
-  test('leave nothing behind when the last one goes', async () => {
+  test('removes its storage entry with the last run', async () => {
     const index = createIndex('{"t1":"","t2":5,"t3":"r3"}')
     expect(await index.readTaskHelpRunId('t1')).toBeNull()
     expect(await index.readTaskHelpRunId('t3')).toBe('r3')
@@ -119,7 +119,7 @@ describe('the last runs', () => {
     expect(index.writes).toEqual([null])
   })
 
-  test('start anew over what can’t be read', async () => {
+  test('replaces a corrupted storage entry', async () => {
     const index = createIndex('{broken')
     expect(await index.readTaskHelpRunId('t1')).toBeNull()
     await index.rememberTaskHelpRunId('t1', 'r1')

@@ -2,19 +2,19 @@ import {isRecord} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {type AppLocale, getApiLocale, getDeviceTimeZone, resolveAppLocale} from '@/i18n/locale'
 
-/** What the help needs to know of the user's settings. */
+/** User settings that task help needs. */
 export interface UserSettingsSnapshot {
   locale: AppLocale
   timezone: string
-  /** Whether a notification can tell that the help goes on. */
+  /** True if the user can be notified about the run while the sheet is closed. */
   hasNotificationChannel: boolean
 }
 
-const FRESH_FOR_MS = 300_000
+const CACHE_DURATION_MS = 300_000
 
 type UserId = string | null
 
-let remembered: {userId: UserId; at: number; snapshot: UserSettingsSnapshot} | null = null
+let cached: {userId: UserId; at: number; snapshot: UserSettingsSnapshot} | null = null
 let loading: {userId: UserId; answer: Promise<UserSettingsSnapshot>} | null = null
 
 export const getDeviceSettingsSnapshot = (): UserSettingsSnapshot => ({
@@ -23,13 +23,13 @@ export const getDeviceSettingsSnapshot = (): UserSettingsSnapshot => ({
   hasNotificationChannel: true,
 })
 
-const textOf = (value: unknown, name: string): string => {
+const readSettingText = (value: unknown, name: string): string => {
   if (value === null || value === undefined) return ''
   if (typeof value !== 'string') throw new Error(`The setting ${name} is no text`)
   return value.trim()
 }
 
-/** What a setting leaves out counts as on. */
+/** A channel counts as on if its setting is missing. */
 const CHANNELS = [
   'pwaNotificationsEnabled',
   'telegramNotificationsEnabled',
@@ -40,35 +40,38 @@ const CHANNELS = [
 function readSettings(reply: unknown): UserSettingsSnapshot {
   const settings = isRecord(reply) ? reply : {}
   return {
-    locale: resolveAppLocale([textOf(settings.lang, 'lang'), getApiLocale()]),
-    timezone: textOf(settings.timezone, 'timezone') || getDeviceTimeZone(),
+    locale: resolveAppLocale([readSettingText(settings.lang, 'lang'), getApiLocale()]),
+    timezone: readSettingText(settings.timezone, 'timezone') || getDeviceTimeZone(),
     hasNotificationChannel:
       settings.notificationsEnabled !== false && CHANNELS.some(name => settings[name] !== false),
   }
 }
 
-/** Never fails: without an answer of the service, the device's own settings have to do. */
+/**
+ * Loads the user's settings, with a cache of five minutes. Falls back to the device's settings if
+ * the request fails.
+ */
 export function loadUserSettingsSnapshot(
   apiFetch: ApiFetch,
   givenUserId?: string | null,
 ): Promise<UserSettingsSnapshot> {
   const userId = givenUserId ?? null
-  if (remembered?.userId === userId && Date.now() - remembered.at < FRESH_FOR_MS) {
-    return Promise.resolve(remembered.snapshot)
+  if (cached?.userId === userId && Date.now() - cached.at < CACHE_DURATION_MS) {
+    return Promise.resolve(cached.snapshot)
   }
   if (loading?.userId === userId) return loading.answer
   const load = async () => {
     try {
       const snapshot = readSettings(await apiFetch('/user-settings'))
-      remembered = {userId, at: Date.now(), snapshot}
+      cached = {userId, at: Date.now(), snapshot}
       return snapshot
     } catch {
       return getDeviceSettingsSnapshot()
     } finally {
-      if (loading === own) loading = null
+      if (loading === currentLoad) loading = null
     }
   }
-  const own = {userId, answer: load()}
-  loading = own
-  return own.answer
+  const currentLoad = {userId, answer: load()}
+  loading = currentLoad
+  return currentLoad.answer
 }

@@ -18,9 +18,9 @@ export type HelpedTask = Pick<Task, 'id' | 'helpRun' | 'subtasks'>
 
 interface TaskHelpView {
   run: TaskHelpRun
-  /** The run that this is about, once there is one. */
+  /** ID of the run that the sheet shows; null until there is one. */
   followedRunId: string | null
-  /** Proposed subtasks that are to be created. */
+  /** IDs of the proposed subtasks that are selected for creation. */
   selection: readonly string[]
   isSending: boolean
   isCreating: boolean
@@ -31,7 +31,7 @@ interface TaskHelpView {
   createdCount: number
 }
 
-const nothingYet = (): TaskHelpView => ({
+const createInitialView = (): TaskHelpView => ({
   run: normalizeTaskHelpResponse({status: 'UNDERSTANDING'}),
   followedRunId: null,
   selection: [],
@@ -44,29 +44,31 @@ const nothingYet = (): TaskHelpView => ({
   createdCount: 0,
 })
 
-export const proposalsOf = (run: TaskHelpRun): readonly ProposedSubtask[] =>
+export const getProposedSubtasks = (run: TaskHelpRun): readonly ProposedSubtask[] =>
   run.result?.proposedSubtasks ?? []
 
-/** The one run that the sheet is about, in its newest state, however the states come in. */
+/**
+ * Holds the run that the sheet shows. Ignores updates that are outdated or belong to another run.
+ */
 export function createTaskHelpRunStore(
-  getTools: () => TaskHelpDependencies,
+  getDependencies: () => TaskHelpDependencies,
   index: TaskHelpRunIndex,
 ) {
-  const view = createStore(nothingYet())
+  const view = createStore(createInitialView())
   let task: HelpedTask | null = null
-  /** Of the newest state that was taken over. */
+  /** Revision of the last update that was applied. */
   let lastRevision: number | null = null
   let lastProposals = ''
 
   function showRun(run: TaskHelpRun) {
-    const asksAnew = run.inputRequest?.id !== view.get().run.inputRequest?.id
-    view.change({run, ...(asksAnew && {inputError: null})})
+    const hasNewRequest = run.inputRequest?.id !== view.get().run.inputRequest?.id
+    view.change({run, ...(hasNewRequest && {inputError: null})})
   }
 
   function reset() {
     lastRevision = null
     lastProposals = ''
-    view.set(nothingYet())
+    view.set(createInitialView())
   }
 
   function follow(followedRunId: string | null) {
@@ -75,19 +77,19 @@ export function createTaskHelpRunStore(
   }
 
   /**
-   * The defaults hold for each new set of proposals; after that the user decides. A finished plan can be
-   * opened again: what was made of it isn't to be made twice.
+   * Selects the default subtasks once for each new set of proposals; after that, the user decides.
+   * A finished plan can be opened again, so subtasks that already exist are left out.
    */
   function selectDefaults(run: TaskHelpRun) {
-    const proposals = proposalsOf(run)
+    const proposals = getProposedSubtasks(run)
     const key = `${run.id ?? ''}:${proposals.map(({id}) => id).join('|')}`
     if (proposals.length === 0 || key === lastProposals) return
     lastProposals = key
-    const made = new Set(task?.subtasks?.map(({title}) => title))
-    const wanted = proposals.filter(
-      ({selectedByDefault, title}) => selectedByDefault && !made.has(title),
+    const existingTitles = new Set(task?.subtasks?.map(({title}) => title))
+    const defaults = proposals.filter(
+      ({selectedByDefault, title}) => selectedByDefault && !existingTitles.has(title),
     )
-    const ids = wanted.map(({id}) => id)
+    const ids = defaults.map(({id}) => id)
     view.change({selection: pruneTaskHelpSubtaskSelection(ids, proposals)})
   }
 
@@ -115,9 +117,10 @@ export function createTaskHelpRunStore(
     if (followedRunId === null) return
     const isCurrent = createFreshnessCheck()
     try {
-      adoptRun(await fetchTaskHelpRun(getTools().apiFetch, followedRunId))
+      adoptRun(await fetchTaskHelpRun(getDependencies().apiFetch, followedRunId))
     } catch (error) {
-      // The run has gone with its task. What else fails now is read with the next poll.
+      // A 404 means that the run was deleted with its task. After other errors, the next poll tries
+      // again.
       if (isNotFoundError(error) && isCurrent())
         showFailure(getUserFacingMessage(error, miscCopy.helpTask.prepareFailed))
     }
@@ -126,7 +129,7 @@ export function createTaskHelpRunStore(
   const showFailure = (errorMessage: string) =>
     showRun(normalizeTaskHelpResponse({status: 'FAILED', errorMessage}))
 
-  /** Tells later whether this is still about the same help. */
+  /** Returns a function that checks whether the sheet still shows the same task and run. */
   function createFreshnessCheck() {
     const taskId = task?.id
     const {followedRunId} = view.get()
@@ -143,13 +146,16 @@ export function createTaskHelpRunStore(
     follow,
     adoptRun,
     task: () => task,
-    /** Nothing of another task's help may be seen or pressed under this one's title. */
+    /** Resets the state when the task changes, so that another task's run is never shown. */
     setTask(next: HelpedTask) {
       if (next.id !== task?.id) reset()
       task = next
     },
     createFreshnessCheck,
-    /** Lays the reply to a command over the run, whose next state may take a moment. */
+    /**
+     * Applies the status from a command's reply at once, because the run's next update can take a
+     * moment.
+     */
     applyCommandResult({runStatus, revision}: TaskHelpCommandResult) {
       const {run} = view.get()
       if (runStatus === null || revision === null) return

@@ -12,39 +12,42 @@ import {isTaskHelpRunActive} from './taskHelpStatus'
 import type {TaskHelpRunIndex} from './runIndex'
 import type {TaskHelpDependencies, WithTimeout} from './dependencies'
 
-interface StartParts {
-  followed: TaskHelpRunStore
+interface StarterOptions {
+  runStore: TaskHelpRunStore
   index: TaskHelpRunIndex
   withTimeout: WithTimeout
 }
 
-/** Goes on with the help that a task has, or has the service begin. Each start makes those before it give up. */
+/** Resumes the run that a task has, or starts a new one. Each attempt makes earlier ones stop. */
 export function createTaskHelpStarter(
-  getTools: () => TaskHelpDependencies,
-  {followed, index, withTimeout}: StartParts,
+  getDependencies: () => TaskHelpDependencies,
+  {runStore, index, withTimeout}: StarterOptions,
 ) {
   let attempts = 0
 
   async function startOrResume(givenRunId?: string | null) {
-    const task = followed.task()
+    const task = runStore.task()
     if (!task) return
     attempts += 1
     const attempt = attempts
     const isCurrent = () => attempt === attempts
-    const {apiFetch, requestConsent, loadSettings, sendTaskFirst} = getTools()
+    const {apiFetch, requestConsent, loadSettings, ensureTaskSynced} = getDependencies()
     const {prepareFailed, consentRequired, temporaryStartError} = miscCopy.helpTask
 
-    /** False when that run is no longer of use. */
-    async function resume(runId: string, isWanted: boolean) {
-      followed.follow(runId)
+    /** Returns false if that run can't be resumed. */
+    async function resume(runId: string, isRequested: boolean) {
+      runStore.follow(runId)
       const run = await withTimeout(fetchTaskHelpRun(apiFetch, runId)).catch(() => null)
       if (!isCurrent()) return true
-      const isOwn = run !== null && (run.taskId === null || run.taskId === task!.id)
-      if (isOwn && (isWanted || isTaskHelpRunActive(run.status) || run.status === 'READY')) {
-        followed.adoptRun(run)
+      const isRunOfTask = run !== null && (run.taskId === null || run.taskId === task!.id)
+      if (
+        isRunOfTask &&
+        (isRequested || isTaskHelpRunActive(run.status) || run.status === 'READY')
+      ) {
+        runStore.adoptRun(run)
         return true
       }
-      followed.follow(null)
+      runStore.follow(null)
       void index.forgetTaskHelpRunId(task!.id)
       return false
     }
@@ -53,14 +56,14 @@ export function createTaskHelpStarter(
       const {locale, timezone} = await loadSettings()
       if (!isCurrent()) return
       const start = async () => {
-        await sendTaskFirst(task!.id)
+        await ensureTaskSynced(task!.id)
         return startTaskHelpRun(apiFetch, task!.id, {locale, timezone})
       }
       const run = await withTimeout(start())
-      if (isCurrent()) followed.adoptRun(run)
+      if (isCurrent()) runStore.adoptRun(run)
     }
 
-    /** Shows the run that stood in the way of a new one; false when it can't be found. */
+    /** Shows the active run that prevented a new one. Returns false if it can't be found. */
     async function showConflicting(error: unknown) {
       const runId =
         getTaskHelpConflictRunId(error) ||
@@ -68,25 +71,26 @@ export function createTaskHelpStarter(
         (await index.readTaskHelpRunId(task!.id))
       if (!isCurrent()) return true
       if (!runId) return false
-      followed.follow(runId)
+      runStore.follow(runId)
       const run = await fetchTaskHelpRun(apiFetch, runId).catch(() => null)
       if (!isCurrent()) return true
-      if (run) followed.adoptRun(run)
-      else followed.follow(null)
+      if (run) runStore.adoptRun(run)
+      else runStore.follow(null)
       return run !== null
     }
 
-    followed.show({inputError: null, createError: null, cancelError: null})
+    runStore.show({inputError: null, createError: null, cancelError: null})
     const isAllowed = await requestConsent()
     if (!isCurrent()) return
-    if (!isAllowed) return followed.showFailure(consentRequired)
-    followed.reset()
+    if (!isAllowed) return runStore.showFailure(consentRequired)
+    runStore.reset()
 
-    const wantedId = givenRunId?.trim()
-    const runId = wantedId || (task.helpRun?.id.trim() ?? (await index.readTaskHelpRunId(task.id)))
+    const requestedId = givenRunId?.trim()
+    const runId =
+      requestedId || (task.helpRun?.id.trim() ?? (await index.readTaskHelpRunId(task.id)))
     if (!isCurrent()) return
-    if (runId && (await resume(runId, Boolean(wantedId)))) return
-    if (wantedId) return followed.showFailure(prepareFailed)
+    if (runId && (await resume(runId, Boolean(requestedId)))) return
+    if (requestedId) return runStore.showFailure(prepareFailed)
     try {
       await begin()
     } catch (error) {
@@ -94,7 +98,7 @@ export function createTaskHelpStarter(
       if (isTaskHelpRevisionConflict(error) && (await showConflicting(error))) return
       if (!isCurrent()) return
       const isTransient = isTransientTaskHelpError(error)
-      followed.showFailure(
+      runStore.showFailure(
         isTransient ? temporaryStartError : getUserFacingMessage(error, prepareFailed),
       )
     }

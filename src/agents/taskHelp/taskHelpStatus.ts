@@ -1,7 +1,7 @@
 import {taskHelpStatusCopy} from '@/i18n/miscCopy/helpRun'
 import {type RunTone, TASK_RUN_AFFORDANCE_COLOR} from '../runs/taskRunPresentation'
 
-/** How far the help with a task has got: the service's words for it, ours, and what they look like. */
+/** Statuses of task help: their names at the service and in the app, and how they are shown. */
 
 /** The statuses of a task-help run as the service writes them. */
 const WIRE_STATUSES = [
@@ -44,7 +44,7 @@ const STATUS_APPEARANCES = {
 
 export type TaskHelpStatus = keyof typeof STATUS_APPEARANCES
 
-/** What the service calls otherwise. */
+/** Other names that the service uses for a status. */
 const STATUS_ALIASES: Readonly<Record<string, TaskHelpStatus>> = {
   CLARIFICATION: 'WAITING_FOR_INPUT',
   NEEDS_CLARIFICATION: 'WAITING_FOR_INPUT',
@@ -59,19 +59,22 @@ const STATUS_ALIASES: Readonly<Record<string, TaskHelpStatus>> = {
 const isTaskHelpStatus = (word: string): word is TaskHelpStatus =>
   Object.hasOwn(STATUS_APPEARANCES, word)
 
-/** An unknown word counts as a run that has just begun, never as a failed one. */
+/**
+ * Converts a status from the service. An unknown one means that the run has just started, never
+ * that it failed.
+ */
 export function normalizeTaskHelpStatus(value: unknown): TaskHelpStatus {
   const name = typeof value === 'string' ? value.trim().toUpperCase() : ''
   return isTaskHelpStatus(name) ? name : (STATUS_ALIASES[name] ?? 'UNDERSTANDING')
 }
 
-/** The run is over, though its result may still become subtasks. */
+/** Returns whether the run is over. Its result may still be turned into subtasks. */
 export const isTaskHelpTerminal = (status: TaskHelpStatus): boolean =>
   status === 'READY' || status === 'COMPLETED' || status === 'FAILED' || status === 'CANCELLED'
 
 export const isTaskHelpRunActive = (status: TaskHelpStatus): boolean => !isTaskHelpTerminal(status)
 
-/** Work is under way, and the user waits. */
+/** Returns whether the service is working and the user has nothing to answer. */
 export const isTaskHelpPending = (status: TaskHelpStatus): boolean =>
   isTaskHelpRunActive(status) && status !== 'WAITING_FOR_INPUT'
 
@@ -92,12 +95,12 @@ export function getTaskHelpVisualColors(status: TaskHelpStatus) {
   return {
     tone,
     status: TASK_HELP_TONE_COLORS[tone],
-    /** What has been reached. */
+    /** Colour of the completed stages. */
     progress: TASK_HELP_TONE_COLORS[tone === 'completed' ? 'completed' : 'ordinary'],
     affordance: TASK_RUN_AFFORDANCE_COLOR,
   }
 }
 
-/** The service's own message, whatever its length; else the status in words. */
+/** Returns the service's message, or else the text for the status. */
 export const getTaskHelpFooterLabel = (status: TaskHelpStatus, publicMessage: unknown): string =>
   (typeof publicMessage === 'string' && publicMessage.trim()) || taskHelpStatusCopy.statuses[status]

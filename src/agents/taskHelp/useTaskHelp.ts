@@ -15,7 +15,7 @@ import {isTaskHelpPending, isTaskHelpRunActive} from './taskHelpStatus'
 import {taskHelpRunIndex} from './runIndex'
 import {getDeviceSettingsSnapshot, loadUserSettingsSnapshot} from './settingsSnapshot'
 
-/** For states that the socket didn't tell. */
+/** Polling interval, for updates that the socket missed. */
 const POLL_MS = 10_000
 
 const UPDATED_EVENT = 'TASK_HELP_RUN_UPDATED'
@@ -26,12 +26,12 @@ interface HelpedTaskOptions {
   resumeRunId: string | null
 }
 
-/** The help with a task while its sheet is open. */
+/** State and actions of task help while its sheet is open. */
 export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
   const {apiFetch, user} = useAuth()
   const {requestAiConsent} = useAiConsent()
   const createSubtask = useDataSelector(data => data.createSubtask)
-  const sendTaskFirst = useDataSelector(data => data.ensureTaskSynced)
+  const ensureTaskSynced = useDataSelector(data => data.ensureTaskSynced)
   const subscribeRealtime = useDataSelector(data => data.subscribeRealtime)
   const userId = user?.id
 
@@ -41,15 +41,15 @@ export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
     setSettings(loaded)
     return loaded
   }
-  const getTools = useLatestCallback(() => ({
+  const getDependencies = useLatestCallback(() => ({
     apiFetch,
     requestConsent: () => requestAiConsent({dataLabel: 'задачи и ответов на уточнения'}),
     loadSettings,
-    sendTaskFirst,
+    ensureTaskSynced,
     createSubtask,
   }))
   const [help] = useState(() =>
-    createTaskHelp(getTools, {clock: systemClock, index: taskHelpRunIndex}),
+    createTaskHelp(getDependencies, {clock: systemClock, index: taskHelpRunIndex}),
   )
   const view = useSyncExternalStore(help.subscribe, help.get, help.get)
   const {run} = view
@@ -90,7 +90,7 @@ export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
   const isKnown = inputRequest !== null || revision !== null
   const answer = useAnswerDraft(isKnown ? view.followedRunId : null, inputRequest?.id ?? null)
   const {draft, change} = answer
-  // The service takes an answer only to the state that the user has seen.
+  // The service only accepts answers to the revision that the user has seen.
   const payload =
     inputRequest && revision !== null
       ? serializeTaskRunInput(inputRequest, draft, {expectedRevision: revision})

@@ -17,7 +17,7 @@ interface HelpFooterProps {
   onClose: () => void
 }
 
-/** What can be done next. */
+/** The footer of the task-help sheet, with the actions for the run's status. */
 export function HelpFooter({model, onClose}: HelpFooterProps) {
   const styles = useThemedStyles(footerStyles)
   const {bottom} = useSafeAreaInsets()

@@ -6,7 +6,7 @@ import {StateMessage} from '@/ui/kit/StateMessage'
 import {radii} from '@/ui/theme/palettes'
 import {useColors} from '@/ui/theme/ThemeProvider'
 
-/** How the help has ended. */
+/** Cards for the outcome of a help run. */
 
 export function CompletedCard({count}: {count: number}) {
   const {green, greenSoft} = useColors()

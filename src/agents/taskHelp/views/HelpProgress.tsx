@@ -10,7 +10,7 @@ import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {getTaskHelpPhase, getTaskHelpTone, type TaskHelpStatus} from '../taskHelpStatus'
 
-/** What the help is about, and how far it is. */
+/** Shows the task that the help is for. */
 
 export function ContextCard({task}: {task: Pick<Task, 'title'>}) {
   const styles = useThemedStyles(progressStyles)

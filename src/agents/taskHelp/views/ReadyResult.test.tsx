@@ -23,7 +23,7 @@ async function show(preview: object, frozen = false) {
   return toggled
 }
 
-test('shows only what there is', async () => {
+test('shows only sections with content', async () => {
   await show({warnings: ['Mind the gap']})
   const headings = screen.getAllByRole('header').map(heading => heading.props.children)
   expect(headings).toEqual([miscCopy.helpTask.warnings])
@@ -31,7 +31,7 @@ test('shows only what there is', async () => {
   expect(screen.getByText(miscCopy.helpTask.noResult)).toBeTruthy()
 })
 
-test('a proposal can be taken or left until it is being created', async () => {
+test('a proposal can be selected or excluded until it is being created', async () => {
   const steps = [{id: 'a', title: 'Ask Ann'}]
   const name = miscCopy.helpTask.excludeSuggestion('Ask Ann')
   const toggled = await show({steps})
@@ -42,7 +42,7 @@ test('a proposal can be taken or left until it is being created', async () => {
   expect(frozen).toEqual([])
 })
 
-test('only addresses of the web, of mail and of phones are opened', async () => {
+test('only web, mail and phone links are opened', async () => {
   const opened: string[] = []
   jest.spyOn(links, 'openUrl').mockImplementation(async url => void opened.push(url))
   const urls = [

@@ -14,14 +14,14 @@ import {resolveTaskHelpDependencyLabels} from '../selection'
 
 interface ReadyResultProps {
   run: Pick<TaskHelpRun, 'result'>
-  /** Ids of the subtasks that are to be created. */
+  /** IDs of the subtasks that are selected for creation. */
   selected: ReadonlySet<string>
-  /** They are being created. */
+  /** True while subtasks are being created: the selection can't be changed. */
   frozen: boolean
   onToggle: (id: string) => void
 }
 
-/** What the help has come to: how to go about the task, and subtasks to choose from. */
+/** Shows the result of a help run: advice on the task, and subtasks to choose from. */
 export function ReadyResult({run: {result}, selected, frozen, onToggle}: ReadyResultProps) {
   const styles = useThemedStyles(resultStyles)
   const copy = miscCopy.helpTask
@@ -113,7 +113,7 @@ function Section({title, testID, children}: SectionProps) {
 
 interface PlanStepProps {
   step: TaskHelpStep
-  /** Counts from 1. */
+  /** Number of the step, starting at 1. */
   number: number
   plan: readonly TaskHelpStep[]
 }
@@ -203,7 +203,7 @@ function Bullet({text, warning = false}: {text: string; warning?: boolean}) {
   )
 }
 
-/** One without an address, or with one that isn't safe to open, can only be read. */
+/** A source of the result. It is a link only if its URL is safe to open. */
 function Source({source: {title, url}}: {source: TaskHelpSource}) {
   const styles = useThemedStyles(resultStyles)
   const {muted, blue} = useColors()

@@ -11,11 +11,11 @@ import {getTaskRunInputRequestMessage} from '../../answers/hitlAnswers'
 
 interface WaitingInputProps extends Omit<AnswerFieldsProps, 'request' | 'texts' | 'testID'> {
   request: TaskRunInputRequest
-  /** Why the answer wasn't taken. */
+  /** Error of the last attempt to send the answer. */
   error: string | null
 }
 
-/** What the help has to know, and where it is answered. */
+/** Shows the questions of task help with fields for the answers. */
 export function WaitingInput({request, error, ...fields}: WaitingInputProps) {
   const styles = useThemedStyles(inputStyles)
   const {amber} = useColors()
