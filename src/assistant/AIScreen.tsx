@@ -27,7 +27,7 @@ import {ChatScopeSheet, scopeContextsOf} from './sheets/ChatScopeSheet'
 import {HistorySheet} from './sheets/HistorySheet'
 import {useConversation} from './useConversation'
 
-/** The AI tab. Without consent nothing is asked of the service. */
+/** The AI tab. It sends no requests until the user has given AI consent. */
 export function AIScreen() {
   const {user} = useAuth()
   const {hasAiConsent, requestAiConsent} = useAiConsent()
@@ -39,7 +39,7 @@ function AIScreenContent() {
   const {conversation, state} = useConversation()
   const router = useRouter()
   const givenId = firstRouteParam(useLocalSearchParams().pmProjectId)?.trim() || null
-  // A project that was just made gets its own id while it is looked at.
+  // A project created on this device gets a new ID from the service while its page is open.
   const selectedId = useDataSelector(data => givenId && data.getCurrentId(givenId))
   const select = (workspaceId: string | null) =>
     router.setParams({pmProjectId: workspaceId ?? undefined})
@@ -130,7 +130,7 @@ function ProjectManagerView({
         style={styles.page}
         contentContainerStyle={[
           styles.pageContent,
-          // The last project's switch would lie beneath the button for good.
+          // Extra space, so that the chat button doesn't cover the last project's switch.
           buttonBottom !== null && {paddingBottom: buttonBottom + CHAT_BUTTON_SIZE + 6},
         ]}
       >
@@ -193,7 +193,7 @@ const styles = StyleSheet.create({
     height: CHAT_BUTTON_SIZE,
     alignItems: 'center',
     justifyContent: 'center',
-    // For the ring of the keyboard's focus.
+    // Rounds the keyboard focus ring.
     borderRadius: 24,
   },
   pressed: {opacity: 0.78},

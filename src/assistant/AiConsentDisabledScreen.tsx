@@ -6,7 +6,7 @@ import {StateMessage} from '@/ui/kit/StateMessage'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {aiScreenCopy} from './copy'
 
-/** Stands in for the tab until the user lets the AI read what they write. */
+/** Shown instead of the AI tab until the user gives AI consent. */
 export const AiConsentDisabledScreen = ({onEnable}: {onEnable: () => void}) => (
   <Screen scroll={false} showHeader={false}>
     <AuthBanner />

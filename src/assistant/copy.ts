@@ -1,6 +1,6 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 
-/** The AI tab: its invitation, the conversation with the assistant and the sheets over it. */
+/** Texts of the AI tab: consent screen, chat and its sheets. */
 export const aiScreenCopy = localizedCopy({
   ru: {
     pmUnavailableTitle: 'AI Project Manager временно недоступен',

@@ -5,10 +5,10 @@ import {useBeforeUnloadPrompt} from '@/editors/useUnsavedChangesGuard'
 import {deviceCrypto} from '@/platform/crypto'
 import {createConversation} from './chat/conversation'
 
-/** Where a typed question waits. */
+/** Key of the persisted draft. */
 const DRAFT_KEY = 'question'
 
-/** The conversation that lives as long as the tab, open or not. */
+/** Returns the chat of the AI tab. Its state survives closing the chat. */
 export function useConversation() {
   const latest = {
     sendAiChat: useDataSelector(data => data.sendAiChat),

@@ -9,15 +9,17 @@ export function AssistantRichText({content}: {content: string}) {
   return (
     <View style={styles.blocks}>
       {parseRichText(content).map((block, place) => (
-        // A line keeps its place while the answer grows.
-        // oxlint-disable-next-line react/no-array-index-key
+        // The index is a stable key, because a streamed answer only grows at its end.
         <BlockView key={place} source={JSON.stringify(block)} />
       ))}
     </View>
   )
 }
 
-/** Takes its block as text: the lines that are complete are then not drawn again at each word. */
+/**
+ * Takes the block as a JSON string, so that `memo` skips complete lines while an answer is
+ * streamed.
+ */
 const BlockView = memo(function BlockView({source}: {source: string}) {
   const themed = useThemedStyles(textStyles)
   const block = JSON.parse(source) as Block
@@ -67,7 +69,7 @@ const textStyles = (colors: ThemePalette) =>
     heading: {fontSize: 15, lineHeight: 20, fontWeight: '500', color: colors.ink},
     paragraph: {fontSize: 13, lineHeight: 19, color: colors.ink},
     bold: {fontWeight: '500', color: colors.ink},
-    // Longer numbers take their own room.
+    // Longer numbers widen the marker.
     marker: {
       minWidth: 18,
       flexShrink: 0,

@@ -29,14 +29,14 @@ async function show(value: string, loading = false) {
 test.each([
   ['a question', 'What now?', false, ['send']],
   ['blanks', ' \n ', false, []],
-  ['a question while an answer comes', 'What now?', true, []],
+  ['a question while an answer is being generated', 'What now?', true, []],
 ])('pressing send with %s', async (_situation, value, loading, expected) => {
   const calls = await show(value, loading)
   await fireEvent.press(screen.getByRole('button', {name: 'Send'}))
   expect(calls).toEqual(expected)
 })
 
-test('dictating needs no text and disturbs no answer', async () => {
+test('dictation can start without text and while an answer is being generated', async () => {
   const calls = await show('', true)
   await fireEvent.press(screen.getByRole('button', {name: 'Voice input'}))
   expect(calls).toEqual(['voice'])

@@ -10,11 +10,11 @@ import {aiScreenCopy} from '../copy'
 
 const LINE_HEIGHT = 18
 const PADDING = 8
-const MOST_LINES = 3
+const MAX_LINES = 3
 
 interface ChatComposerProps {
   value: string
-  /** Nothing can be sent now. */
+  /** If true, sending is disabled. */
   loading: boolean
   placeholder: string
   voiceBars: readonly number[]
@@ -26,7 +26,7 @@ interface ChatComposerProps {
   onVoicePress: () => void
 }
 
-/** The field for the next message, which grows with it to three lines. */
+/** Input for a chat message. It grows with the text up to three lines. */
 export function ChatComposer({
   value,
   loading,
@@ -49,18 +49,18 @@ export function ChatComposer({
   return (
     <View style={[themed.composer, isFocused && themed.focused]}>
       <View style={styles.field}>
-        {/* A browser tells the height of a text, but not its lines. */}
+        {/* Invisible copy of the text that measures its lines, because browsers don't report them. */}
         <Text
           aria-hidden
           accessible={false}
           importantForAccessibility="no-hide-descendants"
           onLayout={({nativeEvent}) => {
             const lines = Math.round(nativeEvent.layout.height / lineHeight)
-            setLineCount(Math.min(MOST_LINES, Math.max(1, lines)))
+            setLineCount(Math.min(MAX_LINES, Math.max(1, lines)))
           }}
           style={[styles.text, styles.measure]}
         >
-          {/* An empty last line has no height of its own. */}
+          {/* An empty last line has no height, so add a space. */}
           {value.endsWith('\n') ? `${value}\u00a0` : value || placeholder}
         </Text>
         <TextInput
@@ -75,12 +75,12 @@ export function ChatComposer({
             onFocus()
           }}
           onBlur={() => setFocused(false)}
-          scrollEnabled={lineCount === MOST_LINES}
+          scrollEnabled={lineCount === MAX_LINES}
           style={[
             styles.text,
             themed.input,
             {height: lineCount * lineHeight + 2 * PADDING},
-            lineCount < MOST_LINES && styles.still,
+            lineCount < MAX_LINES && styles.still,
           ]}
         />
       </View>
@@ -135,7 +135,7 @@ const composerStyles = (colors: ThemePalette) =>
       paddingHorizontal: 0,
       paddingVertical: PADDING,
       textAlignVertical: 'top',
-      // The whole composer shows the focus.
+      // The composer's border shows the focus instead.
       outlineStyle: 'solid',
       outlineWidth: 0,
       color: colors.ink,

@@ -6,7 +6,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {AssistantRichText} from './AssistantRichText'
 
-/** The user's words as they were typed, or the assistant's answer. */
+/** Shows a user's message as plain text, or an answer of the assistant with formatting. */
 export const ChatMessageBubble = memo(function ChatMessageBubble({
   message,
 }: {

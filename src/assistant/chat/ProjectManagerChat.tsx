@@ -32,7 +32,7 @@ interface ProjectManagerChatProps {
 
 const NO_MESSAGES: AiChatMessage[] = []
 
-/** The open conversation with the assistant. */
+/** The open chat with the assistant: header, messages and composer. */
 export function ProjectManagerChat({conversation, state}: ProjectManagerChatProps) {
   const {sessionId, draft} = state
   const thread = useDataSelector(data =>
@@ -45,7 +45,7 @@ export function ProjectManagerChat({conversation, state}: ProjectManagerChatProp
 
   const isMissing = sessionId !== null && thread === undefined
   useEffect(() => {
-    if (isMissing) conversation.readAgain()
+    if (isMissing) conversation.reloadMessages()
   }, [conversation, isMissing])
 
   const {list, hasNews, onScroll, onLayoutChange, showNewest, pin} = useAutoScrollToEnd(
@@ -57,7 +57,7 @@ export function ProjectManagerChat({conversation, state}: ProjectManagerChatProp
   return (
     <View style={styles.chat}>
       <ChatHeader conversation={conversation} state={state} />
-      {/* Above the list, not in it: who reads the newest message would never see it. */}
+      {/* Above the list instead of inside, where users at the newest message wouldn't see it. */}
       {error && <ErrorRow text={error} />}
       <View style={styles.body}>
         <ScrollView

@@ -1,22 +1,25 @@
-/** What the assistant takes into account, in the forms that the screen, the store and old sessions use. */
+/**
+ * Converts the assistant's scope, which is all work or one project, between the formats of the
+ * screen, the store and old sessions.
+ */
 import type {AiChatScope, AiChatSession} from '@/data/model/aiTypes'
 import type {Workspace} from '@/data/types'
 import {aiScreenCopy} from '../copy'
 
-/** "all", or "workspace:" and the project's id. */
+/** "all", or "workspace:" followed by the project's ID. */
 export type ScopeId = string
 
 export const ALL_WORK: ScopeId = 'all'
-const OF_WORKSPACE = 'workspace:'
+const WORKSPACE_PREFIX = 'workspace:'
 
-export const scopeIdOfWorkspace = (workspaceId: string): ScopeId => OF_WORKSPACE + workspaceId
+export const scopeIdOfWorkspace = (workspaceId: string): ScopeId => WORKSPACE_PREFIX + workspaceId
 
 export const isSupportedChatScopeId = (id: ScopeId | null): id is ScopeId =>
-  id !== null && (id === ALL_WORK || id.startsWith(OF_WORKSPACE))
+  id !== null && (id === ALL_WORK || id.startsWith(WORKSPACE_PREFIX))
 
 export function toChatScope(id: ScopeId, workspaces: readonly Workspace[]): AiChatScope {
-  if (!id.startsWith(OF_WORKSPACE)) return {type: 'all'}
-  const workspaceId = id.slice(OF_WORKSPACE.length)
+  if (!id.startsWith(WORKSPACE_PREFIX)) return {type: 'all'}
+  const workspaceId = id.slice(WORKSPACE_PREFIX.length)
   const workspace = workspaces.find(other => other.id === workspaceId)
   return {type: 'workspace', workspaceId, ...(workspace && {workspaceName: workspace.name})}
 }
@@ -24,7 +27,7 @@ export function toChatScope(id: ScopeId, workspaces: readonly Workspace[]): AiCh
 export const getScopeLabel = (scope: AiChatScope): string =>
   scope.type === 'all' ? aiScreenCopy.allWork : (scope.workspaceName ?? 'Workspace')
 
-/** Null for a session that tells of none. */
+/** Returns null for a session without a scope. */
 export function chatScopeIdFromSession({scope, context}: AiChatSession): ScopeId | null {
   if (scope?.type === 'workspace' && scope.workspaceId) return scopeIdOfWorkspace(scope.workspaceId)
   if (scope?.type === 'all') return ALL_WORK
@@ -34,6 +37,6 @@ export function chatScopeIdFromSession({scope, context}: AiChatSession): ScopeId
   return null
 }
 
-/** A repeated message is one with the same key. */
+/** Returns a key that identifies repeated attempts to send the same message. */
 export const getSendKey = (sessionId: string | null, scope: AiChatScope, text: string): string =>
   [sessionId ?? 'new', scope.type === 'all' ? 'all' : scope.workspaceId, text].join(':')

@@ -22,8 +22,8 @@ function start(sessions: AiChatSession[] = []) {
         }
       })
     },
-    // The messages go first, and whoever shows them misses them.
-    deleteAiChat: async () => conversation.readAgain(),
+    // The store removes the messages first, which makes the open chat reload them.
+    deleteAiChat: async () => conversation.reloadMessages(),
     loadAiChatMessages: async sessionId => void loaded.push(sessionId),
     getCurrentId: id => id,
     workspaces: [home],
@@ -48,7 +48,7 @@ function start(sessions: AiChatSession[] = []) {
   }
 }
 
-test('a repeated message goes out under the same id, any other under its own', async () => {
+test('a repeated message is sent with the same request ID, any other with a new one', async () => {
   const {conversation, sent, send} = start()
   await send(' What now? ', false)
   expect(conversation.get()).toMatchObject({
@@ -68,14 +68,14 @@ test('a repeated message goes out under the same id, any other under its own', a
   })
 })
 
-test('a project that gets its own id stays what the chat is about', () => {
+test('the chat’s scope follows its project when the service gives the project a new ID', () => {
   const {conversation, options} = start()
   conversation.discussProject('home')
   conversation.setOptions({...options, getCurrentId: () => 'its own'})
   expect(conversation.get().scopeId).toBe('workspace:its own')
 })
 
-test('sending takes out of the field only what was sent', async () => {
+test('sending removes only the sent text from the draft', async () => {
   const {conversation, sent, answerWith} = start()
   conversation.setDraft('What now?')
   const sending = conversation.sendChat()
@@ -87,14 +87,14 @@ test('sending takes out of the field only what was sent', async () => {
   expect(conversation.get()).toMatchObject({draft: 'And tomorrow', sessionId: 's1'})
 })
 
-test('nothing is sent of a draft of blanks', async () => {
+test('a blank draft isn’t sent', async () => {
   const {conversation, sent} = start()
   conversation.setDraft('  \n')
   await conversation.sendChat()
   expect(sent).toEqual([])
 })
 
-test('the chat opens where it was left, else with the newest conversation', () => {
+test('the chat reopens the last conversation, or else the newest one', () => {
   const newest = {id: 'new', scope: {type: 'workspace', workspaceId: 'home'}} as AiChatSession
   const {conversation, loaded} = start([newest, {id: 'old'}])
   conversation.reopen()
@@ -110,7 +110,7 @@ test('the chat opens where it was left, else with the newest conversation', () =
   expect(loaded).toEqual(['new', 'old', 'old'])
 })
 
-test('deleting the open conversation leaves an empty one, which isn’t read any more', async () => {
+test('deleting the open conversation starts an empty one and doesn’t reload the deleted messages', async () => {
   const {conversation, loaded} = start()
   conversation.openSession({id: 's'})
   conversation.setDraft('Half a sentence')
@@ -122,7 +122,7 @@ test('deleting the open conversation leaves an empty one, which isn’t read any
   expect(loaded).toEqual([])
 })
 
-test('a typed question goes along into a new conversation', () => {
+test('starting a new conversation keeps the draft', () => {
   const {conversation} = start()
   conversation.openSession({id: 's'})
   conversation.setDraft('What now?')
@@ -132,7 +132,7 @@ test('a typed question goes along into a new conversation', () => {
   expect(conversation.get()).toMatchObject({scopeId: 'workspace:home', draft: 'What now?'})
 })
 
-test('a project that is no longer listed is discussed with all work in view', () => {
+test('discussing a project that no longer exists uses the scope of all work', () => {
   const {conversation} = start()
   conversation.discussProject('home')
   expect(conversation.get()).toMatchObject({scopeId: 'workspace:home', isOpen: true})
@@ -149,7 +149,7 @@ test.each([
   expect(chatScopeIdFromSession({id: 's', ...fields})).toBe(scopeId)
 })
 
-test('a scope says its project’s name, as long as there is one', () => {
+test('the label of a scope is the name of its project, if that exists', () => {
   const labels = ['all', 'workspace:home', 'workspace:gone'].map(id =>
     getScopeLabel(toChatScope(id, [home])),
   )

@@ -1,4 +1,4 @@
-/** The conversation with the assistant, apart from its messages: which one is open, and what is written. */
+/** State of the chat without its messages: the open session, its scope and the draft. */
 import {getUserFacingMessage} from '@/auth/api/errors'
 import type {AiChatSession} from '@/data/model/aiTypes'
 import type {DataOperations} from '@/data/context'
@@ -17,28 +17,31 @@ import {
 
 export interface ConversationState {
   isOpen: boolean
-  /** Null for a conversation of which nothing has been sent yet. */
+  /** Null until the first message has been sent. */
   sessionId: string | null
   scopeId: ScopeId
   draft: string
   isSending: boolean
-  /** Shown where the conversation itself has no error. */
+  /** Shown if the store has no error for the session. */
   error: string | null
   sheet: 'history' | 'menu' | 'scope' | null
 }
 
-/** What the conversation works with; its owner hands in the latest at every redraw. */
+/** Store data and operations that the chat uses. They are updated on every render. */
 interface ConversationOptions extends Pick<
   DataOperations,
   'sendAiChat' | 'deleteAiChat' | 'loadAiChatMessages' | 'getCurrentId'
 > {
   workspaces: readonly Workspace[]
-  /** The newest first. */
+  /** Sorted, newest first. */
   sessions: readonly AiChatSession[]
   newRequestId: () => string
 }
 
-/** A question that is typed already may be why a new one is begun. */
+/**
+ * Keeps the draft, because the user may start a new conversation for a question that is already
+ * typed.
+ */
 const NEW_CONVERSATION_STATE = {sessionId: null, error: null, sheet: null, isOpen: true}
 
 export function createConversation(firstOptions: ConversationOptions, draft = '') {
@@ -53,7 +56,10 @@ export function createConversation(firstOptions: ConversationOptions, draft = ''
     sheet: null,
   })
 
-  /** A message that may have arrived is sent again under the same id, so that it stands there once. */
+  /**
+   * The last attempt to send. The same message is retried with the same request ID, so that the
+   * service stores it only once.
+   */
   let attempt: {key: string; requestId: string} | null = null
 
   async function loadMessages(sessionId: string) {
@@ -77,7 +83,7 @@ export function createConversation(firstOptions: ConversationOptions, draft = ''
     void loadMessages(session.id)
   }
 
-  /** Its messages are gone from the store a moment before it is left. */
+  /** Set during a delete: the store removes the messages first, and they must not be reloaded. */
   let deletedId: string | null = null
 
   async function deleteSession(sessionId: string) {
@@ -92,7 +98,7 @@ export function createConversation(firstOptions: ConversationOptions, draft = ''
     subscribe: state.subscribe,
     setOptions(next: ConversationOptions) {
       options = next
-      // A project that was just made gets its own id while it is talked about.
+      // A project created on this device gets a new ID from the service while it is the scope.
       const {scopeId} = state.get()
       const scope = toChatScope(scopeId, [])
       if (scope.type !== 'workspace') return
@@ -118,8 +124,8 @@ export function createConversation(firstOptions: ConversationOptions, draft = ''
       if (sessionId) void loadMessages(sessionId)
       else if (newest) openSession(newest)
     },
-    /** The store keeps only what the service last told of; the rest of an open conversation is read again. */
-    readAgain() {
+    /** Reloads the open session's messages if the store no longer has them. */
+    reloadMessages() {
       const {isOpen, sessionId} = state.get()
       if (isOpen && sessionId && sessionId !== deletedId) void loadMessages(sessionId)
     },
@@ -150,7 +156,7 @@ export function createConversation(firstOptions: ConversationOptions, draft = ''
         attempt = null
         const {draft: written} = state.get()
         state.change({
-          // What was typed meanwhile is the next message.
+          // Text typed while sending is kept for the next message.
           draft: written.startsWith(draft) ? written.slice(draft.length).trimStart() : written,
           ...(reply.sessionId && {sessionId: reply.sessionId}),
         })

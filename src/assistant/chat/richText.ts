@@ -1,4 +1,7 @@
-/** The little of markdown that the assistant's answers are read with. Everything else shows as it is. */
+/**
+ * Parses the subset of Markdown that the assistant's answers use. Everything else is shown
+ * unchanged.
+ */
 
 export interface Span {
   text: string
@@ -31,7 +34,7 @@ function readLine(line: string): Block {
   return {kind: 'row', marker: marker.endsWith('.') ? marker : '•', spans: readSpans(row[2]!)}
 }
 
-/** Each line is a block; blank lines are none. */
+/** Returns one block per line, without blank lines. */
 export const parseRichText = (content: string): Block[] =>
   content
     .split(/\n+/)

@@ -3,12 +3,12 @@ import type {AiChatMessage} from '@/data/model/aiTypes'
 import {announce} from '@/platform/announce'
 import {parseRichText} from './richText'
 
-const spoken = (content: string) =>
+const toPlainText = (content: string) =>
   parseRichText(content)
     .map(({spans}) => spans.map(({text}) => text).join(''))
     .join('\n')
 
-/** Reads an answer out once it is whole: whoever has asked without seeing it still stands in the field. */
+/** Makes screen readers announce a complete answer, because their focus is still in the input. */
 export function useAnnounceAnswer(
   newest: AiChatMessage | undefined,
   isBusy: boolean,
@@ -18,9 +18,9 @@ export function useAnnounceAnswer(
   useEffect(() => {
     const {current} = last
     last.current = {isBusy, sessionId}
-    // A new conversation gets its id with the first question.
+    // A new conversation gets its session ID with the first message.
     const isSame = current.sessionId === null || current.sessionId === sessionId
     if (current.isBusy && !isBusy && isSame && newest && newest.role !== 'user')
-      announce(spoken(newest.content))
+      announce(toPlainText(newest.content))
   }, [newest, isBusy, sessionId])
 }

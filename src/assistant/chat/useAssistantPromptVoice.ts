@@ -9,7 +9,10 @@ interface AssistantPromptVoiceOptions {
   onText: OnDictatedText
 }
 
-/** Dictates a question to the assistant. The model only words it; it neither answers nor sends. */
+/**
+ * Dictation for a question to the assistant. The AI model only transcribes it and neither answers
+ * nor sends it.
+ */
 export const useAssistantPromptVoice = (options: AssistantPromptVoiceOptions) =>
   useDictation({
     ...options,

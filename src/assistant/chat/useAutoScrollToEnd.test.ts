@@ -9,7 +9,7 @@ afterEach(() => jest.useRealTimers())
 const messages = (session: string, ...roles: string[]) =>
   roles.map((role, place) => ({id: session + place, role, content: ''}) as AiChatMessage)
 
-/** A conversation of 1000 points, of which 400 are seen. */
+/** A scroll event in a list of 1000 points, of which 400 are visible. */
 const scrolledTo = (y: number) =>
   ({
     nativeEvent: {
@@ -30,15 +30,15 @@ async function show() {
   } as never
   const settle = () => act(async () => jest.advanceTimersByTime(100))
   await settle()
-  const readBack = () =>
+  const scrollUp = () =>
     act(async () => {
       result.current.onScroll(scrolledTo(600))
       result.current.onScroll(scrolledTo(300))
     })
   return {
-    readBack,
+    scrollUp,
     hasNews: () => result.current.hasNews,
-    /** How often the list went to its end since the last time. */
+    /** Updates the messages and returns how often the list has scrolled to its end. */
     change: async (id: string, ...roles: string[]) => {
       scrolls.length = 0
       await rerender({id, list: messages(id, ...roles)})
@@ -49,19 +49,19 @@ async function show() {
   }
 }
 
-test('an answer leaves a reader of older messages in peace, the own question doesn’t', async () => {
-  const {change, readBack, hasNews} = await show()
+test('an answer doesn’t scroll the list while the user reads older messages, but the user’s own question does', async () => {
+  const {change, scrollUp, hasNews} = await show()
   expect(await change('kitchen', 'user', 'assistant')).toBe(1)
-  await readBack()
+  await scrollUp()
   expect(await change('kitchen', 'user', 'assistant')).toBe(0)
   expect(hasNews()).toBe(true)
   expect(await change('kitchen', 'user', 'assistant', 'user')).toBe(1)
   expect(hasNews()).toBe(false)
 })
 
-test('another conversation begins at its end, wherever the reader was', async () => {
-  const {change, readBack, hasNews} = await show()
-  await readBack()
+test('another conversation opens at its end, whatever the last scroll position was', async () => {
+  const {change, scrollUp, hasNews} = await show()
+  await scrollUp()
   expect(await change('garden', 'user', 'assistant')).toBe(1)
   expect(hasNews()).toBe(false)
 })

@@ -2,12 +2,15 @@ import {type ComponentRef, useEffect, useRef, useState} from 'react'
 import type {NativeScrollEvent, NativeSyntheticEvent, ScrollView} from 'react-native'
 import type {AiChatMessage} from '@/data/model/aiTypes'
 
-/** So near the end somebody still reads the newest. */
+/** Within this distance from the end, the list follows new messages. */
 const NEAR_THE_END = 72
-/** What has just been added has to be laid out first. */
+/** Time for new messages to be laid out. */
 const LAYOUT_MS = 40
 
-/** Keeps the newest message in view, unless the reader has scrolled up; then a chip tells of it. */
+/**
+ * Keeps the newest message in view unless the user has scrolled up. In that case, `hasNews` tells
+ * that there is a new one.
+ */
 export function useAutoScrollToEnd(messages: readonly AiChatMessage[], sessionId?: string | null) {
   const list = useRef<ComponentRef<typeof ScrollView>>(null)
   const isPinned = useRef(true)
@@ -22,7 +25,7 @@ export function useAutoScrollToEnd(messages: readonly AiChatMessage[], sessionId
   }
 
   useEffect(() => {
-    // Each conversation begins at its end, wherever the reader was in the one before.
+    // Each conversation opens at its end, whatever the last scroll position was.
     isPinned.current = true
   }, [sessionId])
 
@@ -30,7 +33,7 @@ export function useAutoScrollToEnd(messages: readonly AiChatMessage[], sessionId
   const newestId = newest?.id
   const isOwn = newest?.role === 'user'
   useEffect(() => {
-    // What grows is followed when it is laid out.
+    // A message that grows is followed by `onLayoutChange`.
     if (newestId === undefined) isPinned.current = true
     else if (isOwn || isPinned.current) scrollToEnd(true)
   }, [newestId, isOwn])
@@ -42,7 +45,7 @@ export function useAutoScrollToEnd(messages: readonly AiChatMessage[], sessionId
     list,
     hasNews,
     showNewest: () => scrollToEnd(true),
-    /** Writing brings the conversation back to its end. */
+    /** Scrolls to the end, called when the user starts typing. */
     pin: () => {
       isPinned.current = true
       scrollToEnd(true)
@@ -52,13 +55,14 @@ export function useAutoScrollToEnd(messages: readonly AiChatMessage[], sessionId
     },
     onScroll: ({nativeEvent}: NativeSyntheticEvent<NativeScrollEvent>) => {
       const {contentOffset, contentSize, layoutMeasurement} = nativeEvent
-      const left = contentSize.height - layoutMeasurement.height - contentOffset.y
-      const isReadingBack = contentOffset.y < lastOffset.current && left > 1
-      // The answer's next words would end the movement before it has left the end.
-      if (isReadingBack) clearTimeout(timer.current)
-      // An answer can grow faster than the list follows it: only who scrolls back leaves the end.
-      if (left < NEAR_THE_END) isPinned.current = true
-      else if (isReadingBack) isPinned.current = false
+      const distanceToEnd = contentSize.height - layoutMeasurement.height - contentOffset.y
+      const isScrollingUp = contentOffset.y < lastOffset.current && distanceToEnd > 1
+      // Cancel a pending scroll to the end, which would interrupt the user's scrolling.
+      if (isScrollingUp) clearTimeout(timer.current)
+      // A growing answer also increases the distance to the end, so only scrolling up unpins the
+      // list.
+      if (distanceToEnd < NEAR_THE_END) isPinned.current = true
+      else if (isScrollingUp) isPinned.current = false
       lastOffset.current = contentOffset.y
       if (isPinned.current) setHasNews(false)
     },

@@ -9,7 +9,10 @@ import {aiScreenCopy} from '../copy'
 import type {Conversation, ConversationState} from './conversation'
 import {useAssistantPromptVoice} from './useAssistantPromptVoice'
 
-/** The voice button of the composer: what is said is added to what stands in the field, and sent with it. */
+/**
+ * Dictation for the composer: spoken text is added to the draft, and sending waits for the last
+ * words.
+ */
 export function useChatDictation(
   {draft, sessionId}: ConversationState,
   conversation: Conversation,
@@ -17,16 +20,16 @@ export function useChatDictation(
   const {apiFetch} = useAuth()
   const field = useDictatedField(draft, conversation.setDraft, () => conversation.get().draft)
   const voice = useAssistantPromptVoice({apiFetch, onText: field.onText})
-  const turn = useRecordingToggle(voice, aiScreenCopy)
+  const toggleRecording = useRecordingToggle(voice, aiScreenCopy)
 
-  // The tab stays there when another one is opened, but nobody expects it to listen on.
+  // The AI tab stays mounted when the user switches to another one, so end the recording here.
   const isFocused = useIsFocused()
-  const endUnseen = useEffectEvent(() => {
+  const endRecording = useEffectEvent(() => {
     void voice.flushSpeech()
     if (voice.state === 'connecting') void voice.cancelRecording()
   })
   useEffect(() => {
-    if (!isFocused) endUnseen()
+    if (!isFocused) endRecording()
   }, [isFocused])
 
   const {isWaiting, runAfterSpeech} = useFlushSpeech(sessionId, voice.flushSpeech, () => {
@@ -35,7 +38,7 @@ export function useChatDictation(
 
   const {status, bars, disabled = false} = voiceButtonProps(voice)
   return {
-    /** The question waits for its last words. */
+    /** True while sending waits for the last spoken words. */
     isSending: isWaiting,
     send: runAfterSpeech,
     status,
@@ -43,7 +46,7 @@ export function useChatDictation(
     disabled,
     toggle: () => {
       if (!voice.isRecording) field.begin()
-      void turn()
+      void toggleRecording()
     },
   }
 }

@@ -8,15 +8,15 @@ import {knownStatus, type ShownAssessment, STATUS_TONES} from './assessment'
 import {pmCopy} from './copy'
 import {ExpandableText} from './ExpandableText'
 
-interface OpinionCardProps {
+interface AssessmentCardProps {
   assessment: ShownAssessment
   isRefreshing: boolean
   error: string | null
   onRetry: () => void
 }
 
-/** How the project is doing, in a word, a sentence and an explanation. */
-export function AssessmentCard({assessment, isRefreshing, error, onRetry}: OpinionCardProps) {
+/** Shows the assessment of a project: its status, a headline and an explanation. */
+export function AssessmentCard({assessment, isRefreshing, error, onRetry}: AssessmentCardProps) {
   const themed = useThemedStyles(cardStyles)
   const colors = useColors()
   const {headline, explanation} = assessment
@@ -99,7 +99,7 @@ const cardStyles = (colors: ThemePalette) =>
     },
     bannerTitle: {fontSize: 13, lineHeight: 18, fontWeight: '600', color: colors.ink},
     label: {fontSize: 12, lineHeight: 16, color: colors.muted},
-    // Light on the strong tones of the day, dark on the pale ones of the night.
+    // Light on the strong status colours of light mode, dark on the pale ones of dark mode.
     pillText: {fontSize: 12, lineHeight: 16, fontWeight: '600', color: colors.surface},
     headline: {fontSize: 21, lineHeight: 27, fontWeight: '600', color: colors.ink},
     error: {

@@ -14,7 +14,10 @@ import {pmCopy} from './copy'
 const LINE_HEIGHT = 24
 const LINES_SHOWN = 4
 
-/** A long explanation begins with its first lines. Give it its text as key, so that a new one does, too. */
+/**
+ * Truncates a long text, with a button to expand it. Use the text as `key`, so that a new text is
+ * truncated again.
+ */
 export function ExpandableText({text}: {text: string}) {
   const themed = useThemedStyles(explanationStyles)
   const {fontScale} = useWindowDimensions()
@@ -26,7 +29,7 @@ export function ExpandableText({text}: {text: string}) {
   const measure = ({nativeEvent}: LayoutChangeEvent) => {
     const {height} = nativeEvent.layout
     const width = Math.round(nativeEvent.layout.width)
-    // Only the whole text tells how long it is.
+    // The length can only be measured while the text isn't truncated.
     if (!isCut) setMeasured({width, isLong: height > LINE_HEIGHT * LINES_SHOWN * fontScale + 1})
     else if (width !== measured?.width) setMeasured(null)
   }

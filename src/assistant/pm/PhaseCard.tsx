@@ -15,15 +15,17 @@ import {
 } from './assessment'
 import {Route, VerticalRoute} from './PhaseRoutes'
 
-/** More stops than this don't fit side by side, nor do any with large letters. */
-const MOST_ACROSS = 4
+/**
+ * More phases than this don't fit side by side. With large text, they are always listed vertically.
+ */
+const MAX_HORIZONTAL_PHASES = 4
 
 interface PhaseCardProps {
   assessment: ShownAssessment
   phases: readonly WorkspacePhase[]
 }
 
-/** Where the project is on its way. */
+/** Shows a project's current phase and its progress. */
 export function PhaseCard({assessment, phases}: PhaseCardProps) {
   const themed = useThemedStyles(cardStyles)
   const colors = useColors()
@@ -32,7 +34,7 @@ export function PhaseCard({assessment, phases}: PhaseCardProps) {
   if (!currentPhase && phases.length === 0) return null
   const progress = getPhaseProgress(currentPhase)
   const tone = knownStatus(status)
-  const PhaseRoute = phases.length > MOST_ACROSS || isLarge ? VerticalRoute : Route
+  const PhaseRoute = phases.length > MAX_HORIZONTAL_PHASES || isLarge ? VerticalRoute : Route
   return (
     <View style={themed.card}>
       <View style={styles.head}>

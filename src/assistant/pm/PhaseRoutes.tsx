@@ -11,16 +11,16 @@ import {getPhaseCurvePath} from './getPhaseCurvePath'
 
 interface RouteProps {
   phases: readonly WorkspacePhase[]
-  /** -1 when none is. */
+  /** Index of the current phase, or -1 if there is none. */
   currentIndex: number
 }
 
 type PhaseState = 'done' | 'current' | 'upcoming'
 
-const stateOf = (index: number, currentIndex: number): PhaseState =>
+const getPhaseState = (index: number, currentIndex: number): PhaseState =>
   index < currentIndex ? 'done' : index === currentIndex ? 'current' : 'upcoming'
 
-/** A project's few phases as stops along a winding way. */
+/** Shows a few phases side by side along a curve. */
 export function Route({phases, currentIndex}: RouteProps) {
   const themed = useThemedStyles(routeStyles)
   if (phases.length === 0) return null
@@ -41,7 +41,7 @@ export function Route({phases, currentIndex}: RouteProps) {
         </View>
       )}
       {phases.map(({id, title}, index) => {
-        const state = stateOf(index, currentIndex)
+        const state = getPhaseState(index, currentIndex)
         return (
           <View key={id ?? index} accessible style={styles.stop}>
             <View style={styles.above}>{state === 'current' && <NowPill />}</View>
@@ -64,14 +64,14 @@ export function Route({phases, currentIndex}: RouteProps) {
   )
 }
 
-/** The same for many phases, one under the other. */
+/** Shows many phases in a vertical list. */
 export function VerticalRoute({phases, currentIndex}: RouteProps) {
   const themed = useThemedStyles(routeStyles)
   const texts = {done: pmCopy.done, current: pmCopy.currentPhase, upcoming: pmCopy.next}
   return (
     <View>
       {phases.map(({id, title}, index) => {
-        const state = stateOf(index, currentIndex)
+        const state = getPhaseState(index, currentIndex)
         return (
           <View key={id ?? index} accessible style={styles.row}>
             <View style={styles.rail}>

@@ -20,11 +20,11 @@ interface PmProjectDashboardProps {
   onRefreshSummary: () => void
   onRetryLoad: () => void
   onSelectProject: (workspace: Workspace) => void
-  /** Never fails, but tells the user itself. */
+  /** Never rejects: errors are shown as an alert. */
   onAutoPmChange: (workspace: Workspace, autoMode: boolean) => Promise<void>
 }
 
-/** All projects, those that need the user first. */
+/** Lists all projects, the most urgent ones first. */
 export function PmProjectDashboard(props: PmProjectDashboardProps) {
   const themed = useThemedStyles(dashboardStyles)
   const {workspaces, isWorkspacesLoading, portfolioState, onRefreshSummary} = props

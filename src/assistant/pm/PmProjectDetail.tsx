@@ -36,7 +36,7 @@ interface PmProjectDetailProps {
   onOpenChat: () => void
 }
 
-/** What the project manager thinks of one project. */
+/** Shows the AI project manager's assessment of one project. */
 export function PmProjectDetail({
   workspace,
   state = createPmProjectState(),
@@ -114,7 +114,7 @@ function Header({isBusy, onBack, onRefresh}: HeaderProps) {
 function ProjectCard({workspace}: {workspace: Workspace}) {
   const themed = useThemedStyles(detailStyles)
   const {name, goal, bgColor, borderColor} = workspace
-  // On the project's own light colour the texts are dark, also in the dark.
+  // A project's own background colour is light, so its texts are dark even in dark mode.
   const hasOwnColor = hexToRgb(bgColor) !== null
   return (
     <View
@@ -150,7 +150,7 @@ function Report({assessment, workspace}: {assessment: ShownAssessment; workspace
         title={pmCopy.recommendations}
         items={recommendationRows(assessment)}
       />
-      {/* A changed list is shown open again. */}
+      {/* The content is part of the key, so that a changed list is expanded again. */}
       <FoldingSection
         key={`checks ${JSON.stringify(checks)}`}
         checks

@@ -6,7 +6,9 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {aiScreenCopy} from '../copy'
 
-/** The service words its reports freely: one that can't be drawn must not end the app. */
+/**
+ * AI reports can contain unexpected values. An error while rendering one must not crash the app.
+ */
 export class PmScreenErrorBoundary extends Component<{children: ReactNode}, {hasFailed: boolean}> {
   override state = {hasFailed: false}
 

@@ -14,7 +14,7 @@ import {pmCopy} from './copy'
 interface ProjectCardProps {
   workspace: Workspace
   entry: PmPortfolioProject | undefined
-  /** Nobody knows whether the project has been judged. */
+  /** True if the assessments could not be loaded. */
   hasFailed: boolean
   onSelect: () => void
   onAutoPmChange: (autoMode: boolean) => Promise<void>
@@ -30,7 +30,7 @@ export function ProjectCard({
   const tone = getPmWorkspaceCardTone(workspace)
   const {name, goal} = workspace
   return (
-    // The switch stands beside the button, not in it: a control inside another one can't be reached.
+    // The switch is next to the button, not inside: screen readers can't reach nested controls.
     <View style={[styles.card, {backgroundColor: tone.background, borderColor: tone.border}]}>
       <Pressable
         accessibilityRole="button"
@@ -91,7 +91,7 @@ interface AutoPmSwitchProps {
   onChange: (autoMode: boolean) => Promise<void>
 }
 
-/** On the light card, also in the dark. */
+/** The same in dark mode, because the card is always light. */
 const ON_COLOR = '#C47A11'
 
 function AutoPmSwitch({workspace, tone, onChange}: AutoPmSwitchProps) {
@@ -131,7 +131,7 @@ const styles = StyleSheet.create({
     gap: 8,
     pointerEvents: 'box-none',
   },
-  // The switch goes below.
+  // With large text, the switch wraps below the phase.
   largeInfo: {flexWrap: 'wrap', paddingTop: 8, rowGap: 0},
   largePhase: {flexBasis: '80%'},
   dot: {width: 8, height: 8, borderRadius: 4, pointerEvents: 'none'},

@@ -12,13 +12,15 @@ interface ReportSectionProps {
   numbered?: boolean
   checks?: boolean
   collapsible?: boolean
-  /** What is folded, in the words of a sentence. */
+  /**
+   * The title as used within a sentence, for the label of the button that collapses the section.
+   */
   collapseLabel?: string
   expanded?: boolean
   onToggle?: () => void
 }
 
-/** One list of the project manager's report. */
+/** A list of the project manager's report, such as risks. */
 export function ReportSection({
   title,
   items,
@@ -66,8 +68,7 @@ function DetailRows({items, numbered, checks}: DetailRowsProps) {
   const themed = useThemedStyles(sectionStyles)
   const colors = useColors()
   return items.map(({title, description, completed}, place) => (
-    // The report's entries have no ids of their own.
-    // oxlint-disable-next-line react/no-array-index-key
+    // The report's entries have no IDs.
     <View key={place} style={themed.row}>
       {numbered ? (
         <View style={themed.number}>

@@ -13,12 +13,12 @@ import {pmCopy} from './copy'
 
 interface SummaryCardProps {
   state: PmPortfolioState
-  /** Null until the projects are there. */
+  /** Null while the projects are loading. */
   projectCount: number | null
   onRefresh: () => void
 }
 
-/** What the project manager says of all projects together, or the way to ask for it. */
+/** Shows the AI summary of all projects, or a button to create one. */
 export function SummaryCard({state, projectCount, onRefresh}: SummaryCardProps) {
   const themed = useThemedStyles(summaryStyles)
   const isLarge = useLargeText()
@@ -100,7 +100,7 @@ function RefreshButton({isRefreshing, onPress}: {isRefreshing: boolean; onPress:
 const styles = StyleSheet.create({
   row: {flexDirection: 'row', alignItems: 'center', gap: 10},
   words: {flex: 1, minWidth: 0, gap: 2},
-  // The button beside them goes below.
+  // With large text, the button wraps below the texts.
   largeRow: {flexWrap: 'wrap'},
   largeWords: {flexBasis: '75%'},
   largeAction: {marginLeft: 'auto'},

@@ -15,7 +15,7 @@ import {getPhaseCurvePath} from './getPhaseCurvePath'
 
 beforeAll(() => i18n.setLanguage('en'))
 
-test('what needs the user comes first, and the rest keeps its order', () => {
+test('the most urgent projects come first, and equal ones keep their order', () => {
   const workspaces = ['a', 'b', 'c', 'd'].map(id => ({id}) as Workspace)
   const entry = (workspaceId: string, status: string): PmPortfolioProject => ({
     workspaceId,
@@ -78,7 +78,7 @@ test.each([
   expect(currentPhaseIndex(phases, phase)).toBe(index)
 })
 
-test('a risk without words says so', () => {
+test('a risk without a text gets a default title', () => {
   const risks = [{risk: '', text: 'Late', why: 'Rain'}, {}]
   expect(riskRows({risks})).toMatchObject([
     {title: 'Late', description: 'Rain'},
@@ -98,14 +98,14 @@ test.each([
   expect(getPmWorkspaceCardTone(workspace)).toMatchObject(tone)
 })
 
-test('the way between two stops bows upwards', () => {
+test('the curve between two stops bends upwards', () => {
   expect(getPhaseCurvePath(2).replaceAll(/(\.\d\d)\d+/g, '$1')).toBe(
     'M 25 42 C 41.66 35 58.33 35 75 42',
   )
   expect(getPhaseCurvePath(1)).toBe('M 50 42')
 })
 
-test('whatever the service puts in a place of its opinion, there is something to show', () => {
+test('an assessment with invalid values can still be shown', () => {
   const assessment = {
     status: 'slow',
     headline: 'Rain',

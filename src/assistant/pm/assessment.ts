@@ -1,4 +1,4 @@
-/** The project manager's opinion of a project: what its views read of it. */
+/** Helpers for showing the AI project manager's assessment of a project. */
 import {getPmProjectStatusRank} from '@/data/store/pmState'
 import type {PmAssessment, PmPortfolioProject} from '@/data/model/aiTypes'
 import type {Workspace} from '@/data/types'
@@ -13,7 +13,7 @@ interface PmPhase {
   note?: string | null
 }
 
-/** An entry of one of its lists; the service has named the same thing in two ways. */
+/** An entry in one of the assessment's lists. The service has two names for some fields. */
 interface PmListEntry {
   risk?: string
   action?: string
@@ -52,7 +52,7 @@ interface ProjectCard {
   entry: PmPortfolioProject | undefined
 }
 
-/** What needs the user most comes first; equal ones keep their order. */
+/** Sorts projects by urgency; equal ones keep their order. */
 export function sortProjectsByUrgency(
   workspaces: readonly Workspace[],
   projects: readonly PmPortfolioProject[],
@@ -64,8 +64,8 @@ export function sortProjectsByUrgency(
     .toSorted((left, right) => rankOf(left) - rankOf(right))
 }
 
-/** "2 of 5"; null when the numbers don't go together. */
-function placeOf({position, total}: PmPhase): {position: number; total: number} | null {
+/** Returns the phase's position, such as 2 of 5, or null if the numbers are invalid. */
+function getPhasePosition({position, total}: PmPhase): {position: number; total: number} | null {
   const isPlace =
     Number.isInteger(position) &&
     Number.isInteger(total) &&
@@ -79,7 +79,7 @@ export function getPhaseLine(assessment: PmAssessment | null | undefined): strin
   const phase = (assessment as ShownAssessment).currentPhase
   if (!phase) return pmCopy.phaseUndefined
   const title = phase.title || pmCopy.noPhase
-  const place = placeOf(phase)
+  const place = getPhasePosition(phase)
   return place
     ? pmCopy.phaseOfWithTitle(place.position, place.total, title)
     : pmCopy.currentPhaseWithTitle(title)
@@ -93,10 +93,10 @@ export interface PhaseProgress {
 
 const toPercent = (value: number) => Math.min(100, Math.max(0, Math.round(value)))
 
-/** How far the phase is, or how far the project has come through its phases. */
+/** Returns the progress of the phase, or else that of the project through its phases. */
 export function getPhaseProgress(phase: PmPhase | null | undefined): PhaseProgress | null {
   if (!phase) return null
-  const place = placeOf(phase)
+  const place = getPhasePosition(phase)
   if (typeof phase.progress === 'number' && Number.isFinite(phase.progress)) {
     return {percent: toPercent(phase.progress), label: pmCopy.phaseProgress, place}
   }
@@ -105,7 +105,7 @@ export function getPhaseProgress(phase: PmPhase | null | undefined): PhaseProgre
   return {percent, label: pmCopy.routeProgress, place}
 }
 
-/** The current phase's place among the project's phases; -1 when none is. */
+/** Returns the index of the current phase, or -1 if there is none. */
 export function currentPhaseIndex(
   phases: readonly {id?: string}[],
   phase: PmPhase | null | undefined,
@@ -122,27 +122,27 @@ export interface ReportRow {
   completed?: boolean
 }
 
-const firstWritten = (...texts: (string | undefined)[]) => texts.find(Boolean)
+const firstNonEmpty = (...texts: (string | undefined)[]) => texts.find(Boolean)
 
-const rowsOf = (
+const toReportRows = (
   entries: readonly PmListEntry[] | undefined,
-  titleOf: (entry: PmListEntry) => string | undefined,
-  otherwise = '',
+  getTitle: (entry: PmListEntry) => string | undefined,
+  defaultTitle = '',
 ): ReportRow[] =>
   (Array.isArray(entries) ? entries : []).map(entry => ({
-    title: titleOf(entry) || otherwise,
-    description: firstWritten(entry.reason, entry.why),
+    title: getTitle(entry) || defaultTitle,
+    description: firstNonEmpty(entry.reason, entry.why),
     completed: entry.completed === true,
   }))
 
 export const riskRows = ({risks}: ShownAssessment) =>
-  rowsOf(risks, ({risk, text}) => firstWritten(risk, text), pmCopy.noRisk)
+  toReportRows(risks, ({risk, text}) => firstNonEmpty(risk, text), pmCopy.noRisk)
 
 export const recommendationRows = ({recommendations}: ShownAssessment) =>
-  rowsOf(recommendations, ({action, text}) => firstWritten(action, text), pmCopy.noAction)
+  toReportRows(recommendations, ({action, text}) => firstNonEmpty(action, text), pmCopy.noAction)
 
 export const getOutcomeCheckRows = ({outcomeChecks}: ShownAssessment) =>
-  rowsOf(outcomeChecks, ({text}) => text)
+  toReportRows(outcomeChecks, ({text}) => text)
 
 export const factRows = ({periodFacts}: ShownAssessment): ReportRow[] =>
-  rowsOf(periodFacts, ({text}) => text).map(({title}) => ({title}))
+  toReportRows(periodFacts, ({text}) => text).map(({title}) => ({title}))

@@ -12,7 +12,7 @@ export interface PmCardTone {
   muted: string
 }
 
-/** A project's card keeps the project's own light colours, also on a dark screen. */
+/** Returns the colours of a project's card. They are light even in dark mode. */
 export function getPmWorkspaceCardTone({
   color,
   bgColor,

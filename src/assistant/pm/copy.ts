@@ -1,7 +1,7 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 import {russianPlural} from '@/i18n/plurals'
 
-/** What the project manager says of the user's projects. */
+/** Texts of the AI project manager. */
 export const pmCopy = localizedCopy({
   ru: {
     statuses: {

@@ -41,10 +41,10 @@ test.each([
   expect(calls).toEqual([call])
 })
 
-test('a long explanation begins with its first lines, and a new one does again', async () => {
+test('a long explanation is truncated, and so is the next one', async () => {
   const assessment = {status: 'slow', headline: 'Rain', explanation: 'It rains.'}
   const {change} = await showDetail({status: 'ready', assessment})
-  // The test's screen writes twice as large.
+  // The test screen has a font scale of 2.
   const layout = {nativeEvent: {layout: {x: 0, y: 0, width: 300, height: 2 * 120}}}
   expect(screen.queryByRole('button', {name: /explanation/})).toBeNull()
   await fireEvent(screen.getByText('It rains.'), 'layout', layout)
@@ -55,7 +55,7 @@ test('a long explanation begins with its first lines, and a new one does again',
   screen.getByRole('button', {name: 'Show the full PM explanation'})
 })
 
-test('a folded list opens again when it has changed', async () => {
+test('a collapsed list expands again when it has changed', async () => {
   const stateWith = (text: string) =>
     ({status: 'ready', assessment: {outcomeChecks: [{text}]}}) as const
   const {change} = await showDetail(stateWith('Walls stand'))
@@ -66,7 +66,7 @@ test('a folded list opens again when it has changed', async () => {
   screen.getByText('Walls are dry')
 })
 
-test('the switch of Auto PM asks once at a time and doesn’t open the project', async () => {
+test('the Auto PM switch ignores presses while busy and doesn’t open the project', async () => {
   const calls: unknown[] = []
   let finish = () => {}
   await render(

@@ -6,10 +6,10 @@ import {useSaveWithTutorialAction} from '@/onboarding/useCompleteTutorialAction'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {aiScreenCopy} from '../copy'
 
-/** The store keeps what failed, and the views show it with the way to try again. */
-const quietly = (request: Promise<unknown>) => void request.catch(() => {})
+/** Ignores errors, because the store keeps them and the views show them with a retry button. */
+const ignoreErrors = (request: Promise<unknown>) => void request.catch(() => {})
 
-/** Reads what is shown of the projects, and has them judged. */
+/** Loads the data of the AI project manager and starts its assessments. */
 export function useProjectManager(selectedId: string | null) {
   const loadPmPortfolioState = useDataSelector(data => data.loadPmPortfolioState)
   const loadPmProjectState = useDataSelector(data => data.loadPmProjectState)
@@ -22,32 +22,33 @@ export function useProjectManager(selectedId: string | null) {
 
   const hasPortfolio = useRef(false)
   useEffect(() => {
-    // The way back from a project that a link has opened leads to all of them.
-    if (selectedId === null || !hasPortfolio.current) quietly(loadPmPortfolioState())
+    // Also load the portfolio when a link opens a project directly, because “back” leads to the
+    // list.
+    if (selectedId === null || !hasPortfolio.current) ignoreErrors(loadPmPortfolioState())
     hasPortfolio.current = true
-    if (selectedId !== null) quietly(loadPmProjectState(selectedId))
+    if (selectedId !== null) ignoreErrors(loadPmProjectState(selectedId))
   }, [selectedId, loadPmPortfolioState, loadPmProjectState])
 
-  // Beside projects there is no button to ask for their judgement again.
+  // The list of projects has no retry button, so load it again after a reconnect.
   const hasFailed = useDataSelector(data => data.aiState.pm.portfolio.status === 'failed')
   const subscribeRealtime = useDataSelector(data => data.subscribeRealtime)
-  const readAgain = useEffectEvent(() => {
-    if (hasFailed) quietly(loadPmPortfolioState())
+  const retryPortfolio = useEffectEvent(() => {
+    if (hasFailed) ignoreErrors(loadPmPortfolioState())
   })
-  useEffect(() => subscribeRealtime('connect', () => readAgain()), [subscribeRealtime])
+  useEffect(() => subscribeRealtime('connect', () => retryPortfolio()), [subscribeRealtime])
 
   const [jobs, setJobs] = useState(0)
   useKeepAwake('tandeo-ai-pm-report', jobs > 0)
-  const report = (request: Promise<void>) => {
+  const runReport = (request: Promise<void>) => {
     setJobs(count => count + 1)
-    quietly(request.finally(() => setJobs(count => Math.max(0, count - 1))))
+    ignoreErrors(request.finally(() => setJobs(count => Math.max(0, count - 1))))
   }
 
   return {
-    retryPortfolio: () => quietly(loadPmPortfolioState()),
-    retryProject: (workspaceId: string) => quietly(loadPmProjectState(workspaceId)),
-    refreshSummary: () => report(startPmPortfolioSummary()),
-    refreshProject: (workspaceId: string) => report(startPmProjectAssessment(workspaceId)),
+    retryPortfolio: () => ignoreErrors(loadPmPortfolioState()),
+    retryProject: (workspaceId: string) => ignoreErrors(loadPmProjectState(workspaceId)),
+    refreshSummary: () => runReport(startPmPortfolioSummary()),
+    refreshProject: (workspaceId: string) => runReport(startPmProjectAssessment(workspaceId)),
     setAutoPm: async ({id, autoMode: before = false}: Workspace, autoMode: boolean) => {
       try {
         await updateWorkspace({id, autoMode})

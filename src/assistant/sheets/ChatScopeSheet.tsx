@@ -40,7 +40,7 @@ interface ChatScopeSheetProps {
   onSelect: (id: ScopeId) => void
 }
 
-/** What the assistant takes into account: everything, or one project. */
+/** Selects the assistant's scope: all work or one project. */
 export function ChatScopeSheet({
   contexts,
   selected,

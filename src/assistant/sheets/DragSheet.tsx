@@ -16,15 +16,15 @@ import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useKeyboardLift} from '@/ui/useKeyboardLift'
 import {WindowBackdrop} from '@/ui/WindowBackdrop'
 
-/** How far a sheet is dragged before it closes, and how it leaves. */
+/** The drag distance that closes a sheet, and its exit animation. */
 interface SheetDrag {
   closeDistance: number
   exitDistance: number
   exitMs: number
 }
 
-/** Points in a second. */
-const FLICK = 720
+/** Faster drags close the sheet at any distance. In points per second. */
+const CLOSE_VELOCITY = 720
 const SPRING_BACK = {damping: 18, stiffness: 240, mass: 0.8}
 
 interface DragSheetProps {
@@ -32,14 +32,14 @@ interface DragSheetProps {
   title: string
   drag: SheetDrag
   onClose: () => void
-  /** What the sheet is dragged by; the rest of it may scroll. */
+  /** The part by which the sheet is dragged. The rest may scroll. */
   head: ReactNode
   children?: ReactNode
   height?: DimensionValue
   maxHeight?: DimensionValue
 }
 
-/** A sheet over the conversation, which is pulled down by its head. */
+/** A sheet over the chat that closes when its head is dragged down. */
 export function DragSheet({
   visible,
   title,
@@ -67,7 +67,7 @@ export function DragSheet({
     })
     .onEnd(({translationY, velocityY}, isWhole) => {
       'worklet'
-      if (!isWhole || (translationY <= drag.closeDistance && velocityY <= FLICK)) {
+      if (!isWhole || (translationY <= drag.closeDistance && velocityY <= CLOSE_VELOCITY)) {
         offset.set(withSpring(0, SPRING_BACK))
         return
       }

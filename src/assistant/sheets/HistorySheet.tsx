@@ -32,7 +32,7 @@ interface HistorySheetProps {
   onSelect: (session: AiChatSession) => void
 }
 
-/** Past conversations by day, to be found, opened again and deleted. */
+/** Lists past conversations by day. They can be searched, opened and deleted. */
 export function HistorySheet({visible, onClose, onDelete, onSelect}: HistorySheetProps) {
   const themed = useThemedStyles(historyStyles)
   const history = useChatHistory(visible)
@@ -48,7 +48,7 @@ export function HistorySheet({visible, onClose, onDelete, onSelect}: HistoryShee
       await onDelete(sessionId)
       remove(sessionId)
     } catch {
-      // The row that stays says it.
+      // After an error, the row simply stays in the list.
     }
   }
   return (
@@ -149,7 +149,7 @@ function HistoryRow({session, date, isLast, onPress, onDelete}: HistoryRowProps)
   const title = session.title || aiScreenCopy.untitledConversation
   return (
     <View {...labeledGroupProps(title)} style={[styles.row, !isLast && themed.divided]}>
-      {/* Beneath all of the row but the button that deletes. */}
+      {/* Covers the whole row, behind the delete button. */}
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={[title, date].filter(Boolean).join(', ')}
@@ -258,7 +258,7 @@ const historyStyles = (colors: ThemePalette) =>
       minWidth: 0,
       minHeight: 42,
       fontSize: 14,
-      // The whole field shows the focus.
+      // The container's border shows the focus instead.
       outlineStyle: 'solid',
       outlineWidth: 0,
       color: colors.ink,

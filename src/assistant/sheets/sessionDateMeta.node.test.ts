@@ -9,7 +9,7 @@ const at = (day: number, hour: number) => new Date(2026, 2, day, hour, 50)
 
 test.each([
   ['just after midnight', at(30, 0), 'today', formatTime(at(30, 0))],
-  // The clocks changed in between.
+  // Daylight saving time started in between.
   ['late yesterday', at(29, 23), 'yesterday', `Yesterday, ${formatTime(at(29, 23))}`],
   ['before yesterday', at(28, 12), 'earlier', expect.stringContaining('28')],
   ['tomorrow', at(31, 12), 'earlier', expect.stringContaining('31')],

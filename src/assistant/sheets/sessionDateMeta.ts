@@ -7,7 +7,7 @@ import {
   relativeDayLabel,
 } from '@/i18n/dates'
 
-/** Under which day a conversation stands in the history, and what is said of its date. */
+/** Returns a conversation's day group in the history and the label of its date. */
 export function sessionDateMeta(
   updatedAt: DateValue,
   now = new Date(),

@@ -11,7 +11,7 @@ jest.mock('@/data/context', () => ({
   useDataSelector: (read: (data: object) => unknown) => read({loadAiChatSessions: mockLoad}),
 }))
 
-test('older conversations can be asked for again after the connection was lost', async () => {
+test('loading older conversations can be retried after a network error', async () => {
   pages.push({items: [{id: 'new'}], nextCursor: 'older'}, null, {
     items: [{id: 'old'}],
     nextCursor: null,
