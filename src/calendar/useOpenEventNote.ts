@@ -15,7 +15,7 @@ import {getLatestNormalEventLinkedNote, newEventNote} from './eventNotes'
 
 /**
  * Returns a function that opens an event's latest note in the notes tab, or creates one. Presses
- * are ignored while the note is openIds. Errors are shown as an alert.
+ * are ignored while the note is opening. Errors are shown as an alert.
  */
 export function useOpenEventNote(
   failureTitle: string = calendarScreenCopy.noteCreateFailed,
@@ -56,7 +56,7 @@ export function useOpenEventNote(
     openIds.add(event.id)
     try {
       const {id, occurrenceAt} = event
-      // A note needs a storedEvent event. An occurrence gets one with its first change, so update it
+      // A note needs a stored event. An occurrence gets one with its first change, so update it
       // first.
       const storedEvent = event.isVirtual
         ? await updateEvent({id, seriesId: getEventSeriesId(event), occurrenceAt})
