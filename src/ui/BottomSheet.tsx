@@ -318,7 +318,7 @@ function usePresenter(
       },
     }),
   )
-  useEffect(() => () => presenter.forget(), [presenter])
+  useEffect(() => () => presenter.dispose(), [presenter])
   return presenter
 }
 

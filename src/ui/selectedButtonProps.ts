@@ -1,5 +1,8 @@
 import {Platform} from 'react-native'
 
-/** Says of a button that it is the chosen one. A browser knows buttons that are pressed, not selected ones. */
+/**
+ * Marks a button as selected for screen readers. ARIA has no selected buttons, so browsers get
+ * `aria-pressed`.
+ */
 export const selectedButtonProps = (isChosen: boolean) =>
   Platform.OS === 'web' ? {'aria-pressed': isChosen} : {'aria-selected': isChosen}

@@ -14,20 +14,20 @@ import {useLatestCallback} from './useLatestCallback'
 const CLOSE_TIMING = {duration: 210, easing: Easing.out(Easing.cubic)}
 
 /**
- * Keeps the window until the panel has left. A close that is overtaken by a new opening turns round
- * where it stands and reports nothing.
+ * Keeps the window mounted until the closing animation has ended. If the sheet reopens before that, the
+ * animation reverses and `onDismiss` isn't called.
  */
-export function usePresentation(wanted: boolean, animated: boolean, onDismiss?: () => void) {
-  const isCovered = use(AppLockedContext)
-  const [shown, setShown] = useState(wanted && !isCovered)
-  // One that is open already lies beneath the lock and keeps what was typed into it.
-  const visible = wanted && (shown || !isCovered)
+export function usePresentation(isRequested: boolean, animated: boolean, onDismiss?: () => void) {
+  const isAppLocked = use(AppLockedContext)
+  const [shown, setShown] = useState(isRequested && !isAppLocked)
+  // An open sheet stays open under the lock screen and keeps its input.
+  const visible = isRequested && (shown || !isAppLocked)
   const progress = useSharedValue(visible ? 1 : 0)
   const [openings, setOpenings] = useState(0)
   const opened = useRef(visible)
   if (visible && !shown) {
     setShown(true)
-    // A new window each time: the browser stacks windows in the order in which they were made.
+    // Each opening gets a new window, because browsers stack windows in the order of their creation.
     setOpenings(openings + 1)
   }
 
@@ -44,22 +44,22 @@ export function usePresentation(wanted: boolean, animated: boolean, onDismiss?: 
     }
     if (!opened.current) return
 
-    let overtaken = false
+    let isCancelled = false
     let frame: number | undefined
-    const gone = () => {
-      if (overtaken) return
+    const handleClosed = () => {
+      if (isCancelled) return
       setShown(false)
       frame = requestAnimationFrame(() => reportDismissal())
     }
     if (animated) {
       progress.set(
         withTiming(0, CLOSE_TIMING, finished => {
-          if (finished) scheduleOnRN(gone)
+          if (finished) scheduleOnRN(handleClosed)
         }),
       )
-    } else gone()
+    } else handleClosed()
     return () => {
-      overtaken = true
+      isCancelled = true
       if (frame !== undefined) cancelAnimationFrame(frame)
     }
   }, [visible, animated, progress])
@@ -67,14 +67,14 @@ export function usePresentation(wanted: boolean, animated: boolean, onDismiss?: 
   return {windowKey: openings, presented: animated ? visible || shown : visible, progress}
 }
 
-/** The panel follows a finger that pulls it down, and closes past a certain point or speed. */
+/** Lets the user drag the panel down and closes it past a certain distance or speed. */
 export function useSwipeToClose(visible: boolean, windowHeight: number, onClose: () => void) {
   const drag = useSharedValue(0)
   useEffect(() => {
     if (visible) drag.set(0)
   }, [visible, drag])
 
-  // A new responder would lose where the drag began.
+  // Stable, because a new responder would lose the start of the drag.
   const close = useLatestCallback(onClose)
   const {panHandlers} = useMemo(() => {
     const springBack = () => drag.set(withSpring(0, {damping: 24, stiffness: 300, mass: 0.75}))

@@ -28,7 +28,7 @@ function setUp() {
   return {presenter, log, frame, open, lock: () => (locked = true)}
 }
 
-test('closed by the user: the owner is asked once', () => {
+test('closed by the user: onClose is called once', () => {
   const {presenter, log, open} = setUp()
   open()
   presenter.closeByUser()
@@ -38,7 +38,7 @@ test('closed by the user: the owner is asked once', () => {
   expect(log).toEqual(['dismiss', 'onClose', 'onDismissed'])
 })
 
-test('closed by the owner: only the end is reported', () => {
+test('closed by setVisible: only onDismissed is called', () => {
   const {presenter, log, open} = setUp()
   open()
   presenter.setVisible(false)
@@ -46,7 +46,7 @@ test('closed by the owner: only the end is reported', () => {
   expect(log).toEqual(['dismiss', 'onDismissed'])
 })
 
-test('wanted again while it closes: it comes back when it has gone', () => {
+test('reopened while closing: it is presented again after closing', () => {
   const {presenter, log, frame, open} = setUp()
   open()
   presenter.setVisible(false)
@@ -58,7 +58,7 @@ test('wanted again while it closes: it comes back when it has gone', () => {
   expect(log).toEqual(['dismiss', 'onDismissed', 'present'])
 })
 
-test('hidden before its frame: it never opens', () => {
+test('hidden before the next frame: it is never presented', () => {
   const {presenter, log, frame} = setUp()
   presenter.setVisible(true)
   presenter.setVisible(false)
@@ -66,7 +66,7 @@ test('hidden before its frame: it never opens', () => {
   expect(log).toEqual([])
 })
 
-test('hidden before it began to move: it closes as soon as it can', () => {
+test('hidden before its animation has started: it is dismissed at the start', () => {
   const {presenter, log, frame} = setUp()
   presenter.setVisible(true)
   frame()
@@ -76,7 +76,7 @@ test('hidden before it began to move: it closes as soon as it can', () => {
   expect(log).toEqual(['present', 'dismiss'])
 })
 
-test('closed by the user before it began to move: it leaves as soon as it can', () => {
+test('closed by the user before its animation has started: it is dismissed at the start', () => {
   const {presenter, log, frame} = setUp()
   presenter.setVisible(true)
   presenter.closeByUser()
@@ -86,7 +86,7 @@ test('closed by the user before it began to move: it leaves as soon as it can', 
   expect(log).toEqual(['present', 'dismiss', 'onClose', 'onDismissed'])
 })
 
-test('wanted again while it closes, then closed by the user: it stays away', () => {
+test('reopened while closing, then closed by the user: it stays closed', () => {
   const {presenter, log, frame, open} = setUp()
   open()
   presenter.setVisible(false)
@@ -98,7 +98,7 @@ test('wanted again while it closes, then closed by the user: it stays away', () 
   expect(log).toEqual(['dismiss', 'onClose', 'onDismissed'])
 })
 
-test('swept away while locked: it comes back and the owner hears of no close', () => {
+test('dismissed while locked: it is presented again without onClose', () => {
   const {presenter, log, frame, open, lock} = setUp()
   open()
   lock()
@@ -107,10 +107,10 @@ test('swept away while locked: it comes back and the owner hears of no close', (
   expect(log).toEqual(['onDismissed', 'present'])
 })
 
-test('an owner that has gone is not called', () => {
+test('callbacks are not called after unmounting', () => {
   const {presenter, log, open} = setUp()
   open()
-  presenter.forget()
+  presenter.dispose()
   presenter.dismissed()
   expect(log).toEqual([])
 })

@@ -1,4 +1,4 @@
-/** The sheet package's modal, as far as opening and closing go. */
+/** The methods of `BottomSheetModal` that are used here. */
 interface SheetModal {
   present: () => void
   dismiss: () => void
@@ -8,23 +8,23 @@ export interface SheetPresenterEvents {
   modal: () => SheetModal | null
   /** Runs the callback on the next frame, unless the returned function is called first. */
   nextFrame: (callback: () => void) => () => void
-  /** The user closed a sheet that its owner still wants. */
+  /** Called when the user has closed the sheet while `visible` is still true. */
   onClose: () => void
-  /** The sheet has gone, whoever closed it. */
+  /** Called after the sheet has closed, whatever closed it. */
   onDismissed: () => void
-  /** Whether a sheet that got closed all the same has to come back. */
+  /** Returns whether the sheet must reopen if it is dismissed. */
   isLocked: () => boolean
 }
 
 /**
- * Turns the owner's "visible" into calls of a modal that takes its time: it must not be dismissed
- * before it has begun to move, nor presented before it has gone.
+ * Controls a bottom sheet through `visible`. The package's modal can't be dismissed before its opening
+ * animation has started, nor presented before it has closed.
  */
 export function createSheetPresenter(events: SheetPresenterEvents) {
-  let wanted = false
+  let isVisible = false
   let state: 'closed' | 'opening' | 'open' | 'hiding' = 'closed'
   let cancelFrame: (() => void) | undefined
-  /** The user has closed the sheet while it couldn't leave yet. */
+  /** The user closed the sheet before it could be dismissed. */
   let isClosePending = false
 
   function presentOnNextFrame() {
@@ -32,7 +32,7 @@ export function createSheetPresenter(events: SheetPresenterEvents) {
     cancelFrame = events.nextFrame(() => {
       cancelFrame = undefined
       const modal = events.modal()
-      if (!wanted || state !== 'closed' || !modal) return
+      if (!isVisible || state !== 'closed' || !modal) return
       state = 'opening'
       modal.present()
     })
@@ -44,7 +44,7 @@ export function createSheetPresenter(events: SheetPresenterEvents) {
   }
 
   function setVisible(visible: boolean) {
-    wanted = visible
+    isVisible = visible
     isClosePending = false
     if (visible) {
       if (state === 'closed') presentOnNextFrame()
@@ -55,38 +55,38 @@ export function createSheetPresenter(events: SheetPresenterEvents) {
     if (state === 'open') hide()
   }
 
-  /** The modal has begun to move. */
+  /** Called when the modal's animation starts. */
   function handleAnimationStart() {
     if (state !== 'opening') return
     state = 'open'
-    if (!wanted) hide()
+    if (!isVisible) hide()
     else if (isClosePending) closeByUser()
   }
 
-  /** Closes on the user's behalf. */
+  /** Closes the sheet as if the user had done it. */
   function closeByUser() {
     isClosePending = state !== 'open'
     if (!isClosePending) events.modal()?.dismiss()
   }
 
-  /** The modal has gone. */
+  /** Called when the modal has closed. */
   function dismissed() {
     if (state === 'closed') return
-    const comesBack = (state === 'hiding' && !isClosePending) || events.isLocked()
+    const reopens = (state === 'hiding' && !isClosePending) || events.isLocked()
     state = 'closed'
     isClosePending = false
-    if (wanted && !comesBack) events.onClose()
+    if (isVisible && !reopens) events.onClose()
     events.onDismissed()
-    if (wanted && comesBack) presentOnNextFrame()
+    if (isVisible && reopens) presentOnNextFrame()
   }
 
-  /** The owner has gone and wants to hear nothing more. */
-  function forget() {
-    wanted = false
+  /** Called on unmount. No callbacks are called after that. */
+  function dispose() {
+    isVisible = false
     cancelFrame?.()
     cancelFrame = undefined
     state = 'closed'
   }
 
-  return {setVisible, handleAnimationStart, closeByUser, dismissed, forget}
+  return {setVisible, handleAnimationStart, closeByUser, dismissed, dispose}
 }

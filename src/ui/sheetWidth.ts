@@ -1,7 +1,7 @@
-/** In a wide window a sheet is as broad as the column that it covers. */
+/** Maximum width of a sheet: that of the content column in a wide window. */
 export const SHEET_MAX_WIDTH = 760
 
-/** On a phone that lies on its side a camera and the system's buttons stand beside it. */
+/** Padding for the camera and the system's buttons, which are at the sides of a phone in landscape. */
 export const horizontalInsetPadding = ({left, right}: {left: number; right: number}) => ({
   paddingLeft: left,
   paddingRight: right,

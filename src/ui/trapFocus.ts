@@ -1,7 +1,7 @@
 import type {ComponentRef} from 'react'
 import {AccessibilityInfo, type View} from 'react-native'
 
-/** The screen reader finds an opened window by itself, but not what opens inside of one. */
+/** Moves the screen reader into a view that opened inside a window. For new windows it moves by itself. */
 export function trapFocus(inside: ComponentRef<typeof View>) {
   AccessibilityInfo.sendAccessibilityEvent(inside, 'focus')
   return () => {}

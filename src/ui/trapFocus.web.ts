@@ -2,26 +2,26 @@ import type {ComponentRef} from 'react'
 import type {View} from 'react-native'
 import {findLastFocused} from './restoreLostFocus'
 
-const layers: HTMLElement[] = []
+const openSheets: HTMLElement[] = []
 
 const MODAL = '[aria-modal="true"]'
 
 function returnFocusToTrap() {
-  const layer = layers.at(-1)
+  const sheet = openSheets.at(-1)
   const focused = document.activeElement
-  if (!layer || !focused || layer.contains(focused)) return
-  // A modal window may stand above the sheet and keeps the focus itself, in or just around its dialog.
+  if (!sheet || !focused || sheet.contains(focused)) return
+  // A modal window above the sheet keeps the focus itself, in its dialog or just around it.
   const dialog = focused.closest<HTMLElement>(MODAL) ?? focused.querySelector<HTMLElement>(MODAL)
-  const isAbove = dialog && !layers.includes(dialog) && !dialog.contains(layer)
-  if (!isAbove) layer.focus({preventScroll: true})
+  const isAbove = dialog && !openSheets.includes(dialog) && !dialog.contains(sheet)
+  if (!isAbove) sheet.focus({preventScroll: true})
 }
 
 const FOCUSABLE_SELECTOR =
   'a[href], button, input, select, textarea, iframe, [tabindex], [contenteditable]'
 
 /**
- * Leads from a modal window's last control to its first and back, or the page below would scroll to a
- * control of its own, and the way back would end where the focus has started.
+ * Wraps Tab from a modal window's last control to its first and back. Otherwise the focus would leave the
+ * window, and the page below would scroll.
  */
 function wrapTabFocus(event: KeyboardEvent) {
   if (event.key !== 'Tab') return
@@ -39,7 +39,7 @@ function wrapTabFocus(event: KeyboardEvent) {
   stops.at(event.shiftKey ? -1 : 0)?.focus()
 }
 
-// Text fields keep their keys to themselves.
+// In the capture phase, because text fields stop the event.
 document.addEventListener('keydown', wrapTabFocus, true)
 
 const dialogOf = (inside: ComponentRef<typeof View>) =>
@@ -49,21 +49,21 @@ export function setDialogLabel(inside: ComponentRef<typeof View>, title?: string
   if (title) dialogOf(inside)?.setAttribute('aria-label', title)
 }
 
-/** Without a title of its own it is called as the button that opened it. */
+/** Names a dialog without a title after the button that opened it. */
 function nameAfterOpener(opened: Element | null, opener: Element | null) {
   if (!opened || opened.ariaLabel || !opener?.matches('button, [role="button"]')) return
   opened.ariaLabel = opener.ariaLabel ?? opener.textContent
 }
 
-/** A browser that brings a focused field into view would push a whole sheet up and leave it there. */
+/** Prevents browsers from scrolling the whole sheet up to show a focused field. */
 export function preventSheetScroll(inside: ComponentRef<typeof View>) {
   const frame = dialogOf(inside)?.parentElement
   if (frame) frame.style.overflow = 'clip'
 }
 
 /**
- * Where the control can't take it any more, to the one before it. Without scrolling: a list may have moved
- * that control far away, or made it another row's.
+ * Returns the focus to the control, or to the one focused before it if it can't be focused. Doesn't scroll,
+ * since a list may have moved the control or reused it for another row.
  */
 function restoreFocus(control: Element | null) {
   if (!(control instanceof HTMLElement) || control === document.body) return
@@ -74,41 +74,41 @@ function restoreFocus(control: Element | null) {
 }
 
 /**
- * Moves the keyboard's focus into a modal window before the window itself looks where it was, since it
- * would scroll the page on its way back. Returns how to give it back.
+ * Moves the keyboard focus into a modal window. Runs before the modal stores the focused element itself,
+ * because the modal would scroll the page when restoring it. Returns a function that restores the focus.
  */
 export function moveFocusInto(inside: ComponentRef<typeof View>): () => void {
   const before = document.activeElement
   const target = inside as unknown as HTMLElement
-  // Without a role a screen reader would begin with everything that stands in the window, in one breath.
+  // Without a role, screen readers would read the whole content of the window at once.
   if (!target.role) target.role = 'group'
   const dialog = target.closest(MODAL)
-  // A menu may open inside of one.
+  // The view may be a menu inside an open dialog.
   nameAfterOpener(dialog?.contains(before) ? target : dialog, before)
   target.focus({preventScroll: true})
   return () => restoreFocus(before)
 }
 
 /**
- * Makes what surrounds `inside` a dialog that keeps the keyboard's focus, until the returned function
- * gives it back to where it was.
+ * Turns the parent of `inside` into a dialog that keeps the keyboard focus. Returns a function that
+ * restores the previous focus.
  */
 export function trapFocus(inside: ComponentRef<typeof View>): () => void {
-  const layer = dialogOf(inside)
-  if (!layer) return () => {}
+  const sheet = dialogOf(inside)
+  if (!sheet) return () => {}
   const before = document.activeElement
-  layer.setAttribute('role', 'dialog')
-  layer.setAttribute('aria-modal', 'true')
-  nameAfterOpener(layer, before)
-  layer.tabIndex = -1
-  layer.style.outline = 'none'
-  if (layers.length === 0) document.addEventListener('focusin', returnFocusToTrap)
-  layers.push(layer)
-  if (!layer.contains(before)) layer.focus({preventScroll: true})
+  sheet.setAttribute('role', 'dialog')
+  sheet.setAttribute('aria-modal', 'true')
+  nameAfterOpener(sheet, before)
+  sheet.tabIndex = -1
+  sheet.style.outline = 'none'
+  if (openSheets.length === 0) document.addEventListener('focusin', returnFocusToTrap)
+  openSheets.push(sheet)
+  if (!sheet.contains(before)) sheet.focus({preventScroll: true})
 
   return () => {
-    layers.splice(layers.indexOf(layer), 1)
-    if (layers.length === 0) document.removeEventListener('focusin', returnFocusToTrap)
+    openSheets.splice(openSheets.indexOf(sheet), 1)
+    if (openSheets.length === 0) document.removeEventListener('focusin', returnFocusToTrap)
     restoreFocus(before)
   }
 }

@@ -1,6 +1,6 @@
 import {useEffect, useState} from 'react'
 
-/** Runs as soon as the frame that is being drawn has been painted. Returns how to call it off. */
+/** Calls `run` after the current frame has been painted. Returns a function that cancels it. */
 export function afterPaint(run: () => void): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   const frame = requestAnimationFrame(() => {
@@ -13,9 +13,9 @@ export function afterPaint(run: () => void): () => void {
 }
 
 /**
- * Follows `value` as soon as the frame that shows it has been painted, so that a press is answered
- * before a long list is drawn anew. `useDeferredValue` is no help there: React may break off what it
- * draws for that and come back to the old value, and a windowed list has counted its new rows by then.
+ * Returns `value` one paint later, so that a press is visible before a long list rerenders.
+ * `useDeferredValue` doesn't work here: React may discard that render and return to the old value, but
+ * FlashList has already stored the new rows.
  */
 export function useAfterPaint<Value>(value: Value): Value {
   const [painted, setPainted] = useState(value)

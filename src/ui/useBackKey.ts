@@ -2,12 +2,15 @@ import {createContext, use, useEffect} from 'react'
 import {subscribeToBackKey} from './backKey'
 import {useLatestCallback} from './useLatestCallback'
 
-/** Where the key comes from: a modal window keeps it from the rest of the app. */
+/**
+ * Subscribes to the back key. A modal window provides its own function, so that handlers outside it aren't
+ * called.
+ */
 export const BackKeyContext = createContext(subscribeToBackKey)
 
-/** While active, the back key does this and nothing else. The one that became active last comes first. */
+/** Handles the back key while `active`. If several components do, only the one activated last is called. */
 export function useBackKey(active: boolean, onBack: () => void) {
   const back = useLatestCallback(onBack)
-  const listen = use(BackKeyContext)
-  useEffect(() => (active ? listen(back) : undefined), [active, back, listen])
+  const subscribe = use(BackKeyContext)
+  useEffect(() => (active ? subscribe(back) : undefined), [active, back, subscribe])
 }

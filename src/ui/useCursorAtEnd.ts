@@ -1,11 +1,11 @@
 import {type RefObject, useState} from 'react'
 
-/** Leads the user to the end of a text that was dictated; from there on the cursor is theirs. */
+/** Moves the cursor to the end of dictated text. After that, the user controls it. */
 export function useCursorAtEnd(field: RefObject<{focus: () => void} | null>) {
   const [selection, setSelection] = useState<{start: number; end: number}>()
   return {
     cursor: {selection, onSelectionChange: () => setSelection(undefined)},
-    /** The field shows the text from the next frame on. */
+    /** Waits a frame, until the field shows the text. */
     moveBehind: (text: string) =>
       void requestAnimationFrame(() => {
         field.current?.focus()

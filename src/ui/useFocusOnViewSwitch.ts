@@ -3,5 +3,5 @@ import type {View} from 'react-native'
 
 type ViewRef = RefObject<ComponentRef<typeof View> | null>
 
-/** On the phone a screen reader finds its place in a new view by itself. */
+/** Not needed on phones, where the screen reader moves to a new view by itself. */
 export const useFocusOnViewSwitch = (_view: string, _title?: ViewRef): ViewRef => useRef(null)

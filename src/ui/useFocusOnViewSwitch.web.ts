@@ -15,73 +15,73 @@ const elementOf = (ref?: ViewRef) => ref?.current as unknown as HTMLElement | nu
 
 const nameOf = (control: Element) => control.getAttribute('aria-label') ?? control.textContent
 
-const buttonsIn = (place: HTMLElement) => [
-  ...place.querySelectorAll<HTMLElement>('button, [role="button"]'),
+const buttonsIn = (container: HTMLElement) => [
+  ...container.querySelectorAll<HTMLElement>('button, [role="button"]'),
 ]
 
 interface Control {
-  /** Weak, or each view that was ever open would stay in memory with its control. */
+  /** A weak reference, so that closed views can be garbage collected. */
   element: WeakRef<HTMLElement>
   name: string | null
-  /** Among the buttons of its view. */
+  /** Index among the buttons of its view. */
   index: number
 }
 
 /**
- * The control itself where its view has stayed, or else the one that is called the same. The row of a
- * setting tells what was chosen, so it may be called differently: then the one that stands there.
+ * Finds a control after its view was mounted again: the same element, a button with the same name, or the
+ * one at the same index. A button that shows the selected value may have a new name.
  */
-function findAgain(place: HTMLElement, {element, name, index}: Control) {
+function findControl(container: HTMLElement, {element, name, index}: Control) {
   const held = element.deref()
   if (held?.isConnected) return held
-  const buttons = buttonsIn(place)
+  const buttons = buttonsIn(container)
   return buttons.find(button => nameOf(button) === name) ?? buttons[index]
 }
 
 /**
- * A pressed control goes with its view, and the keyboard's focus with it. Give the returned ref to what
- * surrounds the views: the focus goes on at the start of the new one, or at its title where that stands
- * outside, and returns to the control when the view does.
+ * Keeps the keyboard focus when one view replaces another, which removes the pressed control. Attach the
+ * returned ref to the container of the views. The focus moves to the start of the new view, or to `title`
+ * if that is outside the container. When the user returns, the focus returns to the control.
  */
 export function useFocusOnViewSwitch(view: string, title?: ViewRef): ViewRef {
-  const place = useRef<ComponentRef<typeof View>>(null)
-  const shown = useRef(view)
-  const lastShown = useRef(view)
+  const container = useRef<ComponentRef<typeof View>>(null)
+  const currentView = useRef(view)
+  const previousView = useRef(view)
   const lastControls = useRef(new Map<string, Control>())
   useEffect(() => {
-    const element = elementOf(place)
-    const remember = ({target}: FocusEvent) => {
+    const element = elementOf(container)
+    const recordFocus = ({target}: FocusEvent) => {
       const control = target as HTMLElement
-      lastControls.current.set(shown.current, {
+      lastControls.current.set(currentView.current, {
         element: new WeakRef(control),
         name: nameOf(control),
         index: element ? buttonsIn(element).indexOf(control) : -1,
       })
     }
-    element?.addEventListener('focusin', remember)
-    return () => element?.removeEventListener('focusin', remember)
+    element?.addEventListener('focusin', recordFocus)
+    return () => element?.removeEventListener('focusin', recordFocus)
   }, [])
-  // Before a field of the new view takes the focus by itself.
+  // Runs before a field of the new view can take the focus.
   useInsertionEffect(() => {
-    shown.current = view
+    currentView.current = view
   }, [view])
   useLayoutEffect(() => {
-    if (lastShown.current === view) return
-    lastShown.current = view
+    if (previousView.current === view) return
+    previousView.current = view
     const last = lastControls.current.get(view)
-    const element = elementOf(place)
+    const element = elementOf(container)
     if (!element) return
     const start = elementOf(title) ?? element
-    // The focus went with the view that has left, or had not gone on from its start.
+    // Continue only if the focus was lost with the old view or is still at its start.
     const focused = document.activeElement
     if (!focused?.contains(element) && focused !== start) return
     focusContainer(start)
     if (!last) return
-    // The rows of a list come with the next frame.
+    // Lists render their rows in the next frame.
     const frame = requestAnimationFrame(() => {
-      if (document.activeElement === start) findAgain(element, last)?.focus()
+      if (document.activeElement === start) findControl(element, last)?.focus()
     })
     return () => cancelAnimationFrame(frame)
   }, [view, title])
-  return place
+  return container
 }

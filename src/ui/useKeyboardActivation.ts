@@ -1,2 +1,2 @@
-/** On the phone a screen reader presses every control in the same way. */
+/** Not needed on phones, where screen readers can press every control. */
 export function useKeyboardActivation() {}

@@ -1,13 +1,13 @@
 import {useEffect} from 'react'
 
-const CHOICES = ['tab', 'radio', 'checkbox', 'switch']
+const SPACE_SELECTOR = ['tab', 'radio', 'checkbox', 'switch']
   .map(role => `[role="${role}"]:not(input)`)
   .join()
 
-/** Which controls a key presses that the browser's components leave without it. */
-const PRESSED_BY: Readonly<Record<string, string>> = {
-  ' ': CHOICES,
-  // Within a sentence.
+/** Selectors of controls that React Native Web doesn't activate with these keys. */
+const ACTIVATED_BY_KEY: Readonly<Record<string, string>> = {
+  ' ': SPACE_SELECTOR,
+  // Links inside a text.
   Enter: 'span[role="link"]:not([href])',
 }
 
@@ -18,7 +18,7 @@ const STEPS: Readonly<Record<string, 1 | -1>> = {
   ArrowUp: -1,
 }
 
-/** The one beside it in its row of tabs or choices, and from the last on to the first. */
+/** Returns the next or previous tab or radio button of the group, wrapping around at the ends. */
 function findNeighbour(control: HTMLElement, step: 1 | -1) {
   const row = control.closest('[role="tablist"], [role="radiogroup"]')
   const controls = [
@@ -27,29 +27,30 @@ function findNeighbour(control: HTMLElement, step: 1 | -1) {
   return controls.at((controls.indexOf(control) + step) % controls.length)
 }
 
-function press(event: KeyboardEvent) {
+function handleKey(event: KeyboardEvent) {
   const {key, target} = event
   if (event.defaultPrevented || !(target instanceof HTMLElement)) return
-  // Alt and an arrow lead back to the last page.
+  // Alt with an arrow key goes back in the browser's history.
   if (event.altKey || event.ctrlKey || event.metaKey) return
   const step = STEPS[key]
   const isRow = step && target.matches('[role="tab"], [role="radio"]:not(input)')
   const neighbour = isRow && findNeighbour(target, step)
-  const isPressed = PRESSED_BY[key] && target.matches(PRESSED_BY[key])
+  const isPressed = ACTIVATED_BY_KEY[key] && target.matches(ACTIVATED_BY_KEY[key])
   if (!neighbour && !isPressed) return
-  // Else the page scrolls.
+  // Otherwise these keys scroll the page.
   event.preventDefault()
   if (neighbour) neighbour.focus()
   else if (!event.repeat) target.click()
 }
 
 /**
- * The browser's components press only buttons by key. With this the space bar presses tabs, switches and
- * choices as well, the arrows lead through a row of them, and Enter opens a link within a sentence.
+ * React Native Web activates only buttons by keyboard. This hook adds the space bar for tabs, switches,
+ * checkboxes and radio buttons, arrow keys for moving between tabs or radio buttons, and Enter for links in
+ * texts.
  */
 export function useKeyboardActivation() {
   useEffect(() => {
-    document.addEventListener('keydown', press)
-    return () => document.removeEventListener('keydown', press)
+    document.addEventListener('keydown', handleKey)
+    return () => document.removeEventListener('keydown', handleKey)
   }, [])
 }

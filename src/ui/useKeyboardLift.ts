@@ -1,13 +1,13 @@
 import {useEffect, useState} from 'react'
 import {Keyboard, type KeyboardEvent, useWindowDimensions} from 'react-native'
 
-/** A lower bar, such as the suggestions of a hardware keyboard, covers nothing that matters. */
-const LOWEST_KEYBOARD = 100
+/** A lower keyboard is only a suggestion bar of a hardware keyboard, which covers nothing important. */
+const MIN_KEYBOARD_HEIGHT = 100
 
-/** One that was open before is told of only when it changes. */
+/** Events report only changes, so a keyboard that is already open is read here. */
 const findKeyboardTop = () => (Keyboard.isVisible() ? (Keyboard.metrics()?.screenY ?? null) : null)
 
-/** How far something at the window's bottom has to rise to stand on an open keyboard. */
+/** Returns how far a view at the window's bottom must move up to stay above the keyboard. */
 export function useKeyboardLift() {
   const {height: windowHeight} = useWindowDimensions()
   const [keyboardTop, setKeyboardTop] = useState(findKeyboardTop)
@@ -26,5 +26,5 @@ export function useKeyboardLift() {
     }
   }, [])
   const lift = windowHeight - (keyboardTop ?? windowHeight)
-  return lift > LOWEST_KEYBOARD ? lift : 0
+  return lift > MIN_KEYBOARD_HEIGHT ? lift : 0
 }

@@ -1,8 +1,8 @@
 import {useCallback, useInsertionEffect, useRef} from 'react'
 
 /**
- * A function that never changes and always runs the one given last: for gestures and animations,
- * which outlive many redraws of their owner. Not to be called while drawing.
+ * Returns a stable function that calls the latest `callback`, for gestures and animations that outlast
+ * several renders. Don't call it during rendering.
  */
 export function useLatestCallback<Args extends unknown[], Result>(
   callback: (...args: Args) => Result,

@@ -3,8 +3,8 @@ import {useInsertionEffect, useRef, useState} from 'react'
 type Functions<Given> = {[Name in keyof Given]: (...args: never[]) => unknown}
 
 /**
- * Functions that never change and always run the ones given last, for an object that outlives many
- * redraws of its owner. Not to be called while drawing.
+ * Returns stable functions that call the latest given ones, for objects that outlast several renders. Don't
+ * call them during rendering.
  */
 export function useLatestFunctions<Given extends Functions<Given>>(given: Given): Given {
   const latest = useRef(given)

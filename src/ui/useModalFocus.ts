@@ -2,14 +2,17 @@ import {type ComponentRef, useEffect, useLayoutEffect, useRef} from 'react'
 import type {View} from 'react-native'
 import {moveFocusInto} from './trapFocus'
 
-/** For what fills a modal window: the keyboard's focus starts there and returns to where it was. */
+/**
+ * Moves the keyboard focus into a modal window and restores it on unmount. Attach the returned ref to the
+ * window's root view.
+ */
 export function useModalFocus() {
   const window = useRef<ComponentRef<typeof View>>(null)
-  const giveBack = useRef(() => {})
+  const restoreFocus = useRef(() => {})
   useLayoutEffect(() => {
-    if (window.current) giveBack.current = moveFocusInto(window.current)
+    if (window.current) restoreFocus.current = moveFocusInto(window.current)
   }, [])
-  // Later than the layout's end, when the window no longer holds the focus.
-  useEffect(() => () => giveBack.current(), [])
+  // An effect, not a layout effect: by then the window no longer holds the focus.
+  useEffect(() => () => restoreFocus.current(), [])
   return window
 }

@@ -2,8 +2,8 @@ import {Easing, useAnimatedStyle, useSharedValue, withTiming} from 'react-native
 
 const easing = Easing.bezier(0.22, 1, 0.36, 1)
 
-/** A control that gives way a little while it is held. */
-export function usePressScale(pressMs: number, releaseMs: number, heldScale = 0.96) {
+/** Shrinks a control slightly while it is pressed. */
+export function usePressScale(pressMs: number, releaseMs: number, pressedScale = 0.96) {
   const pressProgress = useSharedValue(0)
   return {
     pressHandlers: {
@@ -11,7 +11,7 @@ export function usePressScale(pressMs: number, releaseMs: number, heldScale = 0.
       onPressOut: () => pressProgress.set(withTiming(0, {duration: releaseMs, easing})),
     },
     pressedStyle: useAnimatedStyle(() => ({
-      transform: [{scale: 1 - (1 - heldScale) * pressProgress.get()}],
+      transform: [{scale: 1 - (1 - pressedScale) * pressProgress.get()}],
     })),
   }
 }

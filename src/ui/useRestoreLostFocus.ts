@@ -1,2 +1,2 @@
-/** On the phone a screen reader looks after its own place. */
+/** Not needed on phones, where the screen reader keeps its position. */
 export function useRestoreLostFocus() {}

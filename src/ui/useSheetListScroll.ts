@@ -1,4 +1,4 @@
 import {useBottomSheetScrollableCreator} from '@gorhom/bottom-sheet'
 
-/** What a windowed list inside a `BottomSheet` scrolls in, as its `renderScrollComponent`. */
+/** Returns the `renderScrollComponent` for a virtualized list inside a `BottomSheet`. */
 export const useSheetListScroll = () => useBottomSheetScrollableCreator()

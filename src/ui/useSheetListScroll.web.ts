@@ -1,5 +1,5 @@
 /**
- * A browser scrolls a list inside the sheet without the package's help, which would have every row's
- * style worked out anew with each step.
+ * Not needed in browsers. There the package's scroll component would recalculate the style of every row at
+ * each scroll event.
  */
 export const useSheetListScroll = () => undefined

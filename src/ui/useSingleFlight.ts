@@ -2,19 +2,22 @@ import {useRef, useState} from 'react'
 
 type Subject = string | number
 
-/** Ends work that takes its view away: until that has gone, a late tap would begin it again. */
+/**
+ * Never resolves. Await it at the end of an action that closes its view, so that a late tap can't start the
+ * action again.
+ */
 export const waitForUnmount = () => new Promise<never>(() => {})
 
 /**
- * Work that a press begins, one at a time: while it runs, another press does nothing. The state draws
- * the spinner; the ref stops the second of two quick taps. Where a view goes on to something else
- * meanwhile, each subject has work of its own.
+ * Runs one action at a time: while it runs, further presses are ignored. `isBusy` is state for the spinner;
+ * a ref blocks the second tap of a double tap before the next render. If a view switches between records,
+ * pass the record's ID as `subject`, so that each has its own action.
  */
 export function useSingleFlight(subject: Subject = '') {
   const [busyWith, setBusyWith] = useState<Subject | null>(null)
   const runningFor = useRef<Subject | null>(null)
 
-  /** Settles as the work does, or at once when it wasn't begun. */
+  /** Settles with the action, or resolves at once if another one is running. */
   async function run(work: () => Promise<unknown>): Promise<void> {
     if (runningFor.current === subject) return
     runningFor.current = subject
@@ -27,7 +30,7 @@ export function useSingleFlight(subject: Subject = '') {
 
   return {
     isBusy: busyWith === subject,
-    /** Also right between a press and the next drawing. */
+    /** Also correct between a press and the next render. */
     isFree: () => runningFor.current !== subject,
     run,
   }

@@ -2,14 +2,14 @@ import {useEffect, useState} from 'react'
 import {DOUBLE_TAP_MS} from '@/platform/doubleTap'
 
 /**
- * False for a moment after one question has taken another's place: its buttons lie under the same finger,
- * and the second tap of two would answer what nobody has read.
+ * Returns false for a moment after `question` changes. The new buttons are in the same place, so the second
+ * tap of a double tap would answer a question that the user hasn't read.
  */
 export function useTapsEnabledAfterChange(question: string | number | boolean): boolean {
-  const [standing, setStanding] = useState<string | number | boolean | null>(null)
+  const [settledQuestion, setSettledQuestion] = useState<string | number | boolean | null>(null)
   useEffect(() => {
-    const timer = setTimeout(() => setStanding(question), DOUBLE_TAP_MS)
+    const timer = setTimeout(() => setSettledQuestion(question), DOUBLE_TAP_MS)
     return () => clearTimeout(timer)
   }, [question])
-  return standing === question
+  return settledQuestion === question
 }

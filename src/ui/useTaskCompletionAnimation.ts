@@ -4,29 +4,29 @@ import {shouldAnimateTaskCompletion} from './theme/taskCompletion'
 type Subject = string | number
 
 /**
- * A tick shows its burst first and counts when that has ended; unticking doesn't wait. Where a view goes on
- * to something else meanwhile, the burst stays with its subject.
+ * Completes a task after its animation has ended, but reopens it at once. If a view switches between tasks,
+ * pass the task's ID as `subject`, so that the animation stays with its task.
  */
 export function useTaskCompletionAnimation(
   isDone: boolean,
   onToggle: () => void,
   subject: Subject = '',
 ) {
-  const [burstingFor, setBurstingFor] = useState<Subject | null>(null)
-  // Quick presses come before the first one has been drawn.
-  const begunFor = useRef<Subject | null>(null)
+  const [animatingFor, setAnimatingFor] = useState<Subject | null>(null)
+  // Also a ref, because quick presses can happen before the next render.
+  const startedFor = useRef<Subject | null>(null)
   return {
-    isBursting: burstingFor === subject,
+    isBursting: animatingFor === subject,
     press: () => {
-      if (begunFor.current === subject) return
+      if (startedFor.current === subject) return
       if (!shouldAnimateTaskCompletion(isDone)) return onToggle()
-      begunFor.current = subject
-      setBurstingFor(subject)
+      startedFor.current = subject
+      setAnimatingFor(subject)
     },
     end: () => {
-      begunFor.current = null
-      setBurstingFor(null)
-      // It may have been done elsewhere meanwhile; toggling would undo that.
+      startedFor.current = null
+      setAnimatingFor(null)
+      // The task may have been completed elsewhere during the animation. Toggling would reopen it.
       if (!isDone) onToggle()
     },
   }

@@ -6,7 +6,7 @@ import {
   withSpring,
 } from 'react-native-reanimated'
 
-/** The look of a toast that rises into its place. */
+/** Returns the style of a toast that slides up and fades in. */
 export function useToastEnterStyle() {
   const entry = useSharedValue(0)
   useEffect(() => {

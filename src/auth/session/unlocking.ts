@@ -24,7 +24,7 @@ async function openPostAuthRedirect(core: SessionCore) {
 }
 
 /**
- * Binds a lock to the first account that signs in with it. If another account signs in, `drop` removes the
+ * Binds a lock to the first account that signs in with it. If another account signs in, `removeLock` removes the
  * lock.
  */
 export function bindLockToAccount(

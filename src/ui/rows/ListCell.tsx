@@ -5,55 +5,58 @@ import {Animated, Easing, type View, type ViewProps, type ViewStyle} from 'react
 interface ListCellProps extends ViewProps {
   ref: RefObject<ComponentRef<typeof View> | null>
   index: number
-  /** With the place in the list, once it has one. */
+  /** Contains the position in the list. Null before the first layout. */
   style: ViewStyle | null
 }
 
-const slide = {until: 0, duration: 0}
+const slideAnimation = {endsAt: 0, duration: 0}
 
-/** Lets the rows slide to the places that they are about to get, or jump where less motion is wanted. */
+/** Animates the rows to their positions in the next layout. With reduced motion they jump. */
 export function slideRows(
   duration: number,
   list: Pick<FlashListRef<unknown>, 'prepareForLayoutAnimationRender'> | null,
-  isCalm: boolean,
+  hasReducedMotion: boolean,
 ): void {
-  slide.until = performance.now() + duration
-  slide.duration = isCalm ? 0 : duration
-  // Else the list would hand the views on, and a row would come from another one's place.
+  slideAnimation.endsAt = performance.now() + duration
+  slideAnimation.duration = hasReducedMotion ? 0 : duration
+  // Otherwise FlashList reuses the views for other rows, and a row would slide from another row's position.
   list?.prepareForLayoutAnimationRender()
 }
 
-/** What a windowed list puts each row in. A touch on a row that is moving was meant for another one. */
+/**
+ * The container of each row in a virtualized list. It ignores touches while rows are sliding, since they
+ * were meant for another row.
+ */
 export function ListCell({index, style, ...rest}: ListCellProps) {
   const top = Number(style?.top ?? 0)
-  const [shift] = useState(() => new Animated.Value(0))
+  const [offset] = useState(() => new Animated.Value(0))
   const last = useRef({index, top})
-  const motion = useRef<Animated.CompositeAnimation>(null)
+  const animation = useRef<Animated.CompositeAnimation>(null)
   useLayoutEffect(() => {
     const before = last.current
     last.current = {index, top}
-    // Merely measured anew.
+    // The row was only measured again.
     if (index === before.index) return
-    if (motion.current) {
-      motion.current.stop()
-      motion.current = null
-      shift.setValue(0)
+    if (animation.current) {
+      animation.current.stop()
+      animation.current = null
+      offset.setValue(0)
     }
-    if (index > before.index || performance.now() >= slide.until) return
-    shift.setValue(before.top - top)
-    motion.current = Animated.timing(shift, {
+    if (index > before.index || performance.now() >= slideAnimation.endsAt) return
+    offset.setValue(before.top - top)
+    animation.current = Animated.timing(offset, {
       toValue: 0,
-      duration: slide.duration,
+      duration: slideAnimation.duration,
       easing: Easing.bezier(0.42, 0, 0.58, 1),
       useNativeDriver: true,
     })
-    motion.current.start()
-  }, [index, top, shift])
+    animation.current.start()
+  }, [index, top, offset])
   return (
     <Animated.View
       {...rest}
-      style={[style, {transform: [{translateY: shift}]}]}
-      onStartShouldSetResponderCapture={() => performance.now() < slide.until}
+      style={[style, {transform: [{translateY: offset}]}]}
+      onStartShouldSetResponderCapture={() => performance.now() < slideAnimation.endsAt}
     />
   )
 }

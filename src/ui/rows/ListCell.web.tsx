@@ -8,83 +8,87 @@ interface ListCellProps extends ViewProps {
   index: number
 }
 
-const slide = {until: 0, duration: 0}
+const slideAnimation = {endsAt: 0, duration: 0}
 
-/** Lets the rows slide to the places that they are about to get. */
-export function slideRows(duration: number, _list: unknown, _isCalm: boolean): void {
-  slide.until = performance.now() + duration
-  slide.duration = duration
+/** Animates the rows to their positions in the next layout. */
+export function slideRows(duration: number, _list: unknown, _hasReducedMotion: boolean): void {
+  slideAnimation.endsAt = performance.now() + duration
+  slideAnimation.duration = duration
 }
 
-const knowsReadingOrder = CSS.supports('reading-flow', 'source-order')
-const ORDER_AFTER_MS = 200
-const ordering = new WeakMap<HTMLElement, ReturnType<typeof setTimeout>>()
-let namedCells = 0
+const supportsReadingFlow = CSS.supports('reading-flow', 'source-order')
+const ORDER_DELAY_MS = 200
+const orderTimers = new WeakMap<HTMLElement, ReturnType<typeof setTimeout>>()
+let lastCellId = 0
 
-/** Gives a screen reader the rows from top to bottom, once the list has come to rest. */
+/**
+ * Sets `aria-owns`, so that screen readers read the rows from top to bottom. Debounced until scrolling has
+ * stopped.
+ */
 function orderForScreenReader(list: HTMLElement) {
-  clearTimeout(ordering.get(list))
+  clearTimeout(orderTimers.get(list))
   const order = () => {
-    const cells = [...list.querySelectorAll<HTMLElement>(':scope > [data-place]')]
-    cells.sort((a, b) => Number(a.dataset.place) - Number(b.dataset.place))
-    for (const cell of cells) cell.id ||= `list-cell-${(namedCells += 1)}`
+    const cells = [...list.querySelectorAll<HTMLElement>(':scope > [data-row-index]')]
+    cells.sort((a, b) => Number(a.dataset.rowIndex) - Number(b.dataset.rowIndex))
+    for (const cell of cells) cell.id ||= `list-cell-${(lastCellId += 1)}`
     list.setAttribute('aria-owns', cells.map(({id}) => id).join(' '))
   }
-  ordering.set(list, setTimeout(order, ORDER_AFTER_MS))
+  orderTimers.set(list, setTimeout(order, ORDER_DELAY_MS))
 }
 
 /**
- * A windowed list hands its rows on, so after some scrolling they stand in the page in any order. This
- * keeps the screen reader going from top to bottom, and the keyboard too, in browsers that know how.
+ * The container of each row in a virtualized list. The list reuses row elements, so their order in the DOM
+ * becomes arbitrary. This component restores the order for screen readers, and for keyboards in browsers
+ * with `reading-flow`.
  */
 export function ListCell({ref, index, onLayout, ...rest}: ListCellProps) {
   const last = useRef({index, top: ''})
   useLayoutEffect(() => {
     const cell = ref.current as unknown as HTMLElement | null
     const list = cell?.parentElement
-    cell?.setAttribute('data-place', String(index))
-    if (knowsReadingOrder) {
+    cell?.setAttribute('data-row-index', String(index))
+    if (supportsReadingFlow) {
       list?.style.setProperty('reading-flow', 'source-order')
       cell?.style.setProperty('reading-order', String(index))
     }
-    // Some screen readers don't follow the order that is given to the keyboard.
+    // Some screen readers ignore `reading-flow`.
     if (list) orderForScreenReader(list)
-    // The view of the row that has gone is handed on to one further down, which is just there.
-    const movesUp = index < last.current.index && performance.now() < slide.until
+    // Rows only slide up. A removed row's element is reused further down, where it must appear at once.
+    const movesUp = index < last.current.index && performance.now() < slideAnimation.endsAt
     return cell && movesUp ? slideFrom(cell, last.current.top) : undefined
   }, [ref, index])
   useLayoutEffect(() => {
     const cell = ref.current as unknown as HTMLElement | null
     last.current = {index, top: cell?.style.top ?? ''}
   })
-  // A browser measures late. The row may have moved up or gone by then, and the list fails when it is
-  // told the size of a place that it no longer has.
-  const measured = useLatestCallback<Parameters<NonNullable<typeof onLayout>>, void>(event => {
+  // Browsers report sizes late, when the row may have moved or been removed. FlashList throws on a size for
+  // an index that no longer exists.
+  const handleLayout = useLatestCallback<Parameters<NonNullable<typeof onLayout>>, void>(event => {
     if (ref.current) onLayout?.(event)
   })
-  return <View ref={ref} onLayout={measured} {...rest} />
+  return <View ref={ref} onLayout={handleLayout} {...rest} />
 }
 
 function slideFrom(cell: HTMLElement, top: string) {
-  const isCalm = matchMedia('(prefers-reduced-motion: reduce)').matches
-  const motion = cell.animate(isCalm ? null : [{top}, {}], {
-    duration: slide.duration,
+  const hasReducedMotion = matchMedia('(prefers-reduced-motion: reduce)').matches
+  const animation = cell.animate(hasReducedMotion ? null : [{top}, {}], {
+    duration: slideAnimation.duration,
     easing: 'ease-in-out',
   })
-  // Drawing the list anew may take longer than the motion.
-  motion.pause()
-  const start = requestAnimationFrame(() => motion.play())
-  // A press on a row that is moving was meant for another one.
+  // Starts in the next frame, because rendering the list may take longer than the animation.
+  animation.pause()
+  const start = requestAnimationFrame(() => animation.play())
+  // Ignores presses on a sliding row, since they were meant for another row.
   const moving = new AbortController()
   const dropPress = (event: PointerEvent) => {
     event.stopPropagation()
     suppressClickAfterDrag()
   }
   cell.addEventListener('pointerdown', dropPress, {capture: true, signal: moving.signal})
-  motion.onfinish = () => moving.abort()
+  animation.onfinish = () => moving.abort()
   return () => {
     cancelAnimationFrame(start)
-    motion.cancel()
+    animation.cancel()
     moving.abort()
   }
 }

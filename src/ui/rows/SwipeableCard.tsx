@@ -8,7 +8,7 @@ interface SwipeableCardProps extends SwipeableProps {
   actions: Pick<ReturnType<typeof useRowActions>, 'row' | 'isRaised' | 'swipe'>
 }
 
-/** A card with round buttons beside it, which a swipe uncovers. */
+/** A card with round buttons at its sides, which are revealed by swiping. */
 export const SwipeableCard = ({
   title,
   actions: {row, isRaised, swipe},
@@ -33,6 +33,6 @@ export const SwipeableCard = ({
 const styles = StyleSheet.create({
   level: {zIndex: 1},
   raised: {zIndex: 50},
-  // The card's shadow, what stands over its corner, and the card itself on its way.
+  // Must not clip the card's shadow, its corner badge or the card during a swipe.
   row: {overflow: 'visible'},
 })

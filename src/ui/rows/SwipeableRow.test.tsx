@@ -6,7 +6,7 @@ import {Text} from '../Text'
 
 const mockSteps: string[] = []
 
-// The real row keeps its panes out of reach until it was measured and swiped, which needs a device.
+// The real row renders its actions only after a layout and a swipe, which need a device.
 jest.mock('react-native-gesture-handler/ReanimatedSwipeable', () => ({
   __esModule: true,
   default: function OpenRow(props: {
@@ -28,7 +28,7 @@ jest.mock('react-native-gesture-handler/ReanimatedSwipeable', () => ({
   },
 }))
 
-test('an action asks the row to close and runs in the same moment', async () => {
+test('pressing an action closes the row and runs the action', async () => {
   const action = (label: string) => ({
     label,
     icon: 'close' as const,

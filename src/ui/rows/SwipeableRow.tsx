@@ -10,7 +10,7 @@ import {useColors} from '../theme/ThemeProvider'
 type SwipeActionTone = 'green' | 'amber' | 'rose' | 'blue' | 'violet'
 
 interface SwipeAction {
-  /** Also tells the actions of one side apart. */
+  /** Also the React key, so it must be unique on its side. */
   label: string
   icon: IoniconName
   tone?: SwipeActionTone
@@ -35,7 +35,8 @@ export function SwipeableRow({children, leftActions, rightActions}: SwipeableRow
               <ActionButton
                 key={action.label}
                 action={action}
-                // Reached with the keyboard, an action would otherwise stay under the row.
+                // Opens the row when an action gets keyboard focus, since the action would otherwise be
+                // hidden under the row.
                 onFocus={event => {
                   if (!isKeyboardFocus(event)) return
                   if (side === 'left') row.current?.openLeft()

@@ -3,7 +3,7 @@ import {RVLinearLayoutManagerImpl} from '@shopify/flash-list/dist/recyclerview/l
 import {RenderStackManager} from '@shopify/flash-list/dist/recyclerview/RenderStackManager'
 import './WindowedList'
 
-test('a row that was taken out leaves no view behind', () => {
+test('removing a row also removes its view', () => {
   const manager = new RenderStackManager()
   const show = (rows: string, lastInView: number) => {
     const typeOf = (index: number) => (rows[index]! < 'a' ? 'heading' : 'row')
@@ -17,7 +17,7 @@ test('a row that was taken out leaves no view behind', () => {
   expect(show('bcBde', 0)).toEqual(['0b', '1c', '2B', '3d', '4e'])
 })
 
-test('a list that has measured nothing yet draws enough rows for a whole window', () => {
+test('before any measurement, enough rows for a full window are rendered', () => {
   const layout = new RVLinearLayoutManagerImpl({
     windowSize: {width: 390, height: 700},
     maxColumns: 1,

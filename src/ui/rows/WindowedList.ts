@@ -9,8 +9,9 @@ const manager: {sync: Sync} = RenderStackManager.prototype
 const {sync} = manager
 
 /**
- * The package sometimes keeps the view of a row that has gone. The row that moves up into its place is
- * then drawn twice, and one that comes back later is never measured, which leaves a gap below it.
+ * For @shopify/flash-list 2.3.3; remove when removed rows lose their view. FlashList sometimes keeps the
+ * view of a removed row. The next row is then rendered twice, and a row that returns later is never
+ * measured, which leaves a gap.
  */
 manager.sync = function (keyOf, typeOf, wanted, length) {
   sync.call(this, keyOf, typeOf, wanted, length)
@@ -33,8 +34,9 @@ const layouts: Sizes & Pick<RecyclerViewManager<unknown>, 'hasLayout'> =
 const {updateLayoutParams, modifyChildrenLayout} = layouts
 
 /**
- * In a browser, a screen under another one measures nothing at all. The list keeps what it knew, or it
- * would be empty at the return and stand at its top again.
+ * For @shopify/flash-list 2.3.3; remove when it ignores empty sizes. In browsers, a screen below another
+ * one reports sizes of 0. FlashList would then be empty and lose its scroll position, so the last sizes are
+ * kept.
  */
 layouts.updateLayoutParams = function (windowSize, firstItemOffset) {
   if (hasSize(windowSize) || !this.hasLayout())
@@ -45,20 +47,25 @@ layouts.modifyChildrenLayout = function (rows, length) {
   return modifyChildrenLayout.call(this, measured, length)
 }
 
-/** In points. What the package takes any row for until it has measured one of its type, and about what most are. */
-const UNMEASURED = 200
-const LIKELY = 70
+/**
+ * Heights in pixels: FlashList's estimate for rows that it hasn't measured yet, and that of a typical row.
+ */
+const DEFAULT_ESTIMATE = 200
+const ROW_ESTIMATE = 70
 
-const guesses = RVLayoutManager.prototype as unknown as {
+const layoutManager = RVLayoutManager.prototype as unknown as {
   getEstimatedHeight: (this: RVLayoutManager, index: number) => number
 }
-const {getEstimatedHeight} = guesses
+const {getEstimatedHeight} = layoutManager
 
-/** A list that takes its rows for too high draws some of those in view, measures them, and draws the rest. */
-guesses.getEstimatedHeight = function (index) {
+/**
+ * For @shopify/flash-list 2.3.3; remove when the estimate is configurable. With an estimate that is too
+ * high, FlashList renders only some of the visible rows, measures them and then renders the rest.
+ */
+layoutManager.getEstimatedHeight = function (index) {
   const height = getEstimatedHeight.call(this, index)
-  return height === UNMEASURED ? LIKELY : height
+  return height === DEFAULT_ESTIMATE ? ROW_ESTIMATE : height
 }
 
-/** A list of which only the rows in view cost anything. */
+/** A virtualized list. */
 export {FlashList as WindowedList}

@@ -1,7 +1,7 @@
 import type {ComponentRef, RefObject} from 'react'
 import type {View} from 'react-native'
 
-/** On the phone a screen reader looks after its own place in a list. */
+/** Not needed on phones, where the screen reader keeps its position in a list. */
 export const useRowFocus = (
   _recordId: string,
   _control?: string,

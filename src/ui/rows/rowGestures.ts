@@ -1,11 +1,11 @@
 import type {ComponentRef} from 'react'
 import type {FocusEvent, View} from 'react-native'
 
-/** On the phone a swipe never ends as a press. */
+/** Not needed on phones, where a swipe never ends with a press. */
 export const suppressClickAfterDrag = () => {}
 
-/** On the phone only a keyboard moves the focus. */
+/** On phones, only a keyboard moves the focus. */
 export const isKeyboardFocus = (_event: FocusEvent): boolean => true
 
-/** A screen reader passes over what lies under a row. */
+/** Not needed on phones, where screen readers skip the hidden actions. */
 export const moveActionsAfterRow = (_actions: ComponentRef<typeof View>) => {}

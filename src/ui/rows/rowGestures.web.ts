@@ -6,8 +6,9 @@ const gestures: {resetConfig: (this: GestureHandler) => void} = GestureHandler.p
 const {resetConfig} = gestures
 
 /**
- * A row leaves it to the page to scroll up and down. The package forgets that as soon as it sets the
- * gesture up, and a finger on a row could no longer move the list.
+ * For react-native-gesture-handler 3.3.0; remove when `resetConfig` keeps `touchAction`. Rows set
+ * `touchAction` so that the page can scroll vertically. The package resets it during setup, and touching a
+ * row could no longer scroll the list.
  */
 gestures.resetConfig = function () {
   const touchAction = this._touchAction
@@ -16,27 +17,26 @@ gestures.resetConfig = function () {
 }
 
 /**
- * A mouse that lets go after a swipe clicks the control on which the swipe began. Call it while
- * dragging: that one click is dropped.
+ * Drops the click that browsers send when a mouse button is released after a swipe. Call it while dragging.
  */
 export function suppressClickAfterDrag() {
   const untilNextPress = new AbortController()
   const options = {capture: true, signal: untilNextPress.signal}
   const drop = (event: MouseEvent) => {
-    // A key clicks as well, but with no mouse button.
+    // Clicks by keyboard have a `detail` of 0 and are kept.
     if (event.detail > 0) event.stopPropagation()
   }
   document.addEventListener('click', drop, options)
   document.addEventListener('pointerdown', () => untilNextPress.abort(), options)
 }
 
-/** False when the focus comes by a press, or back after one from a sheet that has closed. */
+/** Returns false if the focus comes from a press, or returns after one when a sheet closes. */
 export const isKeyboardFocus = ({target}: FocusEvent): boolean =>
   (target as unknown as HTMLElement).matches(':focus-visible')
 
 /**
- * The library puts the pane with a row's actions before the row, and the keyboard would meet "Delete"
- * before the task. The row has to be drawn above by its `zIndex` then.
+ * Moves a row's actions after the row in the DOM, since keyboard users would otherwise reach "Delete"
+ * before the task. The row then needs a higher `zIndex` than its actions.
  */
 export function moveActionsAfterRow(actions: ComponentRef<typeof View>) {
   const pane = (actions as unknown as HTMLElement).parentElement

@@ -6,16 +6,16 @@ import {radii} from '../theme/palettes'
 import {useColors} from '../theme/ThemeProvider'
 import {useActionsTabOrder} from './useRowActions'
 
-/** The round buttons that a swipe to the left uncovers, and the measures of their pane. */
+/** Dimensions of the round buttons that are revealed by swiping left. */
 
 export const MOBILE_SWIPE_DELETE_BUTTON_SIZE = 42
 export const MOBILE_SWIPE_ACTION_GAP = 8
-/** Between the last button and the row's edge. */
+/** Space between the last button and the row's edge. */
 export const MOBILE_SWIPE_ACTION_TRAILING_OFFSET = 10
 
 /**
- * Holds the buttons, laid out from the edge inwards: the keyboard meets the delete button first, which is
- * always there, and finds the others behind it.
+ * Container of the buttons. They are ordered from the edge inward, so that keyboard users first reach the
+ * delete button, which all rows have.
  */
 export function SwipeActionsPane({width, children}: {width: number; children: ReactNode}) {
   const pane = useActionsTabOrder()
@@ -27,17 +27,17 @@ export function SwipeActionsPane({width, children}: {width: number; children: Re
 }
 
 interface SwipeRevealProps {
-  /** Of the pane's buttons. */
+  /** Number of buttons in the pane. */
   actionCount: number
-  /** Counts from the row's side; the last one stands at the edge. */
+  /** Index of the button, counted from the row toward the edge. */
   index: number
-  /** 0 while the row is closed, 1 when the pane is uncovered. */
+  /** 0 when the row is closed, 1 when the pane is fully revealed. */
   progress: SharedValue<number>
-  /** In the pane that a swipe to the right uncovers. */
+  /** Set in the pane that is revealed by swiping right. */
   fromLeft?: boolean
 }
 
-/** Brings the buttons in one by one, the one at the edge first. */
+/** Reveals the buttons one after the other, starting at the edge. */
 export function SwipeReveal({
   actionCount,
   index,
@@ -47,7 +47,7 @@ export function SwipeReveal({
 }: SwipeRevealProps & {children: ReactNode}) {
   const fromEdge = actionCount - 1 - index
   const shift = (14 + 20 * fromEdge) * (fromLeft ? -1 : 1)
-  const look = useAnimatedStyle(() => {
+  const revealStyle = useAnimatedStyle(() => {
     const open = progress.get()
     const start = 0.02 + 0.2 * fromEdge
     const middle = start + 0.16
@@ -61,7 +61,7 @@ export function SwipeReveal({
     }
   })
   return (
-    <Animated.View style={[styles.reveal, {zIndex: actionCount - fromEdge}, look]}>
+    <Animated.View style={[styles.reveal, {zIndex: actionCount - fromEdge}, revealStyle]}>
       {children}
     </Animated.View>
   )
@@ -74,7 +74,7 @@ interface SwipeActionButtonProps extends Pick<
   accessibilityLabel: string
   fill?: string
   border?: string
-  /** Of the shadow; without it there is none. */
+  /** Color of the shadow. Default: no shadow. */
   glow?: string
   children: ReactNode
 }

@@ -9,30 +9,33 @@ interface Row {
   key: string
 }
 
-/** A row with its heading: what a tick can take out at most. */
-const MOST_ROWS_LOST = 2
+/** Completing a task removes at most its row and the group's heading. */
+const MAX_REMOVED_ROWS = 2
 
-/** Whether a row has left its place to the ones below it. Another tab or search changes far more. */
+/**
+ * Returns whether the difference is a removed row, so that the rows below move up. Another tab or search
+ * changes far more rows.
+ */
 export function isRowRemoval(before: readonly Row[], after: readonly Row[]): boolean {
   const gap = before.findIndex(({key}, index) => key !== after[index]?.key)
   const next = after[gap]
   return (
     next !== undefined &&
-    before.slice(gap + 1, gap + 1 + MOST_ROWS_LOST).some(({key}) => key === next.key)
+    before.slice(gap + 1, gap + 1 + MAX_REMOVED_ROWS).some(({key}) => key === next.key)
   )
 }
 
-/** The rows to draw. When one has gone, the list first gets ready to let the others slide. */
+/** Returns the rows to render. After a removal, it first prepares the list to animate the remaining rows. */
 export function useAnimatedRowRemoval<R extends Row>(rows: readonly R[]) {
   const list = useRef<FlashListRef<R>>(null)
   const reducedMotion = useReducedMotion()
-  const [drawn, setDrawn] = useState(rows)
-  const isClosing = rows !== drawn && isRowRemoval(drawn, rows)
-  if (rows !== drawn && !isClosing) setDrawn(rows)
+  const [renderedRows, setRenderedRows] = useState(rows)
+  const isRemoving = rows !== renderedRows && isRowRemoval(renderedRows, rows)
+  if (rows !== renderedRows && !isRemoving) setRenderedRows(rows)
   useLayoutEffect(() => {
-    if (!isClosing) return
+    if (!isRemoving) return
     slideRows(ROWS_MOVE_MS, list.current, reducedMotion)
-    setDrawn(rows)
-  }, [isClosing, rows, reducedMotion])
-  return {list, rows: isClosing ? drawn : rows}
+    setRenderedRows(rows)
+  }, [isRemoving, rows, reducedMotion])
+  return {list, rows: isRemoving ? renderedRows : rows}
 }

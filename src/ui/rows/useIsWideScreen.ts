@@ -1,4 +1,4 @@
 import {useWindowDimensions} from 'react-native'
 
-/** True where a row has room for whole names beside its title: in a wide window, on a tablet. */
+/** Returns true on tablets and in wide windows, where rows can show full names beside the title. */
 export const useIsWideScreen = () => useWindowDimensions().width >= 600

@@ -1,7 +1,10 @@
 import {useRef} from 'react'
 import type {SwipeableMethods} from 'react-native-gesture-handler/ReanimatedSwipeable'
 
-/** Reached with the keyboard, the buttons would otherwise stay under the card. */
+/**
+ * Opens a swipeable card when one of its buttons gets keyboard focus, since the button would otherwise be
+ * hidden under the card.
+ */
 export function useOpenSwipeOnFocus(row: {readonly current: SwipeableMethods | null}) {
   const isOpen = useRef(false)
   const openedByFocus = useRef(false)
@@ -15,7 +18,7 @@ export function useOpenSwipeOnFocus(row: {readonly current: SwipeableMethods | n
       row.current?.[side]()
     },
     onBlur: () => {
-      // What a finger has opened stays open, for instance beside a popover.
+      // Cards opened by touch stay open, for example while a popover is open.
       if (!openedByFocus.current) return
       openedByFocus.current = false
       isOpen.current = false

@@ -4,12 +4,12 @@ import type {SwipeableMethods} from 'react-native-gesture-handler/ReanimatedSwip
 import {suppressClickAfterDrag, isKeyboardFocus, moveActionsAfterRow} from './rowGestures'
 import {useOpenSwipeOnFocus} from './useOpenSwipeOnFocus'
 
-/** A row of a long list whose buttons lie under its edges. */
+/** State and handlers of a swipeable row with buttons at its edges. */
 export function useRowActions(onSwipeActiveChange?: (active: boolean) => void) {
   const row = useRef<SwipeableMethods>(null)
-  // Above its neighbours while it moves.
+  // While the row moves, it is rendered above its neighbors.
   const [isRaised, setIsRaised] = useState(false)
-  // A long list is drawn faster without the buttons that nobody has asked for yet.
+  // The buttons are rendered only after the first swipe or focus, which makes long lists faster.
   const [isUncovered, setIsUncovered] = useState(false)
   const keyboard = useOpenSwipeOnFocus(row)
   const setActive = (isActive: boolean) => {
@@ -50,14 +50,14 @@ export function useRowActions(onSwipeActiveChange?: (active: boolean) => void) {
         setActive(false)
       },
     },
-    /** For each of the buttons at the right edge. */
+    /** Props for the buttons at the right edge. */
     focus: focus('openRight'),
-    /** For those at the left. */
+    /** Props for the buttons at the left edge. */
     leftFocus: focus('openLeft'),
   }
 }
 
-/** The keyboard meets a row before what can be done with it. */
+/** Makes keyboard users reach a row before its actions. Attach the returned ref to the pane. */
 export function useActionsTabOrder() {
   const pane = useRef<ComponentRef<typeof View>>(null)
   useLayoutEffect(() => {

@@ -1,18 +1,18 @@
 import {useState} from 'react'
 
 /**
- * A long list hands its rows on from record to record. A row that was swiped open begins a new life then
- * (give it `life` as its key), so that the next record isn't found open; the others go on, which is what
- * makes scrolling cheap.
+ * Swipe state of a row in a virtualized list, which reuses row components for other records. Use `resetKey`
+ * as the key of the row: it changes if the row was swiped open, so that the next record starts closed. Rows
+ * that weren't swiped are reused, which keeps scrolling fast.
  */
 export function useRowSwipe(recordId: string) {
-  const atRest = {recordId, isActive: false, wasOpened: false}
-  const [swipe, setSwipe] = useState({...atRest, life: 0})
+  const closed = {recordId, isActive: false, wasOpened: false}
+  const [swipe, setSwipe] = useState({...closed, resetKey: 0})
   if (swipe.recordId !== recordId) {
-    setSwipe({...atRest, life: swipe.wasOpened ? swipe.life + 1 : swipe.life})
+    setSwipe({...closed, resetKey: swipe.wasOpened ? swipe.resetKey + 1 : swipe.resetKey})
   }
   return {
-    resetKey: swipe.life,
+    resetKey: swipe.resetKey,
     isActive: swipe.isActive,
     setActive: (isActive: boolean) =>
       setSwipe(last =>

@@ -19,7 +19,7 @@ const KEY = 'tandeo.theme.preference'
 
 beforeEach(() => keyValueStore.removeItem(KEY))
 
-test('a chosen theme is there again after a restart', async () => {
+test('a chosen theme is restored after a restart', async () => {
   const firstRun = await start()
   await fireEvent.press(screen.getByText('system light'))
   expect(screen.getByText('dark dark')).toBeTruthy()
@@ -29,13 +29,13 @@ test('a chosen theme is there again after a restart', async () => {
   expect(await screen.findByText('dark dark')).toBeTruthy()
 })
 
-test('a value that nobody could have chosen is ignored', async () => {
+test('an invalid stored value is ignored', async () => {
   await keyValueStore.setItem(KEY, 'Dark')
   await start()
   expect(screen.getByText('system light')).toBeTruthy()
 })
 
-test('a slow store does not take back what was chosen meanwhile', async () => {
+test('a slow storage read doesn’t overwrite a newer choice', async () => {
   let answer = (_stored: string | null) => {}
   const slowRead = new Promise<string | null>(resolve => {
     answer = resolve
@@ -47,7 +47,7 @@ test('a slow store does not take back what was chosen meanwhile', async () => {
   expect(screen.getByText('dark dark')).toBeTruthy()
 })
 
-test('a hook outside the provider says what is missing', async () => {
+test('useTheme outside the provider throws', async () => {
   jest.spyOn(console, 'error').mockImplementation(() => {})
   await expect(async () => render(<Probe />)).rejects.toThrow(
     'useTheme must be used inside ThemeProvider',

@@ -23,7 +23,7 @@ export interface ThemeContextValue {
   setPreference: (preference: ThemePreference) => void
 }
 
-/** Belongs to the device, so every account on it shares the choice. */
+/** Stored for the device, not per account. */
 const PREFERENCE_KEY = 'tandeo.theme.preference'
 
 const isPreference = (text: string | null): text is ThemePreference =>
@@ -33,15 +33,15 @@ const ThemeContext = createContext<ThemeContextValue | null>(null)
 
 export function ThemeProvider({children}: {children: ReactNode}) {
   const scheme = useColorScheme()
-  const [preference, choose] = useState<ThemePreference>('system')
+  const [preference, setPreferenceState] = useState<ThemePreference>('system')
   const chosenInThisRun = useRef(false)
 
   useEffect(() => {
     let mounted = true
     keyValueStore.getItem(PREFERENCE_KEY).then(
       stored => {
-        // A choice made while the store was still reading is the newer one.
-        if (mounted && !chosenInThisRun.current && isPreference(stored)) choose(stored)
+        // A choice made while the storage was being read is newer.
+        if (mounted && !chosenInThisRun.current && isPreference(stored)) setPreferenceState(stored)
       },
       () => {},
     )
@@ -52,14 +52,14 @@ export function ThemeProvider({children}: {children: ReactNode}) {
 
   const setPreference = useCallback((next: ThemePreference) => {
     chosenInThisRun.current = true
-    choose(next)
-    // The look has changed already; a failed write only means that the next start forgets it.
+    setPreferenceState(next)
+    // If saving fails, the choice applies only until the next start.
     keyValueStore.setItem(PREFERENCE_KEY, next).catch(() => {})
   }, [])
 
   const mode: ThemeMode =
     preference === 'system' ? (scheme === 'dark' ? 'dark' : 'light') : preference
-  // Identity matters: whoever reads the theme redraws when this object changes.
+  // Memoized, because all components that use the theme rerender when this object changes.
   const value = useMemo(
     () => ({preference, mode, colors: palettes[mode], shadow: cardShadow(mode), setPreference}),
     [preference, mode, setPreference],
@@ -96,8 +96,8 @@ function stylesFor<Styles>(
 }
 
 /**
- * Builds a screen's styles once per theme, however many components draw with them: a list has hundreds
- * of rows. Define the factory outside the component.
+ * Returns styles for the current theme. They are created once per theme and factory, not per component,
+ * since lists have hundreds of rows. Define the factory outside the component.
  */
 export const useThemedStyles = <Styles,>(factory: StyleFactory<Styles>): Styles =>
   stylesFor(factory, useTheme())

@@ -7,16 +7,16 @@ test.each([
   ['red', null],
   ['#abcd', null],
   ['##aabbcc', null],
-])('a colour typed as "%s"', (typed, expected) => {
+])('parsing the color "%s"', (typed, expected) => {
   expect(hexToRgb(typed)).toEqual(expected)
 })
 
-test('half black and half white is the lighter grey, and what is no colour stays as it is', () => {
+test('mixing rounds up, and an invalid color is returned unchanged', () => {
   expect(mixHex('#000000', '#fff', 0.5)).toBe('#808080')
   expect(mixHex('red', '#fff', 0.5)).toBe('red')
 })
 
-test('a colour is painted as a style takes it, however it was typed', () => {
+test('colors are normalized to "#rrggbb"', () => {
   expect([' AbC', '3565D8', 'red', ''].map(normalizeHexColor)).toEqual([
     '#aabbcc',
     '#3565d8',

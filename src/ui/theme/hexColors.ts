@@ -1,6 +1,6 @@
-/** Colours that a user or the service has written: any text may stand there. */
+/** Functions for colors from users or the service, which may be invalid. */
 
-/** Red, green and blue from 0 to 255; null for what is no colour. */
+/** Returns red, green and blue from 0 to 255, or null for an invalid color. */
 export function hexToRgb(color: string | null | undefined): number[] | null {
   const digits = (color ?? '').trim().replace('#', '')
   const six = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits
@@ -8,7 +8,7 @@ export function hexToRgb(color: string | null | undefined): number[] | null {
   return [0, 2, 4].map(at => parseInt(six.slice(at, at + 2), 16))
 }
 
-/** As a style takes it, however it was typed: "abc" is a colour to people and not to a screen. */
+/** Returns the color as "#rrggbb", as styles require it, or undefined if it is invalid. */
 export const normalizeHexColor = (color: string | null | undefined): string | undefined =>
   hexToRgb(color)?.reduce((paint, channel) => paint + twoDigits(channel), '#')
 
@@ -17,7 +17,7 @@ const twoDigits = (channel: number) =>
     .toString(16)
     .padStart(2, '0')
 
-/** The colour that lies `ratio` of the way from `color` to `other`. */
+/** Mixes two colors. A `ratio` of 0 returns `color`, 1 returns `other`. */
 export function mixHex(color: string, other: string, ratio: number): string {
   const from = hexToRgb(color)
   const to = hexToRgb(other)

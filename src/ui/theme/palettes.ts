@@ -13,7 +13,7 @@ export interface ThemePalette {
   faint: string
   border: string
   selectedFill: string
-  /** What stands on `selectedFill`. */
+  /** Text and icons on `selectedFill`. */
   selectedInk: string
   /** A raised item on a soft track. */
   raisedFill: string
@@ -80,7 +80,7 @@ export const palettes: Record<ThemeMode, ThemePalette> = {
   },
 }
 
-/** For what keeps its light look in either mode. */
+/** For components that are light in both themes. */
 export const colors = palettes.light
 
 export const radii = {sm: 8, md: 12, lg: 16, xl: 22, round: 999} as const
@@ -89,7 +89,7 @@ export interface CardShadow {
   elevation: number
 }
 
-/** Dark surfaces cast no shadow. */
+/** Cards have no shadow in the dark theme. */
 export const cardShadow = (mode: ThemeMode): CardShadow => ({elevation: mode === 'dark' ? 0 : 3})
 
 export const shadows = {card: cardShadow('light')}

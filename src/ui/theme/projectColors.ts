@@ -7,7 +7,10 @@ interface ProjectColors {
   borderColor?: string
 }
 
-/** For a project's label. Its own colours are made for light paper: a dark screen takes tints of them. */
+/**
+ * Returns the colors of a project's label. The stored colors are made for the light theme, so they are
+ * mixed with theme colors in the dark one.
+ */
 export function useProjectColors(project: ProjectColors | null | undefined): ProjectColors {
   const {
     colors: {ink, surface},

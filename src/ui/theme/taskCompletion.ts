@@ -1,6 +1,6 @@
 import type {ThemeMode} from './palettes'
 
-/** The colours of a completed task and of the burst that completes it. */
+/** Colors of completed tasks and of the completion animation. */
 export interface TaskCompletionPalette {
   accent: string
   card: string
@@ -44,5 +44,5 @@ export const TASK_COMPLETION_COLORS = TASK_COMPLETION_PALETTES.light
 /** In milliseconds. */
 export const TASK_COMPLETION_ANIMATION_DURATION = 860
 
-/** Completing is celebrated, reopening isn't. Takes the state before the change. */
+/** Only completing a task is animated, not reopening it. `completed` is the state before the change. */
 export const shouldAnimateTaskCompletion = (completed: boolean) => !completed
