@@ -167,11 +167,10 @@ test('an agent asks, gets its answer and brings a note, all of it visible on the
     freeResponse: 'Short',
     skippedQuestionIds: [],
   }
-  // The answer arrives, but nobody hears so until it is sent again.
   world.control.withholdEvents({event: 'TASK_RUN_UPDATED'})
   world.control.intercept({path: '/task-runs/*/input', loses: 'reply'})
-  await expect(device.data.submitTaskRunInput(asking.id, answer)).rejects.toThrow()
   await device.data.submitTaskRunInput(asking.id, answer)
+  expect(world.control.requests({path: '/task-runs/*/input'})).toHaveLength(1)
   expect(device.data.taskRunsById[asking.id]).toMatchObject({
     status: 'WORKING',
     acknowledgedInputRequestId: asking.inputRequestId,

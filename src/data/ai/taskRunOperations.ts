@@ -146,7 +146,14 @@ export function createTaskRunOperations(
       core.requireAuthenticated()
       await core.requireAiConsent()
       const known = cached(runId)
-      const send = sendOnce(core.request, {unansweredKeys})
+      const send = sendOnce(core.request, {
+        unansweredKeys,
+        async findResult(read) {
+          const run = await getTaskRun(read, runId, known?.taskId)
+          if (!run) throw new TypeError('The reply holds no run')
+          return run.inputRequestId !== input.inputRequestId && run
+        },
+      })
       const reply = await postTaskRunInput(send, runId, input, known)
       const acknowledge = (run: TaskRun) =>
         acknowledgeTaskRunInput(run, input.inputRequestId, core.now())
