@@ -18,7 +18,9 @@ interface TodayAiMenuProps {
 
 const DISABLED_OPACITY = 0.42
 
-/** What the AI can do with the day; what has nothing to work on says what it needs. */
+/**
+ * The AI menu of the Today screen. Actions without any input are disabled and say what they need.
+ */
 export function TodayAiMenu({
   visible,
   hasPlanInput,

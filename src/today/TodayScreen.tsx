@@ -55,16 +55,16 @@ function Header({mode, toggleMode}: Pick<TodayScreenModel, 'mode' | 'toggleMode'
 }
 
 /**
- * Hands on only what each part shows, so that opening a sheet leaves the list alone: drawing and
- * measuring it again would take longer than the sheet.
+ * Passes each part only the props it renders, so opening a sheet doesn't rerender the list, which
+ * is slow.
  */
 function Day({model}: {model: TodayScreenModel}) {
   const {day, plan, taskActions, eventActions, openPlan} = model
-  const {isLoading, workspaces, eventItems, reveal} = day
+  const {isLoading, workspaces, calendarEventItemsById, reveal} = day
   const router = useRouter()
   const error = useDataSelector(data => data.error)
   const pullRefresh = usePullRefresh(model.refreshAll)
-  const cards = {workspaces, eventItems, taskActions, eventActions}
+  const cards = {workspaces, calendarEventItemsById, taskActions, eventActions}
   return (
     <TaskCardOverlayProvider>
       <TabScreenList
@@ -114,7 +114,10 @@ const Upcoming = ({model}: {model: TodayScreenModel}) => (
   />
 )
 
-/** An address can ask for the unfolded list; asking again needs another value. */
+/**
+ * The URL parameter `expandOnboarding` expands the checklist. It is cleared afterwards so that the
+ * same link works again.
+ */
 function Checklist() {
   const router = useRouter()
   const request = firstRouteParam(useLocalSearchParams().expandOnboarding)
@@ -131,8 +134,8 @@ function AiButton({onPress}: {onPress: () => void}) {
   const window = useWindowDimensions()
   const [width, setWidth] = useState(window.width)
   const isInFront = useIsFocused()
-  // Where the screen is a column in a wide window, the button covers nothing beside it. Another tab covers
-  // only the column.
+  // In a wide window the screen is a centered column, so move the button into the empty margin.
+  // Unfocused tabs measure only the column.
   const beside = isInFront ? (window.width - width) / 2 : 0
   return (
     <View
@@ -173,7 +176,7 @@ const styles = StyleSheet.create({
     height: AI_BUTTON_SIZE,
     alignItems: 'center',
     justifyContent: 'center',
-    // For the ring of the keyboard's focus.
+    // Rounds the keyboard focus ring.
     borderRadius: 24,
   },
   pressed: {opacity: 0.78},

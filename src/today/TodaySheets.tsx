@@ -15,7 +15,7 @@ const EventPreparationSheet = lazyComponent(
   'EventPreparationSheet',
 )
 
-/** Everything that opens over the day. */
+/** All sheets and editors of the Today screen. */
 export function TodaySheets({model}: {model: TodayScreenModel}) {
   const {layer, day, plan, close} = model
   const tasks = useDataSelector(data => data.tasks)

@@ -24,17 +24,17 @@ interface UpcomingViewProps extends Pick<DayItemCardContext, 'taskActions' | 'ev
   refresh: () => Promise<void>
 }
 
-/** The week from today on. */
+/** Tasks and events of the next seven days. */
 export function UpcomingView({header, refresh, ...actions}: UpcomingViewProps) {
   const today = useToday()
   const days = useMemo(() => getUpcomingDays(today), [today])
   const [selectedDay, selectDay] = useState<string | null>(null)
-  const {byDay, eventItems, workspaces} = useWeek(days)
+  const {byDay, calendarEventItemsById, workspaces} = useWeek(days)
   const rows = useMemo(
     () => buildUpcomingRows(days, byDay, selectedDay),
     [days, byDay, selectedDay],
   )
-  const cards = {workspaces, eventItems, ...actions}
+  const cards = {workspaces, calendarEventItemsById, ...actions}
   return (
     <TaskCardOverlayProvider>
       <TabScreenList
@@ -68,7 +68,7 @@ function useWeek(days: readonly Date[]) {
     const records = getUpcomingRecords({tasks, events, todayOverview}, days[0]!)
     return buildUpcomingItemsByDay(days, records.events, records.tasks)
   }, [days, tasks, events, todayOverview])
-  const eventItems = useMemo(
+  const calendarEventItemsById = useMemo(
     () =>
       getEventItems(
         [...byDay.values()].flatMap(day => day.events),
@@ -76,7 +76,7 @@ function useWeek(days: readonly Date[]) {
       ),
     [byDay, workspaces],
   )
-  return {byDay, eventItems, workspaces}
+  return {byDay, calendarEventItemsById, workspaces}
 }
 
 function UpcomingRowView({

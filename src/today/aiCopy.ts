@@ -1,6 +1,9 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 
-/** The AI menu, the day plan as it is made and the next steps: loaded with their sheets. */
+/**
+ * Texts of the AI menu, the plan settings and the next steps. Separate from `copy.ts` because they
+ * load lazily with their sheets.
+ */
 export const todayAiCopy = localizedCopy({
   ru: {
     modes: {

@@ -2,7 +2,7 @@ import {hexToRgb} from '@/ui/theme/hexColors'
 
 const DEFAULT_COLOR = '#C8752A'
 
-/** A project's colour is whatever somebody typed, so each value may turn out to be none. */
+/** Project colors are free text, so an invalid color falls back to the default. */
 export function colorToRgba(
   color: string | null | undefined,
   alpha: number,

@@ -1,11 +1,11 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 import {russianPlural} from '@/i18n/plurals'
 
-/** English and Spanish: everything but one, and minus one, is many. */
+/** English and Spanish use the singular for 1 and -1 only. */
 const pick = (count: number, singular: string, plural: string) =>
   Math.abs(count) === 1 ? singular : plural
 
-/** The day: its screen, the seven days ahead and the plan for it. */
+/** Texts of the Today screen, the upcoming days and the day plan. */
 export const todayCopy = localizedCopy({
   ru: {
     overload: {without_overload: 'без перегруза', balanced: 'сбалансированно', tight: 'плотно'},

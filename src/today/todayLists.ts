@@ -8,7 +8,7 @@ import {isOnboardingTask} from '@/onboarding/isOnboardingTask'
 import {getTaskDate, isTaskCompleted} from '@/tasks/listLogic'
 import {getEventDay, isEventOn} from './todayTimeline'
 
-/** Which of the account's records belong to today and to the days after it. */
+/** Selects the tasks and events of today and of the following days. */
 
 type Records = Pick<DataValues, 'tasks' | 'events' | 'todayOverview'>
 
@@ -20,18 +20,18 @@ export interface TodayRecords {
 
 const isShown = (task: Task) => !isOnboardingTask(task)
 
-/** The overview may know events before the device does. */
+/** Returns the overview's events as long as the store has none. */
 function listEvents({events, todayOverview}: Omit<Records, 'tasks'>): readonly CalendarEvent[] {
   if (events.length > 0) return events
   const {eventToday, eventUpcoming = []} = todayOverview.events
   return mergeEventsWithOccurrences(eventToday, eventUpcoming)
 }
 
-/** The service's overview may list tasks that this device lacks; of the others the device's copy counts. */
+/** Adds tasks that only the service's overview contains; otherwise the stored copy is used. */
 const withStored = (listed: readonly Task[], stored: readonly Task[]) =>
   mergeTasksWithOccurrences(listed.filter(isShown), stored)
 
-/** The open tasks whose day fulfils `isWanted`. */
+/** Returns the open tasks whose date satisfies `isWanted`. */
 const openTasks = (tasks: readonly Task[], isWanted: (day: Date) => boolean) =>
   tasks.filter(task => {
     const day = getTaskDate(task)
@@ -58,7 +58,7 @@ const isCurrent = (event: CalendarEvent, today: Date) => {
   return day === null || day >= today || isEventOn(event, today)
 }
 
-/** What the days from today on hold. */
+/** Returns the events and tasks from today on. */
 export function getUpcomingRecords(
   records: Records,
   today: Date,
@@ -73,7 +73,7 @@ export function getUpcomingRecords(
   }
 }
 
-/** What the cards of these events show, by the events' ids. */
+/** Returns the card data of events by event ID. */
 export function getEventItems(
   events: readonly CalendarEvent[],
   workspaces: readonly Workspace[],
@@ -82,15 +82,15 @@ export function getEventItems(
   return new Map(items.flatMap(item => (item.source === 'event' ? [[item.sourceId, item]] : [])))
 }
 
-/** A device that was closed overnight still holds yesterday's plan. */
+/** Ignores yesterday's plan, which the device may still have stored. */
 export function getPlanIfCurrent(plan: TodayPlan | null, today: Date): TodayPlan | null {
   const day = safeDate(plan?.date)
   return day && !isSameDay(day, today) ? null : plan
 }
 
-// What the AI can work with
+// Input for the AI
 
-/** Steps of the tutorial count, too: somebody new has nothing else to plan. */
+/** Includes tutorial tasks, because a new user has no others. */
 export const canPlanDay = ({tasks, events}: Omit<Records, 'todayOverview'>, today: Date) =>
   tasks.some(task => !isTaskCompleted(task)) || events.some(event => isCurrent(event, today))
 

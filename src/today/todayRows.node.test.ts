@@ -43,7 +43,10 @@ const account = (records: Partial<DataValues>) =>
     ...records,
   }) as unknown as DataValues
 
-/** One word for each row: a card's id, a heading with its number, what is folded with its number. */
+/**
+ * Describes each row in one word: a card's ID, a heading with its count, or the number of collapsed
+ * items.
+ */
 const draw = (rows: readonly (TodayRow | UpcomingRow)[]) =>
   rows
     .map(row => {
@@ -68,7 +71,7 @@ const late = (count: number) =>
 
 beforeAll(() => i18n.setLanguage('en'))
 
-test('A long day folds what is over, what comes later and what is long overdue', () => {
+test('A long day collapses past, later and old overdue items', () => {
   const data = account({tasks: [...hours(6, 7, 8, 9, 10, 11, 12, 13), ...late(5)]})
   expect(drawDay(data)).toBe('byTime:8 +3 h9* h10 h11 h12 +1 overdue:5 late0 late1 late2 +2')
   expect(drawDay(data, at(10, 9, 15), 'earlier', 'current', 'overdue')).toBe(
@@ -79,22 +82,18 @@ test('A long day folds what is over, what comes later and what is long overdue',
 test.each<[string, Partial<DataValues>, string]>([
   ['nothing', {}, ''],
   [
-    'things without a time',
+    'items without a time',
     {events: [event('e', {allDay: true})], tasks: [task('t', {deadline: iso(10)})]},
     'byTime:0 quiet noTime:2 e t',
   ],
+  ['a tutorial task', {tasks: [task('t', {deadline: iso(10), onboardingStepKey: 'first'})]}, ''],
   [
-    'a step of the tutorial',
-    {tasks: [task('t', {deadline: iso(10), onboardingStepKey: 'first'})]},
-    '',
-  ],
-  [
-    'events that only the overview knows',
+    'events only in the overview',
     {todayOverview: {...emptyTodayOverview, events: {eventToday: [event('e')]}}},
     'byTime:0 quiet noTime:1 e',
   ],
   [
-    'an event in the store, others in the overview',
+    'events in the store and in the overview',
     {
       events: [event('mine')],
       todayOverview: {...emptyTodayOverview, events: {eventToday: [event('e')]}},
@@ -102,7 +101,7 @@ test.each<[string, Partial<DataValues>, string]>([
     'byTime:0 quiet noTime:1 mine',
   ],
   [
-    'a task that only the overview knows',
+    'a task only in the overview',
     {
       tasks: [task('t', {deadline: iso(9)})],
       todayOverview: {
@@ -112,11 +111,11 @@ test.each<[string, Partial<DataValues>, string]>([
     },
     'byTime:0 quiet overdue:2 far t',
   ],
-])('A day with %s', (_what, records, drawn) => {
+])('Rows of a day with %s', (_what, records, drawn) => {
   expect(drawDay(account(records))).toBe(drawn)
 })
 
-test('After midnight the lists follow the new day', () => {
+test('After midnight the rows are those of the new day', () => {
   const data = account({
     tasks: [
       task('then', {deadline: iso(10, 12), deadlineHasTime: true}),
@@ -132,7 +131,7 @@ test('After midnight the lists follow the new day', () => {
   expect(getPlanIfCurrent({headline: 'Today', date: '2026-03-11'}, at(11))).not.toBeNull()
 })
 
-test('A card says when an evening ends, also after midnight', () => {
+test('The card of an event past midnight ends on the next day', () => {
   const party = event('party', {start: '22:00', end: '02:00'})
   expect(getEventItems([party], []).get('party')!.endAt).toEqual(at(11, 2))
 })
@@ -145,14 +144,14 @@ test.each<[string, Partial<DataValues>, boolean, boolean]>([
     false,
     true,
   ],
-  ['a step of the tutorial', {tasks: [task('t', {onboardingStepKey: 'first'})]}, true, false],
-  ['an event without a day', {events: [event('e', {date: ''})]}, true, true],
-])('What the AI has to work with: %s', (_what, records, canPlan, canStep) => {
+  ['a tutorial task', {tasks: [task('t', {onboardingStepKey: 'first'})]}, true, false],
+  ['an event without a date', {events: [event('e', {date: ''})]}, true, true],
+])('Input for the AI: %s', (_what, records, canPlan, canStep) => {
   const data = account(records)
   expect([canPlanDay(data, today), canSuggestNextSteps(data)]).toEqual([canPlan, canStep])
 })
 
-test('A start shows the same rows from its beginning of the account', () => {
+test('The startup cache produces the same rows as the whole account', () => {
   const data = account({
     tasks: [
       ...hours(8, 9, 10),
@@ -171,7 +170,7 @@ test('A start shows the same rows from its beginning of the account', () => {
   expect(first.todayTasks).toHaveLength(7)
 })
 
-// The week
+// Upcoming days
 
 const drawWeek = (data: DataValues, selectedDay: string | null = null) => {
   const days = getUpcomingDays(at(10, 15))
@@ -179,7 +178,7 @@ const drawWeek = (data: DataValues, selectedDay: string | null = null) => {
   return draw(buildUpcomingRows(days, buildUpcomingItemsByDay(days, events, tasks), selectedDay))
 }
 
-test('The week puts events before tasks and whole days last', () => {
+test('Events are listed before tasks, and all-day items last', () => {
   const data = account({
     events: [
       event('all day', {allDay: true, start: '--:--'}),
@@ -200,12 +199,12 @@ test('The week puts events before tasks and whole days last', () => {
   )
   expect(drawWeek(data, '2026-03-16')).toBe('2026-03-16:1 due')
   expect(drawWeek(data, '2026-03-12')).toBe('calm 2026-03-12:0 emptyDay')
-  // Chosen before midnight.
+  // The selected day is in the past after midnight.
   expect(drawWeek(data, '2026-03-09')).toBe('calm')
   expect(drawWeek(account({}))).toBe('calm')
 })
 
-test('An event of several days has a row of its own under each', () => {
+test('An all-day event of several days has a row on each day', () => {
   const days = getUpcomingDays(today)
   const visit = event('visit', {allDay: true, date: iso(14), allDayEndDate: iso(16)})
   const rows = buildUpcomingRows(days, buildUpcomingItemsByDay(days, [visit], []), null)
@@ -213,7 +212,7 @@ test('An event of several days has a row of its own under each', () => {
   expect(new Set(rows.map(({key}) => key)).size).toBe(4)
 })
 
-test('A week across a change of the clocks and of the year', () => {
+test('Seven days across a DST change and a new year', () => {
   withTimeZone('Europe/Berlin', () => {
     const days = getUpcomingDays(new Date(2026, 2, 27, 23))
     expect(days.map(day => [day.getDate(), day.getHours()])).toEqual(

@@ -14,11 +14,11 @@ import {
   type TodayTimelineRow,
 } from './todayTimeline'
 
-/** The screen as one list, of which only the rows in view are drawn. */
+/** Builds the rows of the Today list and the Upcoming list, which are virtualized. */
 
 type TodaySectionId = 'byTime' | 'noTime' | 'overdue'
 
-/** The parts that stay folded until somebody wants to see them. */
+/** Parts of the list that are collapsed until the user expands them. */
 export type CollapsedSection = 'earlier' | 'current' | 'overdue'
 
 export type CardRow = {kind: 'card'; key: string; record: TimelineRecord; mark?: TimelineStatus}
@@ -37,7 +37,7 @@ export type UpcomingRow =
   | {kind: 'day'; key: string; day: Date; count: number}
   | {kind: 'emptyDay'; key: string}
 
-/** A row is handed on only to one that is drawn in the same way. */
+/** The virtualized list reuses a row's view only for rows of the same type. */
 export const getRowItemType = (row: TodayRow | UpcomingRow) =>
   row.kind === 'card' ? row.record.kind : row.kind
 
@@ -59,11 +59,14 @@ const revealRow = (part: CollapsedSection, count: number): TodayRow[] =>
 interface TodayRowOptions {
   now: Date
   revealed: ReadonlySet<CollapsedSection>
-  /** More than the lists hold, as long as only their beginnings are known. */
+  /**
+   * Total counts, set when the lists come from the startup cache, which holds only their first
+   * items.
+   */
   counts?: {allDay: number; overdue: number}
 }
 
-/** None for a day without anything. */
+/** Returns no rows for an empty day. */
 export function buildTodayRows(
   {timed, allDay, overdue}: TodayBuckets,
   {now, revealed, counts = {allDay: allDay.length, overdue: overdue.length}}: TodayRowOptions,
@@ -97,7 +100,7 @@ export function buildTodayRows(
   return rows
 }
 
-/** The days that hold something, or the selected one alone. */
+/** Returns the days that have items, or only the selected day. */
 export function buildUpcomingRows(
   days: readonly Date[],
   byDay: UpcomingItemsByDay,
@@ -112,7 +115,7 @@ export function buildUpcomingRows(
       {kind: 'day', key, day, count},
       ...items.events.map(event => ({
         ...cardRow({kind: 'event', id: event.id, raw: event}),
-        // One of several days has a row under each of them.
+        // An event of several days has a row on each day, so its ID alone is no unique key.
         key: `${key}:event:${event.id}`,
       })),
       ...items.tasks.map(task => cardRow({kind: 'task', id: task.id, raw: task})),

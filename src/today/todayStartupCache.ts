@@ -4,12 +4,12 @@ import type {Workspace} from '@/data/types'
 import {buildBuckets, type TimelineRecord, OVERDUE_PREVIEW} from './todayTimeline'
 import {canPlanDay, canSuggestNextSteps, type TodayRecords, getTodayRecords} from './todayLists'
 
-/** As many rows as the tallest window shows at once. */
+/** As many rows as the tallest window can show. */
 const FIRST_ROWS = 20
 
-/** What the screen shows at a start until the account's records have been read. */
+/** The first rows of the Today screen, shown until the store is hydrated. */
 export interface TodayStartupCache extends TodayRecords {
-  /** The lists hold fewer: of these only the beginnings. */
+  /** Total counts; the lists contain only the first items. */
   counts: {allDay: number; overdue: number}
   workspaces: Workspace[]
   hasProjects: boolean

@@ -6,9 +6,12 @@ import {formatDuration} from '@/i18n/durations'
 import {isTaskCompleted} from '@/tasks/listLogic'
 import {todayCopy} from './copy'
 
-/** Where the day's events and tasks stand: at their time, without one, or left over from earlier days. */
+/**
+ * Sorts today's events and tasks into timed, all-day and overdue ones, and builds the timeline's
+ * rows.
+ */
 
-/** Free time that is worth a row of its own. */
+/** Minimum free time between two items that is shown as a gap. */
 const GAP_MINUTES = 60
 export const CURRENT_PREVIEW = 4
 export const OVERDUE_PREVIEW = 3
@@ -18,7 +21,7 @@ interface TaskAnchor {
   hasTime: boolean
 }
 
-/** An event or a task, as its card needs it. */
+/** An event or a task with its original record. */
 export type TimelineRecord = {id: string} & (
   | {kind: 'event'; raw: CalendarEvent}
   | {kind: 'task'; raw: Task}
@@ -27,7 +30,7 @@ export type TimelineRecord = {id: string} & (
 type TimedItem = TimelineRecord & {
   start: Date
   end: Date
-  /** The end that was given, if any. */
+  /** The event's or task's own end; null if it has none. */
   displayEnd: Date | null
   timeKind: 'range' | 'point'
   allDay: false
@@ -65,9 +68,9 @@ export interface TimelineGapRow {
 }
 export type TodayTimelineRow = TimelineItemRow | TimelineGapRow
 
-// When something is
+// Dates and times
 
-/** An event's clock time on its day. A time that carries its own date stands for itself. */
+/** Combines a day with a clock time. A full timestamp is returned unchanged. */
 export function composeDate(day: unknown, time: unknown): Date | null {
   if (!time || time === '--:--') return null
   if (typeof time !== 'string' || !/^\d{1,2}:\d{2}/.test(time)) return safeDate(time)
@@ -78,7 +81,10 @@ export function composeDate(day: unknown, time: unknown): Date | null {
   )
 }
 
-/** The planned time counts before the deadline, even one that can't be read. */
+/**
+ * Returns the scheduled date, or else the deadline. An invalid scheduled date doesn't fall back to
+ * the deadline.
+ */
 export function getTaskAnchor(task: Task): TaskAnchor {
   const anchor = getTaskCalendarAnchor(task)
   return {at: anchor?.date ?? null, hasTime: anchor?.hasTime ?? false}
@@ -86,7 +92,7 @@ export function getTaskAnchor(task: Task): TaskAnchor {
 
 export const getEventDay = ({date, start}: CalendarEvent): Date | null => toDate(date || start)
 
-/** When an event begins and ends on its day; null for one that has no time there. */
+/** Returns an event's start and end, or null if it has no time. */
 function getEventTimes(event: CalendarEvent): {start: Date; end: Date | null} | null {
   const day = getEventDay(event)
   const start = event.allDay ? null : composeDate(day, event.start)
@@ -95,7 +101,7 @@ function getEventTimes(event: CalendarEvent): {start: Date; end: Date | null} | 
   return {start, end: end && getEndAfter(start, end)}
 }
 
-/** The moment at which an event is over. */
+/** Returns when an event ends, with the default duration if it has no end. */
 function getEventEnd(event: CalendarEvent, day: Date): Date {
   const times = getEventTimes(event)
   if (times) return times.end ?? addMinutes(times.start, DEFAULT_TIMED_MINUTES)
@@ -103,7 +109,7 @@ function getEventEnd(event: CalendarEvent, day: Date): Date {
   return afterLast > day ? afterLast : addDays(startOfDay(day), 1)
 }
 
-/** An event belongs to the day on which it begins, and to the next ones until it is over. */
+/** Returns whether an event starts on this day or is still running from an earlier one. */
 export function isEventOn(event: CalendarEvent, now: Date): boolean {
   const day = getEventDay(event)
   return day !== null && (isSameDay(day, now) || (day < now && getEventEnd(event, day) > now))
@@ -127,13 +133,13 @@ export function sortedBy<Item>(items: readonly Item[], keysOf: (item: Item) => S
 
 const KIND_ORDER = ['event range', 'event point', 'task point', 'task range']
 
-/** What decides between equals, so that rows never change places by themselves. */
-const lastKeys = ({id, raw}: {id: string; raw: CalendarEvent | Task}): SortKey[] => [
+/** Tie-breakers that keep the order of equal items stable. */
+const tieBreakers = ({id, raw}: {id: string; raw: CalendarEvent | Task}): SortKey[] => [
   toDate(raw.createdAt)?.getTime() ?? 0,
   id,
 ]
 
-// The three lists
+// Timed, all-day and overdue items
 
 const timed = (source: TimelineRecord, start: Date, displayEnd: Date | null): TimedItem => ({
   ...source,
@@ -144,14 +150,14 @@ const timed = (source: TimelineRecord, start: Date, displayEnd: Date | null): Ti
   allDay: false,
 })
 
-function placeEvent(event: CalendarEvent, now: Date): TimedItem | AllDayItem | null {
+function toEventItem(event: CalendarEvent, now: Date): TimedItem | AllDayItem | null {
   if (!isEventOn(event, now)) return null
   const source = {kind: 'event', id: event.id, raw: event} as const
   const times = getEventTimes(event)
   return times ? timed(source, times.start, times.end) : {...source, allDay: true}
 }
 
-function placeTask(task: Task, now: Date): TodayTimelineItem | null {
+function toTaskItem(task: Task, now: Date): TodayTimelineItem | null {
   const {at, hasTime} = getTaskAnchor(task)
   if (!at || isTaskCompleted(task)) return null
   const source = {kind: 'task', id: task.id, raw: task} as const
@@ -162,8 +168,8 @@ function placeTask(task: Task, now: Date): TodayTimelineItem | null {
   return timed(source, at, minutes > 0 ? addMinutes(at, minutes) : null)
 }
 
-/** The first copy of each task is the one that counts. */
-function firstOfEach(tasks: readonly Task[]): Task[] {
+/** Removes duplicates by ID, keeping the first. */
+function uniqueTasks(tasks: readonly Task[]): Task[] {
   const known = new Set<string>()
   return tasks.filter(({id}) => !known.has(id) && known.add(id))
 }
@@ -181,8 +187,8 @@ export function buildBuckets({
 }): TodayBuckets {
   const buckets: TodayBuckets = {timed: [], allDay: [], overdue: []}
   const items = [
-    ...events.map(event => placeEvent(event, now)),
-    ...firstOfEach([...overdueTasks, ...todayTasks]).map(task => placeTask(task, now)),
+    ...events.map(event => toEventItem(event, now)),
+    ...uniqueTasks([...overdueTasks, ...todayTasks]).map(task => toTaskItem(task, now)),
   ]
   for (const item of items) {
     if (!item) continue
@@ -194,14 +200,14 @@ export function buildBuckets({
     timed: sortedBy(buckets.timed, item => [
       item.start.getTime(),
       KIND_ORDER.indexOf(`${item.kind} ${item.timeKind}`),
-      ...lastKeys(item),
+      ...tieBreakers(item),
     ]),
-    allDay: sortedBy(buckets.allDay, item => [item.kind, ...lastKeys(item)]),
-    overdue: sortedBy(buckets.overdue, item => [item.due.getTime(), ...lastKeys(item)]),
+    allDay: sortedBy(buckets.allDay, item => [item.kind, ...tieBreakers(item)]),
+    overdue: sortedBy(buckets.overdue, item => [item.due.getTime(), ...tieBreakers(item)]),
   }
 }
 
-// The rows of the timed list
+// Timeline rows
 
 function gapBetween(before: TimedItem, after: TimedItem): TimelineGapRow[] {
   const minutes = Math.round((after.start.getTime() - before.end.getTime()) / 60_000)
@@ -211,7 +217,7 @@ function gapBetween(before: TimedItem, after: TimedItem): TimelineGapRow[] {
   ]
 }
 
-/** One row at most is marked: what runs now, else what comes next. */
+/** Marks at most one row: the current item, or else the next. */
 function findMarked(items: readonly TimedItem[], now: Date) {
   const active = items.findIndex(({start, end}) => start <= now && now < end)
   if (active >= 0) return {index: active, tone: 'now'} as const
@@ -231,19 +237,22 @@ export function buildTimelineRows(items: readonly TimedItem[], now: Date): Today
 export const countItems = (rows: readonly TodayTimelineRow[]): number =>
   rows.filter(({type}) => type === 'item').length
 
-/** What is over folds away above the marked row; without a mark everything stays. */
+/**
+ * Splits off the rows before the marked one, which are collapsed. Without a marked row nothing is
+ * collapsed.
+ */
 export function foldEarlierRows(rows: readonly TodayTimelineRow[]): {
   earlier: readonly TodayTimelineRow[]
   current: readonly TodayTimelineRow[]
 } {
   const marked = rows.findIndex(row => row.type === 'item' && row.status)
   if (marked <= 0) return {earlier: [], current: rows}
-  // The free time just before the marked row belongs to neither part.
+  // A gap directly before the marked row is dropped.
   const lastItem = rows.findLastIndex((row, index) => index < marked && row.type === 'item')
   return {earlier: rows.slice(0, lastItem + 1), current: rows.slice(marked)}
 }
 
-/** The first `limit` items with the free time between them. */
+/** Returns the first `limit` items and the gaps between them. */
 export function getAgendaPreviewRows(
   rows: readonly TodayTimelineRow[],
   limit: number,

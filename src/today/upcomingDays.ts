@@ -11,7 +11,7 @@ import {
 } from '@/i18n/dates'
 import {composeDate, getTaskAnchor, sortedBy} from './todayTimeline'
 
-/** The week from today on, day by day. */
+/** Groups tasks and events by day for the Upcoming view. */
 
 const UPCOMING_DAY_COUNT = 7
 
@@ -20,7 +20,7 @@ interface UpcomingDay {
   tasks: Task[]
 }
 
-/** By "YYYY-MM-DD", in the days' order. */
+/** Keys are "YYYY-MM-DD", in chronological order. */
 export type UpcomingItemsByDay = ReadonlyMap<string, UpcomingDay>
 
 export const getUpcomingDays = (now: Date): Date[] =>
@@ -43,7 +43,7 @@ export function buildUpcomingItemsByDay(
   for (const event of events) {
     const first = safeDate(event.date)
     dayOf(first)?.events.push(event)
-    // One of several whole days stands on each of them.
+    // An all-day event of several days is listed on each of them.
     const end = first && event.allDay ? safeDate(event.allDayEndDate) : null
     if (!first || !end) continue
     for (const day of days)
@@ -61,7 +61,7 @@ export function buildUpcomingItemsByDay(
 export const countDayItems = (day: UpcomingDay | undefined): number =>
   day ? day.events.length + day.tasks.length : 0
 
-/** "March 2026", or "December — January 2027" where the week reaches into the next month. */
+/** Returns "March 2026", or "December — January 2027" if the days span two months. */
 export function getMonthLabel(days: readonly Date[]): string {
   const [first, last] = [days[0]!, days.at(-1)!]
   const monthOfYear = {month: 'long', year: 'numeric'} as const

@@ -15,21 +15,21 @@ import {getPlanIfCurrent} from './todayLists'
 
 const ignore = () => {}
 
-/** The plan that is applied to the day, and what the screen says of it or of a draft. */
+/** The applied day plan, its summary (or the draft's), and the actions to apply and delete it. */
 export function useDayPlan(today: Date) {
   const {user} = useAuth()
   const apiFetch = useApiFetchWithTimeout()
   const refreshAll = useDataSelector(data => data.refreshAll)
-  const tickDeed = useCompleteTutorialAction()
-  const opened = useStartupCache('todayPlan') as TodayPlan | null
-  const held = useDataSelector(data => data.todayPlan)
-  const stored = opened ?? held
-  // What was just applied or deleted shows at once; the store hears of it from the service.
+  const completeTutorialAction = useCompleteTutorialAction()
+  const cachedPlan = useStartupCache('todayPlan') as TodayPlan | null
+  const storedPlan = useDataSelector(data => data.todayPlan)
+  const stored = cachedPlan ?? storedPlan
+  // Optimistic update: a plan just applied or deleted is shown until the store's value changes.
   const [last, setLast] = useState({stored, plan: stored})
   if (last.stored !== stored) setLast({stored, plan: stored})
   const setPlan = (plan: TodayPlan | null) => setLast(({stored: of}) => ({stored: of, plan}))
   const plan = getPlanIfCurrent(last.plan, today)
-  // A new object would draw the whole list below it again.
+  // Stable reference across renders, so the list below doesn't rerender.
   const summary = useMemo(() => getAppliedPlanSummary(plan), [plan])
   const draft = useDraftSummary(user?.id, today)
 
@@ -39,20 +39,20 @@ export function useDayPlan(today: Date) {
     readDraft: draft.read,
     apply: (applied: TodayPlan) => {
       setPlan(datePlan(applied, today))
-      tickDeed('dayPlan')
+      completeTutorialAction('dayPlan')
       draft.read()
-      // The device keeps what the store holds, for a start without a connection.
+      // Refresh the store, which persists the plan for an offline start.
       refreshAll().catch(ignore)
     },
-    /** Tells whether the plan is gone, and the user if not. */
+    /** Returns whether the plan was deleted; shows an alert on failure. */
     remove: async (): Promise<boolean> => {
       const id = getAppliedPlanId(plan)
       try {
-        // It would be back with the next refresh.
+        // Without a delete request the plan would reappear on the next refresh.
         if (plan && !id) throw new Error('The plan has no ID to delete it by')
         if (id) await apiFetch(`/ai-plan/${encodeURIComponent(id)}`, {method: 'DELETE'})
       } catch (error) {
-        // Another device may have deleted it before.
+        // 404: another device has already deleted the plan.
         if (!(error instanceof ApiError && error.status === 404)) {
           const {deletePlanFailed, tryAgain} = todayCopy.errors
           showErrorAlert(deletePlanFailed, error, requestFailureText(error, tryAgain))
@@ -60,7 +60,7 @@ export function useDayPlan(today: Date) {
         }
       }
       setPlan(null)
-      // The plan is gone, whatever becomes of a draft on this device.
+      // The plan is deleted on the service, so ignore storage errors.
       await clearTodayPlanDraft(user?.id).catch(ignore)
       draft.read()
       refreshAll().catch(ignore)
@@ -69,7 +69,7 @@ export function useDayPlan(today: Date) {
   }
 }
 
-/** Read from the device for each user and day, and again when asked. */
+/** Reads the draft's summary for the current user and day; `read` reloads it. */
 function useDraftSummary(userId: string | undefined, today: Date) {
   const [summary, setSummary] = useState<DayPlanSummary | null>(null)
   const [request, setRequest] = useState(0)

@@ -13,21 +13,21 @@ async function startApp() {
     useDayPlanOpenRequests(opened)
     return null
   }
-  const draw = (isTodayThere: boolean) => (
+  const draw = (isTodayMounted: boolean) => (
     <CreateFlowsProvider>
       <Asker />
-      {isTodayThere && <Today />}
+      {isTodayMounted && <Today />}
     </CreateFlowsProvider>
   )
   const app = await render(draw(false))
   return {
     opened,
     ask: () => act(() => ask()),
-    showToday: (isThere: boolean) => app.rerender(draw(isThere)),
+    showToday: (isMounted: boolean) => app.rerender(draw(isMounted)),
   }
 }
 
-test('each request opens the day plan once, however often the screen comes and goes', async () => {
+test('each request opens the day plan once, even if the screen is remounted', async () => {
   const app = await startApp()
   await app.showToday(true)
   expect(app.opened).toHaveBeenCalledTimes(0)

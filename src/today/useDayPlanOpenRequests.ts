@@ -1,10 +1,13 @@
 import {useEffect, useEffectEvent} from 'react'
 import {useCreateFlows} from '@/onboarding/CreateFlowsProvider'
 
-/** By provider: a request that was served stays served when the screen is mounted anew. */
+/**
+ * The last handled request per provider. Module state, so that remounting the screen doesn't handle
+ * it again.
+ */
 const servedRequests = new WeakMap<() => void, number>()
 
-/** Other screens ask for the day plan. */
+/** Opens the day plan when another screen requests it. */
 export function useDayPlanOpenRequests(openPlan: () => void) {
   const {dayPlanRequest, openDayPlan} = useCreateFlows()
   const serve = useEffectEvent(openPlan)

@@ -21,7 +21,7 @@ const ignore = () => {}
 
 export type TodayMode = 'today' | 'upcoming'
 
-/** What lies over the screen: one thing at a time. No record means a new one, for the day `at`. */
+/** The open sheet or editor; only one at a time. A null record means a new one, dated `at`. */
 type Layer =
   | {kind: 'aiMenu' | 'plan' | 'nextSteps'}
   | {kind: 'task'; task: Task | null; at: Date | null}
@@ -35,7 +35,7 @@ export function useTodayScreen() {
   const today = useToday()
   const [mode, setMode] = useState<TodayMode>('today')
   const [layer, setLayer] = useState<Layer | null>(null)
-  // A sheet may say that it has closed when the next one is open already.
+  // A sheet may report that it closed after the next one has opened, so close only its own kind.
   const close = (kind: Layer['kind']) => setLayer(open => (open?.kind === kind ? null : open))
   const openPlan = () => setLayer({kind: 'plan'})
   useDayPlanOpenRequests(openPlan)
@@ -89,7 +89,7 @@ export function useTodayScreen() {
       save(eventEdits.saveSeries(editedEvent, payload)),
     deleteEvent: eventEdits.deleteEvent,
 
-    /** What the cards of both modes do. */
+    /** Card actions of both modes. */
     taskActions: {
       ...taskEdits.cardActions,
       onHelpTask: (task: Task) => setLayer({kind: 'help', task}),
@@ -105,7 +105,7 @@ export function useTodayScreen() {
   }
 }
 
-const holdsNothing = ({tasks, events, workspaces, todayOverview}: DataValues) =>
+const isAccountEmpty = ({tasks, events, workspaces, todayOverview}: DataValues) =>
   [
     tasks,
     events,
@@ -114,14 +114,14 @@ const holdsNothing = ({tasks, events, workspaces, todayOverview}: DataValues) =>
     ...Object.values(todayOverview.events),
   ].every(list => !list?.length)
 
-/** This screen is always there: a tick on another tab is painted first. */
+/** This screen stays mounted, so its updates are deferred until other tabs have painted. */
 function useRecords() {
   const first = useStartupCache('today') as TodayStartupCache | null
   const tasks = useDataSelector(data => data.tasks)
   const events = useDataSelector(data => data.events)
   const workspaces = useDataSelector(data => data.workspaces)
   const todayOverview = useDataSelector(data => data.todayOverview)
-  const isEmptyStart = useDataSelector(data => data.isLoading && holdsNothing(data))
+  const isEmptyStart = useDataSelector(data => data.isLoading && isAccountEmpty(data))
   const records = useMemo(
     () => ({first, tasks, events, workspaces, todayOverview, isEmptyStart}),
     [first, tasks, events, workspaces, todayOverview, isEmptyStart],
@@ -129,7 +129,7 @@ function useRecords() {
   return useAfterPaint(records)
 }
 
-/** The day's rows and what its cards need. */
+/** The rows of the Today list and the data of their cards. */
 function useDay(today: Date) {
   const account = useRecords()
   const {first, isEmptyStart} = account
@@ -138,9 +138,12 @@ function useDay(today: Date) {
   const [revealed, setRevealed] = useState<ReadonlySet<CollapsedSection>>(new Set())
 
   const workspaces = first?.workspaces ?? account.workspaces
-  // Each step remembers for itself: a minute that passes doesn't go through thousands of tasks.
+  // Separate memos, so the update every minute doesn't filter all tasks again.
   const records = useMemo(() => account.first ?? getTodayRecords(account, today), [account, today])
-  const eventItems = useMemo(() => getEventItems(records.events, workspaces), [records, workspaces])
+  const calendarEventItemsById = useMemo(
+    () => getEventItems(records.events, workspaces),
+    [records, workspaces],
+  )
   const rows = useMemo(() => {
     const at = new Date(now)
     const buckets = buildBuckets({...records, now: at})
@@ -149,7 +152,7 @@ function useDay(today: Date) {
   return {
     isLoading: !first && (isFirstFrame || isEmptyStart),
     rows,
-    eventItems,
+    calendarEventItemsById,
     workspaces,
     reveal: (part: CollapsedSection) => setRevealed(parts => new Set([...parts, part])),
     hasProjects: first?.hasProjects ?? workspaces.length > 0,
@@ -158,7 +161,7 @@ function useDay(today: Date) {
   }
 }
 
-/** What the service alone knows of the new day has to be asked for. */
+/** Refreshes the store at midnight, because the service computes the new day's overview. */
 function useRefreshAtMidnight(today: Date, refreshAll: () => Promise<void>) {
   const day = today.getTime()
   const lastDay = useRef(day)

@@ -7,18 +7,18 @@ import {BottomSheet} from '@/ui/BottomSheet'
 interface AiSheetProps {
   visible: boolean
   title: string
-  /** The sheet has gone, whoever closed it. */
+  /** Called after the sheet was dismissed, by the user or by its owner. */
   onClose: () => void
-  /** Stays above the scrolling part. */
+  /** Stays fixed above the scrolling content. */
   header: ReactNode
-  /** Names what is shown: the next one is read from its top. */
+  /** The current step. A new value resets the scroll position. */
   step: string
   children: ReactNode
 }
 
 const SNAP_POINTS = ['92%']
 
-/** The frame of the day plan and of the next steps. */
+/** Shared layout of the day plan sheet and the next steps sheet. */
 export function AiSheet({visible, title, onClose, header, step, children}: AiSheetProps) {
   const {bottom} = useSafeAreaInsets()
   return (
@@ -28,7 +28,7 @@ export function AiSheet({visible, title, onClose, header, step, children}: AiShe
       snapPoints={SNAP_POINTS}
       backdropOpacity={0.18}
       onClose={onClose}
-      // One that was opened again while it left stays open.
+      // If the sheet was reopened during its closing animation, keep it open.
       onDismissed={() => {
         if (!visible) onClose()
       }}

@@ -5,7 +5,7 @@ import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 
 interface AiSheetCardProps {
-  /** A picture of the state, such as a spinner. */
+  /** For example an icon or a spinner. */
   picture?: ReactNode
   title: string
   text?: string
@@ -13,7 +13,7 @@ interface AiSheetCardProps {
   children?: ReactNode
 }
 
-/** A state of an AI sheet that is told in a few words, with what can be done then. */
+/** Shows a loading, empty, error or success state with its buttons. */
 export function AiSheetCard({picture, title, text, tone = 'plain', children}: AiSheetCardProps) {
   const themed = useThemedStyles(cardStyles)
   return (

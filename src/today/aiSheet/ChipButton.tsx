@@ -7,9 +7,9 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 interface ChipButtonProps {
   label: string
   icon?: LucideIcon
-  /** Of several chips the chosen one; left out where a chip is no choice. */
+  /** Set when the chip is one of several options; undefined for a plain button. */
   active?: boolean
-  /** Of the label while it is chosen. */
+  /** Label color while active. */
   color?: string
   onPress: () => void
 }

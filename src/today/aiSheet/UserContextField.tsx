@@ -6,17 +6,17 @@ import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {ChipButton} from './ChipButton'
 
-interface WishesFieldProps {
+interface UserContextFieldProps {
   heading: string
   placeholder: string
   value: string
   onChangeText: (text: string) => void
-  /** Wishes that a press adds to the text. */
+  /** Suggestions that are appended to the text when pressed. */
   chips: readonly {label: string; icon?: LucideIcon}[]
   onAddWish: (wish: string) => void
 }
 
-/** What the user wants the AI to consider. */
+/** Text input for what the AI should consider, with suggestion chips. */
 export function UserContextField({
   heading,
   placeholder,
@@ -24,7 +24,7 @@ export function UserContextField({
   onChangeText,
   chips,
   onAddWish,
-}: WishesFieldProps) {
+}: UserContextFieldProps) {
   const themed = useThemedStyles(fieldStyles)
   const colors = useColors()
   return (

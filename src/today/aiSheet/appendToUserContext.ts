@@ -1,4 +1,4 @@
-/** What was typed, and the wish of a pressed chip after it. */
+/** Appends a chip's text to the user's own. */
 export function appendToUserContext(text: string, wish: string): string {
   const typed = text.trim()
   return typed ? `${typed}; ${wish}` : wish

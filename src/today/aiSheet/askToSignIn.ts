@@ -1,7 +1,7 @@
 import {showAlert} from '@/platform/alerts'
 import {todayAiCopy} from '../aiCopy'
 
-/** The AI works only for somebody who is signed in. */
+/** Asks a signed-out user to sign in, which AI features require. */
 export const askToSignIn = (message: string, startLogin: () => void) =>
   showAlert(todayAiCopy.auth.needSignInTitle, message, [
     {text: todayAiCopy.auth.later, style: 'cancel'},

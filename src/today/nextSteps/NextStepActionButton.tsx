@@ -12,7 +12,7 @@ interface NextStepActionButtonProps {
   onPress: () => void
 }
 
-/** Says itself that it is adding. */
+/** Shows "Adding…" while loading. */
 export function NextStepActionButton({
   label,
   primary = false,

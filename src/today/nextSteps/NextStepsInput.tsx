@@ -17,7 +17,7 @@ interface NextStepsInputProps {
   workspaces: readonly Workspace[]
 }
 
-/** Where to look, and what to consider. */
+/** Selects the projects to search and takes the user's wishes. */
 export function NextStepsInput({finder, state, workspaces}: NextStepsInputProps) {
   const {nextSteps: texts, nextStepsChips} = todayAiCopy
   if (workspaces.length === 0)

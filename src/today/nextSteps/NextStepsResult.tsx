@@ -23,7 +23,7 @@ interface NextStepsResultProps {
 }
 
 const nothing = () => {}
-/** A suggestion can only be ticked. */
+/** Suggested tasks can only be selected, not edited. */
 const READ_ONLY = {
   readOnly: true,
   variant: 'aiSuggestion',

@@ -16,7 +16,7 @@ import {NextStepsResult} from './NextStepsResult'
 import type {NextStepsSheetProps} from './sheetProps'
 import {useNextStepsFinder} from './useNextStepsFinder'
 
-/** The AI suggests what to do next in the user's projects; the chosen steps become tasks. */
+/** Suggests next steps in the user's projects; the selected ones become tasks. */
 export function NextStepsSheet(props: NextStepsSheetProps) {
   const {visible, workspaces, onClose} = props
   const colors = useColors()

@@ -32,7 +32,7 @@ function createFinder(replies: unknown[], change: Partial<NextStepsFinderOptions
   return {finder, requests, tasks}
 }
 
-test('the chosen steps become tasks of the day', async () => {
+test('selected steps become tasks for today', async () => {
   const {finder, tasks} = createFinder([{steps: [call, rest]}])
   await finder.requestNextStep()
   finder.toggleStep('rest')
@@ -44,14 +44,14 @@ test('the chosen steps become tasks of the day', async () => {
   })
 })
 
-test('steps that go to several projects name none of them', async () => {
+test('steps added to several projects report no single project', async () => {
   const {finder} = createFinder([{steps: [call, {...call, id: 'paint', workspaceId: 'boat'}]}])
   await finder.requestNextStep()
   await finder.addSelectedSteps('workspace')
   expect(finder.get().added).toEqual({target: 'workspace', count: 2, workspace: undefined})
 })
 
-test('a step without a project is only added where one was chosen', async () => {
+test('a step without a project is added only if the user selected a project', async () => {
   const {finder, tasks} = createFinder([{steps: [call, rest]}, {steps: [rest]}])
   await finder.requestNextStep()
   await finder.addSelectedSteps('workspace')
@@ -68,7 +68,7 @@ test('a step without a project is only added where one was chosen', async () => 
   expect(tasks).toMatchObject([{title: 'Rest', workspaceId: 'home', status: 'inbox'}])
 })
 
-test('a service that lacks the path for other steps is asked by the first step', async () => {
+test('without the regenerate endpoint, the request falls back to the first step’s own endpoint', async () => {
   const missing = new ApiError(404, 'HTTP 404')
   const {finder, requests} = createFinder([{steps: [call, rest]}, missing, {steps: [rest]}])
   await finder.requestNextStep()
@@ -82,7 +82,7 @@ test('a service that lacks the path for other steps is asked by the first step',
   expect(finder.get().steps).toHaveLength(1)
 })
 
-test('a failed search keeps what was there, and the next one asks for other steps', async () => {
+test('a failed search keeps the old steps, and a retry requests different ones', async () => {
   const {finder, requests} = createFinder([{steps: [call]}, new TypeError('Failed to fetch'), {}])
   await finder.requestNextStep()
   await finder.requestNextStep('regenerate')
@@ -96,7 +96,7 @@ test('a failed search keeps what was there, and the next one asks for other step
   expect(finder.get()).toMatchObject({phase: 'error', error: 'Could not find next steps'})
 })
 
-test('tasks that can’t be created say why', async () => {
+test('the refusal of a new task is shown', async () => {
   const refuse = async () =>
     Promise.reject(new UserFacingError('You may only look at this project'))
   const {finder} = createFinder([{steps: [call]}], {onCreateTask: refuse})
@@ -109,7 +109,7 @@ test('tasks that can’t be created say why', async () => {
   })
 })
 
-test('what was found for a closed sheet doesn’t show in the next one', async () => {
+test('a response that arrives after the sheet was reopened is ignored', async () => {
   let answer = (_reply: unknown) => {}
   const {finder} = createFinder([new Promise(resolve => (answer = resolve))])
   const search = finder.requestNextStep()

@@ -1,4 +1,4 @@
-/** The next steps' sheet without its views: where to look, what was found, what becomes a task. */
+/** State and actions of the next steps sheet, without React. */
 import {ApiError, getUserFacingMessage, UserFacingError} from '@/auth/api/errors'
 import type {AiConsentRequest} from '@/auth/consent/context'
 import {TEXT_CONSENT_REQUEST} from '@/auth/consent/textConsentRequest'
@@ -22,23 +22,23 @@ import {
 
 export interface NextStepsFinderState {
   phase: 'input' | 'loading' | 'result' | 'success' | 'error'
-  /** Where to look: a project's id, or `ALL_WORKSPACES`. */
+  /** Where to search: a project ID or `ALL_WORKSPACES`. */
   context: string
   contextText: string
   steps: readonly NextStep[]
   selectedIds: readonly string[]
   error: string
-  /** Where the chosen steps are being added. */
+  /** Set while the selected steps are being added. */
   addingTarget: StepTarget | null
   added: {
     target: StepTarget
     count: number
-    /** None when they went to several. */
+    /** Undefined if the steps went to several projects. */
     workspace: Workspace | undefined
   } | null
 }
 
-/** What the finder works with; its owner hands in the latest at every redraw. */
+/** Dependencies of the finder; the hook updates them on every render. */
 export interface NextStepsFinderOptions {
   isAuthenticated: boolean
   apiFetch: ApiFetch
@@ -48,10 +48,10 @@ export interface NextStepsFinderOptions {
   onCreateTask: (task: Partial<Task>) => Promise<unknown>
 }
 
-const NOTHING_FOUND = {steps: [], selectedIds: [], error: '', added: null}
+const NO_RESULT = {steps: [], selectedIds: [], error: '', added: null}
 
-const OPENED: NextStepsFinderState = {
-  ...NOTHING_FOUND,
+const INITIAL_STATE: NextStepsFinderState = {
+  ...NO_RESULT,
   phase: 'input',
   context: ALL_WORKSPACES,
   contextText: '',
@@ -71,13 +71,13 @@ export function createNextStepsFinder(
   firstOptions: NextStepsFinderOptions,
 ) {
   let options = firstOptions
-  const state = createStore(OPENED)
+  const state = createStore(INITIAL_STATE)
   const now = () => new Date(clock.now())
 
-  /** What ends after the sheet was opened anew shows nothing any more. */
-  let openings = 0
+  /** Counts how often the sheet was opened, to ignore responses for an earlier currentOpen. */
+  let openCount = 0
 
-  async function ask(isAnother: boolean) {
+  async function fetchSteps(isAnother: boolean) {
     const {context, contextText, steps} = state.get()
     const date = toLocalDateInput(now())
     const previousSteps = isAnother ? steps : []
@@ -87,7 +87,7 @@ export function createNextStepsFinder(
     try {
       return await post('regenerate')
     } catch (error) {
-      // Some versions of the service know this request only under the step that was shown first.
+      // Older versions of the service have this endpoint only under the first step's ID.
       const [first] = steps
       if (!first || !(error instanceof ApiError) || error.status !== 404) throw error
       return post(`${encodeURIComponent(first.id)}/regenerate`)
@@ -96,17 +96,17 @@ export function createNextStepsFinder(
 
   async function requestNextStep(kind: 'generate' | 'regenerate' = 'generate') {
     if (!options.isAuthenticated) return options.askToSignIn()
-    const opening = openings
-    if (!(await options.requestAiConsent(TEXT_CONSENT_REQUEST)) || opening !== openings) return
+    const currentOpen = openCount
+    if (!(await options.requestAiConsent(TEXT_CONSENT_REQUEST)) || currentOpen !== openCount) return
     state.change({phase: 'loading', error: '', added: null})
     const {findFailed} = todayAiCopy.nextSteps
     try {
-      const steps = normalizeNextStepsResponse(await ask(kind === 'regenerate'))
-      if (opening !== openings) return
+      const steps = normalizeNextStepsResponse(await fetchSteps(kind === 'regenerate'))
+      if (currentOpen !== openCount) return
       if (steps.length === 0) throw new UserFacingError(findFailed)
       state.change({phase: 'result', steps, selectedIds: steps.map(({id}) => id)})
     } catch (error) {
-      if (opening !== openings) return
+      if (currentOpen !== openCount) return
       state.change({phase: 'error', error: requestFailureText(error, findFailed)})
     }
   }
@@ -121,20 +121,20 @@ export function createNextStepsFinder(
     if (steps.some(step => projectIdOf(step, chosen) === null)) {
       return state.change({phase: 'error', error: noWorkspaceChosen})
     }
-    const opening = openings
+    const currentOpen = openCount
     state.change({addingTarget: target})
     try {
       await Promise.all(steps.map(step => onCreateTask(toNewTask(step, chosen, target, now()))))
-      if (opening !== openings) return
+      if (currentOpen !== openCount) return
       const [projectId, ...others] = new Set(steps.map(step => projectIdOf(step, chosen)))
       const workspace =
         others.length > 0 ? undefined : (workspaces.find(({id}) => id === projectId) ?? chosen)
       state.change({phase: 'success', added: {target, count: steps.length, workspace}})
     } catch (error) {
-      if (opening === openings)
+      if (currentOpen === openCount)
         state.change({phase: 'error', error: getUserFacingMessage(error, addFailed)})
     } finally {
-      if (opening === openings) state.change({addingTarget: null})
+      if (currentOpen === openCount) state.change({addingTarget: null})
     }
   }
 
@@ -143,8 +143,8 @@ export function createNextStepsFinder(
     subscribe: state.subscribe,
     setOptions: (next: NextStepsFinderOptions) => void (options = next),
     open() {
-      openings += 1
-      state.set(OPENED)
+      openCount += 1
+      state.set(INITIAL_STATE)
     },
     setContext: (context: string) => state.change({context}),
     setContextText: (contextText: string) => state.change({contextText}),
@@ -160,9 +160,9 @@ export function createNextStepsFinder(
     },
     requestNextStep,
     addSelectedSteps,
-    /** Other steps when some are there already. */
+    /** Requests different steps if some were already found. */
     retry: () => requestNextStep(state.get().steps.length > 0 ? 'regenerate' : 'generate'),
-    findAnother: () => state.change({...NOTHING_FOUND, phase: 'input'}),
+    findAnother: () => state.change({...NO_RESULT, phase: 'input'}),
     changeContext: () => state.change({phase: 'input'}),
   }
 }

@@ -4,6 +4,6 @@ export interface NextStepsSheetProps {
   visible: boolean
   workspaces: readonly Workspace[]
   onClose: () => void
-  /** The store's own operation. */
+  /** The store's `createTask`. */
   onCreateTask: (task: Partial<Task>) => Promise<unknown>
 }

@@ -10,7 +10,7 @@ import {
 const home = {id: 'home', name: 'Home'} as Workspace
 const [step] = normalizeNextStepsResponse({data: {id: 7, title: 'Call the bank', reason: 'Due'}})
 
-test('one step can stand where a list does', () => {
+test('a single step without a list is accepted', () => {
   expect(step).toEqual({
     id: '7',
     title: 'Call the bank',
@@ -24,19 +24,19 @@ test('one step can stand where a list does', () => {
 })
 
 test.each([
-  ['no object', 'steps', 0],
+  ['a string', 'steps', 0],
   ['an empty list', {steps: []}, 0],
   [
-    'steps without an id or a title',
+    'steps without an ID or a title',
     {steps: [{id: 'a'}, {title: 'b'}, {id: 0, title: 'c'}, null]},
     0,
   ],
-  ['a list in an envelope', {data: {steps: [{id: 'a', title: 'b'}]}}, 1],
+  ['a list inside `data`', {data: {steps: [{id: 'a', title: 'b'}]}}, 1],
 ])('%s', (_situation, reply, count) => {
   expect(normalizeNextStepsResponse(reply)).toHaveLength(count)
 })
 
-test('the service is told what was shown before', () => {
+test('the request contains the steps that were already shown', () => {
   const question = {context: 'all_workspaces', contextText: ' ', date: '2026-03-10'}
   expect(nextStepsBody(question)).toBe('{"contextType":"all_workspaces","date":"2026-03-10"}')
   expect(
@@ -52,7 +52,7 @@ test('the service is told what was shown before', () => {
   })
 })
 
-test('a step for today is planned for the day, one for its project is not', () => {
+test('a step added to today is scheduled for today; a step added to its project is not scheduled', () => {
   const afternoon = new Date(2026, 2, 10, 15)
   expect(toNewTask(step!, home, 'today', afternoon)).toEqual({
     title: 'Call the bank',
@@ -68,7 +68,7 @@ test('a step for today is planned for the day, one for its project is not', () =
   expect(task).not.toHaveProperty('scheduledAt')
 })
 
-test('a suggestion names its own project before the chosen one', () => {
+test('a step’s own project takes precedence over the selected one', () => {
   const work = {id: 'work', name: 'Work'} as Workspace
   const own = {...step!, workspaceId: 'work'}
   expect(toSuggestedTask(own, home, [home, work])).toMatchObject({workspace: work})
@@ -80,6 +80,6 @@ test.each([
   ['  ', 'I have 15 minutes'],
   ['Sales  ', 'Sales; I have 15 minutes'],
   ['I have 15 minutes', 'I have 15 minutes'],
-])('a chip after "%s" gives "%s"', (text, expected) => {
+])('a chip after "%s" results in "%s"', (text, expected) => {
   expect(appendToUserContextOnce(text, 'I have 15 minutes')).toBe(expected)
 })

@@ -1,4 +1,4 @@
-/** Next steps: what the service suggests for the user's projects, and the tasks that come of it. */
+/** Next steps: parsing the service's suggestions and turning them into tasks. */
 import {isRecord} from '@/auth/api/errors'
 import {plainText, textOrNull} from '@/data/replyFields'
 import {type Task, TaskPriority, TaskStatus, type Workspace} from '@/data/types'
@@ -16,10 +16,10 @@ export interface NextStep {
   reason: string
 }
 
-/** Where the tasks are to go. */
+/** Whether the new tasks are scheduled for today or only added to their project. */
 export type StepTarget = 'today' | 'workspace'
 
-/** Where the service looks: in all projects, or in the one of this id. */
+/** The `context` value for searching all projects. */
 export const ALL_WORKSPACES = 'all_workspaces'
 
 function toStep(value: unknown): NextStep[] {
@@ -48,16 +48,16 @@ export function normalizeNextStepsResponse(reply: unknown): NextStep[] {
 }
 
 interface NextStepQuestion {
-  /** A project's id, or `ALL_WORKSPACES`. */
+  /** A project ID or `ALL_WORKSPACES`. */
   context: string
   contextText: string
-  /** The local day. */
+  /** Local date, "YYYY-MM-DD". */
   date: string
-  /** What was shown before and is not wanted again. */
+  /** Steps already shown, which the service must not repeat. */
   previousSteps?: readonly NextStep[]
 }
 
-/** The request's body. What has no value is left out of the JSON. */
+/** Returns the request body. `JSON.stringify` omits undefined fields. */
 export const nextStepsBody = ({
   context,
   contextText,
@@ -75,13 +75,15 @@ export const nextStepsBody = ({
         : undefined,
   })
 
-/** The project that a step belongs to: its own, else the one that was searched. */
+/** Returns the step's own project, or else the selected one. */
 export const projectIdOf = (step: NextStep, chosen: Workspace | undefined): string | null =>
   step.workspaceId || chosen?.id || null
 
 const stepText = ({description, reason}: NextStep): string => description || reason
 
-/** What a step becomes. On the Today screen stands only what is planned for the day. */
+/**
+ * Converts a step to a task. The Today screen lists only scheduled tasks, so its steps get a date.
+ */
 export const toNewTask = (
   step: NextStep,
   chosen: Workspace | undefined,
@@ -102,7 +104,7 @@ export const toNewTask = (
   ...(step.durationMinutes !== null && {durationMinutes: step.durationMinutes}),
 })
 
-/** The step as the shared task row shows it. */
+/** Converts a step to a task for `TaskListCard`. */
 export function toSuggestedTask(
   step: NextStep,
   chosen: Workspace | undefined,
@@ -127,6 +129,6 @@ export function toSuggestedTask(
   }
 }
 
-/** A chip adds its wish to what was typed, once. */
+/** Appends a chip's text unless it is already included. */
 export const appendToUserContextOnce = (text: string, wish: string): string =>
   text.includes(wish) ? text : appendToUserContext(text, wish)

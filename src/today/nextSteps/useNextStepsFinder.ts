@@ -8,7 +8,7 @@ import {askToSignIn} from '../aiSheet/askToSignIn'
 import {createNextStepsFinder, type NextStepsFinderOptions} from './nextStepsFinder'
 import type {NextStepsSheetProps} from './sheetProps'
 
-/** The finder of a sheet that begins anew at each opening. */
+/** Creates the finder and resets it each time the sheet opens. */
 export function useNextStepsFinder({visible, workspaces, onCreateTask}: NextStepsSheetProps) {
   const {isAuthenticated, startLogin} = useAuth()
   const {apiFetch} = useAuth()

@@ -16,7 +16,7 @@ interface AppliedPlanPreviewProps {
   onDelete: () => void
 }
 
-/** The plan that the day goes by. */
+/** Shows the applied day plan. */
 export function AppliedPlanPreview({
   plan,
   isDeleting,

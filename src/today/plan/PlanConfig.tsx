@@ -35,7 +35,7 @@ interface PlanConfigProps {
   workspaces: readonly Workspace[]
 }
 
-/** How the day is to be planned. */
+/** Settings of the day plan: mode, project and wishes. */
 export function PlanConfig({planner, state, workspaces}: PlanConfigProps) {
   const themed = useThemedStyles(configStyles)
   const colors = useColors()
@@ -170,11 +170,11 @@ const styles = StyleSheet.create({
   words: {gap: 4},
   section: {gap: 10},
   modes: {flexDirection: 'row', flexWrap: 'wrap', gap: 8},
-  // On the smallest phones a long name goes below its picture.
+  // On very small phones a long title wraps below its icon.
   modeHead: {flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 7},
   modeIcon: {flexShrink: 0},
   pressed: {opacity: 0.72},
-  // The row scrolls to the sheet's edges, past the padding of what stands above it.
+  // Cancels the sheet's padding, so the row scrolls from edge to edge.
   bleed: {marginHorizontal: -16, flexGrow: 0},
   projects: {paddingHorizontal: 16, gap: 8},
   footer: {flexDirection: 'row', alignItems: 'center', gap: 12},

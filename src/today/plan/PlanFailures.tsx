@@ -33,7 +33,7 @@ interface PlanOutdatedStateProps {
   onRebuild: () => void
 }
 
-/** The draft is for a day that is over. */
+/** Shown when the draft was made for a past day. */
 export function PlanOutdatedState({error, onRebuild}: PlanOutdatedStateProps) {
   const colors = useColors()
   const {planSheet} = todayCopy

@@ -7,13 +7,13 @@ beforeAll(() => i18n.setLanguage('en'))
 beforeEach(() => void jest.useFakeTimers())
 afterEach(() => void jest.useRealTimers())
 
-test('the progress goes on line by line and waits at the last one', async () => {
+test('progress advances step by step and stops at the last one', async () => {
   await render(
     <ScreenFrame>
       <PlanGenerating onCancel={() => {}} />
     </ScreenFrame>,
   )
-  /** The lines that are still to come, or under way, show their numbers. */
+  /** Numbers of the steps that aren't completed. */
   const numbers = () => screen.queryAllByText(/^\d$/).map(({children}) => children[0])
   const pass = (steps: number) =>
     act(async () => {

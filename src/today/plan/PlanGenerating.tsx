@@ -11,17 +11,20 @@ import {todayCopy} from '../copy'
 
 export const PLAN_STEP_INTERVAL_MS = 700
 
-/** Nobody knows how far the service is; the last line waits for it. */
+/**
+ * Advances on a timer, because the service reports no progress. The lastLine step stays active until
+ * the response arrives.
+ */
 function useProgress(lineCount: number) {
   const [line, setLine] = useState(0)
-  const last = lineCount - 1
-  const isLast = line >= last
+  const lastLine = lineCount - 1
+  const isLast = line >= lastLine
   useEffect(() => {
     if (isLast) return
-    const goOn = () => setLine(current => Math.min(last, current + 1))
-    const timer = setInterval(goOn, PLAN_STEP_INTERVAL_MS)
+    const showNextLine = () => setLine(current => Math.min(lastLine, current + 1))
+    const timer = setInterval(showNextLine, PLAN_STEP_INTERVAL_MS)
     return () => clearInterval(timer)
-  }, [last, isLast])
+  }, [lastLine, isLast])
   return line
 }
 

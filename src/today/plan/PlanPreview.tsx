@@ -23,7 +23,7 @@ interface PlanPreviewProps {
   workspaces: readonly Workspace[]
 }
 
-/** The proposal; nothing of it counts before it is applied. */
+/** Shows the draft plan, which has no effect until it is applied. */
 export function PlanPreview({planner, state, variant, workspaces}: PlanPreviewProps) {
   const card = useThemedStyles(planCardStyles)
   const themed = useThemedStyles(previewStyles)

@@ -6,7 +6,7 @@ import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {todayCopy} from '../copy'
 import type {DayPlanTaskEntry, DayPlanTaskGroups} from './dayPlan'
 
-/** A plan's tasks: first, next, and what is unclear. */
+/** Lists a plan's tasks in three sections: first, next and to sort out. */
 export function PlanTaskSections({groups}: {groups: DayPlanTaskGroups}) {
   const {sectionFirst, sectionNext, sectionUnclear} = todayCopy.planSheet
   return (
@@ -33,7 +33,7 @@ function PlanTaskSection({title, tone, entries}: PlanTaskSectionProps) {
         {title}
       </Text>
       {entries.map(({id, title: task, reason}, place) => (
-        // A plan may name a task twice.
+        // The same task can appear twice, so the ID alone is no unique key.
         <View key={`${place} ${id}`} style={styles.entry}>
           <View style={[styles.dot, themed[tone]]} />
           <View style={styles.words}>

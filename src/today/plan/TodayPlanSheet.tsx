@@ -14,7 +14,7 @@ import {PlanPreview} from './PlanPreview'
 import type {TodayPlanSheetProps} from './sheetProps'
 import {usePlanner} from './usePlanner'
 
-/** The AI plans the day: the user sets it up, looks at the proposal and applies it. */
+/** AI day plan: settings, preview and applying. */
 export function TodayPlanSheet(props: TodayPlanSheetProps) {
   const {visible, workspaces, onClose} = props
   const {planner, state} = usePlanner(props)

@@ -24,20 +24,20 @@ const entriesOf = (...primaryTasks: unknown[]) =>
 const plan = {headline: 'Calm day', primaryTasks: ['42']}
 
 test.each([
-  ['plans beside other fields', {plans: [plan, null, {}]}, 2],
-  ['one plan', {plan}, 1],
-  ['a list under another name', {plan: [plan, plan]}, 2],
-  ['a bare plan', plan, 1],
-  ['a plan in an envelope', {ok: true, result: {plan}}, 1],
-  ['a plan two envelopes deep', {data: {payload: plan}}, 1],
+  ['plans in a list', {plans: [plan, null, {}]}, 2],
+  ['a single plan', {plan}, 1],
+  ['a list under `plan`', {plan: [plan, plan]}, 2],
+  ['plan fields at the top level', plan, 1],
+  ['a plan inside `result`', {ok: true, result: {plan}}, 1],
+  ['a plan inside `data.payload`', {data: {payload: plan}}, 1],
   ['an empty list', {plans: []}, 0],
   ['no plan', {ok: true}, 0],
-  ['no object', 'A calm day', 0],
+  ['a string', 'A calm day', 0],
 ])('%s', (_situation, reply, count) => {
   expect(normalizeDayPlansResponse(reply, tasks).plans).toHaveLength(count)
 })
 
-test('what is said of the draft stands beside its plans', () => {
+test('the draft’s date and hash are read from the same object as its plans', () => {
   const reply = {data: {plans: [plan], date: '2026-03-01'}, sourceHash: 'elsewhere'}
   const draft = normalizeDayPlansResponse(reply, tasks)
   expect(draft).toMatchObject({date: '2026-03-01', timezone: 'Europe/Berlin'})
@@ -45,26 +45,26 @@ test('what is said of the draft stands beside its plans', () => {
 })
 
 test.each([
-  ['the id of a task', '42', {id: '42', title: 'Buy milk', task: milk}],
-  ['the id of a task without a title', 'blank', {id: 'blank', title: 'Task', task: untitled}],
-  ['an unknown id', 'gone', {id: 'gone', title: 'Task'}],
+  ['a task ID', '42', {id: '42', title: 'Buy milk', task: milk}],
+  ['the ID of a task without a title', 'blank', {id: 'blank', title: 'Task', task: untitled}],
+  ['an unknown ID', 'gone', {id: 'gone', title: 'Task'}],
   [
-    'a task with the title that it had',
+    'a task with an outdated title',
     {taskId: 42, title: 'Milk', reason: 'Shop closes at 8'},
     {id: '42', title: 'Buy milk', reason: 'Shop closes at 8', task: milk},
   ],
-  ['a task whose title was taken away', {id: 'blank', title: 'Old'}, {id: 'blank', title: ''}],
+  ['a task whose title was removed', {id: 'blank', title: 'Old'}, {id: 'blank', title: ''}],
   [
-    'a task that the device lacks',
+    'a task missing on this device',
     {task: {id: 7, title: 'Taxes'}},
     {id: '7', title: 'Taxes', task: {id: 7, title: 'Taxes'}},
   ],
-  ['a bare title', {title: 'Rest'}, {id: 'Rest', title: 'Rest'}],
+  ['only a title', {title: 'Rest'}, {id: 'Rest', title: 'Rest'}],
 ])('an entry can be %s', (_situation, entry, expected) => {
   expect(entriesOf(7, null, entry, true)).toEqual([expect.objectContaining(expected)])
 })
 
-test('figures and reasons of the wrong kind give way to what can be worked out', () => {
+test('invalid metrics and reasons are replaced by defaults', () => {
   const [variant] = normalizeDayPlansResponse({
     primaryTasks: ['a', 'b'],
     secondaryTasks: ['c'],
@@ -89,23 +89,23 @@ test.each([
   [0, ''],
   [Number.NaN, ''],
   [undefined, ''],
-])('%s minutes read as "%s"', (minutes, text) => {
+])('%s minutes are formatted as "%s"', (minutes, text) => {
   expect(getPlanDurationText(minutes)).toBe(text)
 })
 
 const noon = new Date(2026, 2, 10, 12)
 test.each([
-  ['made for today', {date: '2026-03-10'}, false],
-  ['made for yesterday', {date: '2026-03-09'}, true],
-  ['without a day, made today', {date: '', createdAt: noon.toISOString()}, false],
-  ['without a day, made yesterday', {date: '', createdAt: '2026-03-09T12:00:00Z'}, true],
-  ['without any date', {date: '', createdAt: '?'}, false],
+  ['for today', {date: '2026-03-10'}, false],
+  ['for yesterday', {date: '2026-03-09'}, true],
+  ['without a date, created today', {date: '', createdAt: noon.toISOString()}, false],
+  ['without a date, created yesterday', {date: '', createdAt: '2026-03-09T12:00:00Z'}, true],
+  ['without any valid date', {date: '', createdAt: '?'}, false],
 ])('a draft %s', (_situation, fields, isOutdated) => {
   const draft = {...normalizeDayPlansResponse({plans: []}), ...fields}
   expect(isPlanDraftOutdated(draft, noon)).toBe(isOutdated)
 })
 
-test('an applied plan is found wherever the service puts it', () => {
+test('an applied plan is found inside `plan`', () => {
   const groups = {primaryTasks: ['42'], secondaryTasks: [{id: 'x', title: 'Call'}]}
   const reply = {plan: {id: 'p1', headline: 'Go', estimatedMinutes: 30, tasks: groups}}
   expect(getAppliedPlan(reply, tasks)).toMatchObject({
@@ -120,21 +120,21 @@ test('an applied plan is found wherever the service puts it', () => {
   expect(getAppliedPlanId({...reply, id: 'p2'})).toBe('p2')
 })
 
-test.each([null, {}, {plan: null}, 'plan'])('%j is no applied plan', value => {
+test.each([null, {}, {plan: null}, 'plan'])('%j contains no applied plan', value => {
   expect(getAppliedPlan(value, tasks)).toBeNull()
 })
 
 const abort = Object.assign(new Error('signal is aborted'), {name: 'AbortError'})
 const refused = (status: number, payload: unknown) => new ApiError(status, 'HTTP', payload)
 test.each([
-  ['no answer in time', abort, 'The AI is taking too long. Try building the plan again.'],
+  ['timeout', abort, 'The AI is taking too long. Try building the plan again.'],
   [
     'nothing to plan',
     refused(400, {code: 'NO_INPUT'}),
     'Add at least one open task or event and try again.',
   ],
   [
-    'a model that is down',
+    'AI unavailable',
     refused(503, {code: 'AI_GENERATION_FAILED', message: 'model overloaded'}),
     'The AI service is temporarily unavailable. Try again in a minute.',
   ],
@@ -144,18 +144,22 @@ test.each([
     'No connection to the server. Check the internet and try again.',
   ],
   [
-    'a refusal in words',
+    'refusal with a message',
     refused(429, {code: 'LIMIT', message: 'Too many plans today'}),
     'Too many plans today',
   ],
   [
-    'a service that broke',
+    'internal server error',
     refused(500, {message: 'relation "plans" missing'}),
     'Could not build the plan. Try again.',
   ],
-  ['our own words', new UserFacingError('No plan came back'), 'No plan came back'],
-  ['a bug', new TypeError('x is not a function'), 'Could not build the plan. Try again.'],
-  ['nothing at all', undefined, 'Could not build the plan. Try again.'],
-])('%s is told in words', (_situation, error, text) => {
+  ['UserFacingError', new UserFacingError('No plan came back'), 'No plan came back'],
+  [
+    'unexpected exception',
+    new TypeError('x is not a function'),
+    'Could not build the plan. Try again.',
+  ],
+  ['undefined', undefined, 'Could not build the plan. Try again.'],
+])('error message for: %s', (_situation, error, text) => {
   expect(getDayPlanErrorMessage(error)).toBe(text)
 })

@@ -1,4 +1,4 @@
-/** The day plan: what the service proposes, and what of it the app shows, keeps and applies. */
+/** Parses and formats day plans: the service's drafts and the applied plan. */
 import {getApiErrorCode, isRecord} from '@/auth/api/errors'
 import {plainText} from '@/data/replyFields'
 import type {Task} from '@/data/types'
@@ -12,13 +12,13 @@ export interface DayPlanTaskEntry {
   id: string
   title: string
   reason?: string
-  /** The device's own record, or what the service sent along. */
+  /** The stored task, or the copy in the response if this device lacks it. */
   task?: Partial<Task>
 }
 
 const TASK_GROUPS = ['primaryTasks', 'secondaryTasks', 'unclearTasks'] as const
 
-/** What to do first, what next, and what has to be sorted out. */
+/** A plan's tasks: do first, do next, and to sort out. */
 export type DayPlanTaskGroups = Record<(typeof TASK_GROUPS)[number], DayPlanTaskEntry[]>
 
 interface DayPlanReason {
@@ -41,19 +41,19 @@ export interface DayPlanVariant extends DayPlanTaskGroups {
   confidence: number
 }
 
-/** What the service proposed and nobody has applied yet. */
+/** A proposed plan that hasn't been applied. */
 export interface DayPlanDraft {
   createdAt: string
-  /** The local day that it is for. */
+  /** The local date that the plan is for. */
   date: string
   timezone: string
-  /** Tells the service from which state of the tasks and events it was made. */
+  /** Identifies the tasks and events from which the service made the plan. */
   sourceHash?: string
   movedTasks?: unknown[]
   plans: DayPlanVariant[]
 }
 
-/** What the Today screen says of the plan. */
+/** The plan's status as shown on the Today screen. */
 export interface DayPlanSummary {
   status: 'draft' | 'outdated' | 'applied'
   taskCount: number
@@ -62,9 +62,9 @@ export interface DayPlanSummary {
 export const getUserTimezone = getDeviceTimeZone
 
 const isText = (value: unknown): value is string => typeof value === 'string'
-const textOr = (value: unknown, otherwise: string) => (isText(value) ? value : otherwise)
-const numberOr = (value: unknown, otherwise: number) =>
-  typeof value === 'number' ? value : otherwise
+const textOr = (value: unknown, fallback: string) => (isText(value) ? value : fallback)
+const numberOr = (value: unknown, fallback: number) =>
+  typeof value === 'number' ? value : fallback
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
 
 function getReasonText(value: unknown): string {
@@ -77,7 +77,7 @@ const reasonsOf = (value: unknown): DayPlanReason[] =>
     .map(reason => ({text: getReasonText(reason)}))
     .filter(({text}) => text !== '')
 
-/** Reads a plan's lists of tasks, which hold ids, tasks or both. */
+/** Returns a parser for a plan's task lists, whose entries are IDs, tasks or both. */
 function createEntryReader(tasks: readonly Task[]) {
   const tasksById = new Map(tasks.map(task => [String(task.id), task]))
 
@@ -87,10 +87,11 @@ function createEntryReader(tasks: readonly Task[]) {
       return {id: entry, title: task?.title || todayCopy.defaults.task, ...(task && {task})}
     }
     if (!isRecord(entry)) return null
-    const sent = isRecord(entry.task) ? (entry.task as Partial<Task>) : undefined
-    const id = plainText(sent?.id ?? entry.taskId ?? entry.id)
-    const task = id === '' ? undefined : (tasksById.get(id) ?? sent)
-    const title = [task?.title, entry.title, sent?.title].find(isText) ?? todayCopy.defaults.task
+    const responseTask = isRecord(entry.task) ? (entry.task as Partial<Task>) : undefined
+    const id = plainText(responseTask?.id ?? entry.taskId ?? entry.id)
+    const task = id === '' ? undefined : (tasksById.get(id) ?? responseTask)
+    const title =
+      [task?.title, entry.title, responseTask?.title].find(isText) ?? todayCopy.defaults.task
     return {
       id: id || title,
       title,
@@ -134,7 +135,7 @@ function variantPayloads(envelope: Record<string, unknown>): unknown[] {
   return isPlanVariantPayload(envelope) ? [envelope] : []
 }
 
-/** The draft in a reply of the service, or in what was kept of one. */
+/** Parses a draft from the service's response or from device storage. */
 export function normalizeDayPlansResponse(
   reply: unknown,
   tasks: readonly Task[] = [],
@@ -186,7 +187,7 @@ export function getMovedTaskTitle(moved: unknown): string {
   return [task.title, moved.title].find(isText) ?? todayCopy.defaults.task
 }
 
-/** A draft is made for one local day. */
+/** Returns whether the draft was made for another day. */
 export function isPlanDraftOutdated(draft: DayPlanDraft, now = new Date()): boolean {
   if (draft.date) return draft.date !== toLocalDateInput(now)
   return safeDate(draft.createdAt) !== null && !isSameLocalDay(draft.createdAt, now)
@@ -195,9 +196,9 @@ export function isPlanDraftOutdated(draft: DayPlanDraft, now = new Date()): bool
 export const countPlanTasks = (groups: DayPlanTaskGroups): number =>
   TASK_GROUPS.reduce((count, group) => count + groups[group].length, 0)
 
-// The plan that was applied
+// Applied plan
 
-/** The plan itself in what the service sent for it. */
+/** Returns the object that contains the plan's fields. */
 function getTodayPlanSource(value: unknown): Record<string, unknown> | null {
   if (!isRecord(value)) return null
   const {plan, todayPlan, data, plans} = value
@@ -211,7 +212,7 @@ export interface AppliedPlan extends DayPlanTaskGroups {
   reasons: string[]
 }
 
-/** Null where nothing has been applied. */
+/** Returns null if no plan is applied. */
 export function getAppliedPlan(todayPlan: unknown, tasks: readonly Task[]): AppliedPlan | null {
   const plan = getTodayPlanSource(todayPlan)
   if (!plan || !(isText(plan.strategy) || isPlanVariantPayload(plan))) return null
@@ -235,7 +236,7 @@ export function getAppliedPlanSummary(todayPlan: unknown): DayPlanSummary | null
   return plan && {status: 'applied', taskCount: countPlanTasks(plan)}
 }
 
-/** Under this id the service deletes it; "" where it gave none. */
+/** Returns the ID needed to delete the plan, or "" if the service responseTask none. */
 export const getAppliedPlanId = (todayPlan: unknown): string =>
   [todayPlan, getTodayPlanSource(todayPlan)]
     .map(value => (isRecord(value) ? plainText(value.id) : ''))
@@ -245,14 +246,14 @@ export const getAppliedPlanId = (todayPlan: unknown): string =>
 
 export function getDayPlanErrorMessage(
   error: unknown,
-  otherwise = todayCopy.errors.planFailed,
+  fallback = todayCopy.errors.planFailed,
 ): string {
   const {errors} = todayCopy
   const code = getApiErrorCode(error)
   if (code === 'NO_INPUT') return errors.noInput
   if (code === 'AI_GENERATION_FAILED') return errors.aiUnavailable
   if (error instanceof Error && error.name === 'AbortError') return errors.aiTimeout
-  return requestFailureText(error, otherwise)
+  return requestFailureText(error, fallback)
 }
 
 export function getPlanDurationText(minutes: number | undefined): string {

@@ -25,11 +25,11 @@ test.each([
   ['  an na ', 'ai-plan-draft-an%20na-2026-03-10'],
   [' ', null],
   [undefined, null],
-])('the draft of user "%s" is kept under %s', (userId, key) => {
+])('the draft of user "%s" has the storage key %s', (userId, key) => {
   expect(getTodayPlanDraftKey(userId, noon)).toBe(key)
 })
 
-test('a draft of today is summed up, and those of earlier days go', async () => {
+test('today’s draft has a summary, and earlier drafts are deleted', async () => {
   const {storage, values} = storageWith({
     'ai-plan-draft-2026-03-10': 'nobody’s',
     'ai-plan-draft-anna-2026-03-03': 'last week’s',
@@ -50,7 +50,7 @@ test.each([
   ['{"date":"2026-03-09","plans":[]}', {status: 'outdated', taskCount: 0}, 1],
   ['{"date":"2026-03-10","plans":[]}', {status: 'draft', taskCount: 0}, 1],
   ['{"date":', null, 0],
-])('%s is summed up as %j', async (text, summary, left) => {
+])('the summary of %s is %j', async (text, summary, left) => {
   const {storage, values} = storageWith({'ai-plan-draft-anna-2026-03-10': text})
   expect(await getDraftPlanSummary('anna', noon, storage)).toEqual(summary)
   expect(Object.keys(values)).toHaveLength(left)

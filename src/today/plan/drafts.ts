@@ -1,4 +1,4 @@
-/** The proposed plan that nobody has applied yet, kept on the device for each user and day. */
+/** Stores the day plan's draft on the device, per user and day. */
 import type {Task} from '@/data/types'
 import {addDays, toLocalDateInput} from '@/i18n/dates'
 import {keyValueStore} from '@/platform/keyValue'
@@ -12,7 +12,7 @@ import {
 } from './dayPlan'
 
 const KEY_START = 'ai-plan-draft-'
-/** Drafts of earlier days hold whole tasks and are never read again. */
+/** How many past days' drafts are deleted. They contain whole tasks and are never read again. */
 const DAYS_SWEPT = 14
 
 type UserId = string | null | undefined
@@ -22,10 +22,10 @@ export function getTodayPlanDraftKey(userId: UserId, day = new Date()): string |
   return id ? `${KEY_START}${encodeURIComponent(id)}-${toLocalDateInput(day)}` : null
 }
 
-/** Earlier versions of the app kept drafts without their user. */
+/** Earlier app versions stored drafts without a user ID. */
 const getLegacyTodayPlanDraftKey = (day = new Date()): string => KEY_START + toLocalDateInput(day)
 
-/** The text that was kept; null without one. */
+/** Returns the stored JSON, or null. */
 export async function readTodayPlanDraft(
   userId: UserId,
   now = new Date(),
@@ -36,7 +36,7 @@ export async function readTodayPlanDraft(
   return key ? storage.getItem(key) : null
 }
 
-/** Null when the text is no draft. */
+/** Returns null if the JSON is invalid. */
 export function parseTodayPlanDraft(
   text: string | null,
   tasks: readonly Task[],
@@ -61,7 +61,7 @@ export async function writeTodayPlanDraft(
   await sweepTodayPlanDrafts(userId, addDays(now, -1), storage)
 }
 
-/** Removes the drafts up to this day. */
+/** Deletes the drafts of `lastDay` and the days before it. */
 export async function sweepTodayPlanDrafts(
   userId: UserId,
   lastDay = new Date(),
@@ -85,7 +85,7 @@ export async function clearTodayPlanDraft(
   ])
 }
 
-/** What the Today screen says of the draft; null without one. */
+/** Returns the draft's status for the Today screen, or null without a draft. */
 export async function getDraftPlanSummary(
   userId: UserId,
   now = new Date(),

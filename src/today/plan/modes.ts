@@ -1,6 +1,6 @@
 import {todayAiCopy} from '../aiCopy'
 
-/** In the order in which they are offered. The service knows fewer strategies than the user has modes. */
+/** In display order. The service has fewer strategies than the app has modes. */
 export const PLAN_MODES = [
   {id: 'balanced', strategy: 'realistic', text: 'balanced'},
   {id: 'focus', strategy: 'deep_focus', text: 'focus'},
@@ -15,6 +15,6 @@ export const findPlanMode = (id: PlanMode) =>
 
 export const getPlanModeTexts = (id: PlanMode) => todayAiCopy.modes[findPlanMode(id).text]
 
-/** The mode in which a plan of this strategy opens again. */
+/** Returns the first mode with this strategy. */
 export const modeOfStrategy = (strategy: string | undefined): PlanMode =>
   PLAN_MODES.find(mode => mode.strategy === strategy)?.id ?? 'balanced'

@@ -1,7 +1,7 @@
 import {StyleSheet} from 'react-native'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 
-/** A plan looks the same before and after it is applied. */
+/** Shared by the preview of a draft and the applied plan. */
 export const planCardStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     card: {

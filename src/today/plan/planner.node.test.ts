@@ -12,8 +12,8 @@ const planNamed = (headline: string, strategy = 'realistic') => ({
   primaryTasks: [{id: 'milk', title: 'Milk', reason: 'Shop closes'}],
 })
 
-/** A planner whose requests are answered by the test, in any order. */
-function createWorld(change: Partial<PlannerOptions> = {}) {
+/** Creates a planner whose requests the test resolves in any order. */
+function createTestPlanner(change: Partial<PlannerOptions> = {}) {
   const clock = createVirtualClock('2025-03-10T09:00:00.000Z')
   const values = new Map<string, string>()
   const storage = {
@@ -52,7 +52,7 @@ function createWorld(change: Partial<PlannerOptions> = {}) {
 }
 
 async function withDraft(reply: unknown = {plans: [planNamed('Calm day')]}) {
-  const world = createWorld()
+  const world = createTestPlanner()
   void world.planner.generatePlan()
   await flushPromises()
   world.requests[0]!.answer(reply)
@@ -60,8 +60,8 @@ async function withDraft(reply: unknown = {plans: [planNamed('Calm day')]}) {
   return world
 }
 
-test('a plan is built, found again after a restart, and applied', async () => {
-  const {planner, start, clock, requests, calls, values} = createWorld()
+test('a generated plan is restored after a restart and can be applied', async () => {
+  const {planner, start, clock, requests, calls, values} = createTestPlanner()
   await planner.open()
   expect(planner.get().step).toBe('configuring')
   planner.setMode('focus')
@@ -110,8 +110,8 @@ test('a plan is built, found again after a restart, and applied', async () => {
   expect(values.size).toBe(0)
 })
 
-test('only the latest plan that was asked for is shown', async () => {
-  const {planner, clock, requests} = createWorld()
+test('only the latest request’s plan is shown', async () => {
+  const {planner, clock, requests} = createTestPlanner()
   void planner.generatePlan()
   await flushPromises()
   planner.cancelGeneration()
@@ -124,8 +124,8 @@ test('only the latest plan that was asked for is shown', async () => {
   expect(planner.get()).toMatchObject({step: 'preview', draft: {plans: [{headline: 'Second'}]}})
 })
 
-test('an endless answer is given up', async () => {
-  const {planner, clock} = createWorld()
+test('a request that takes too long times out', async () => {
+  const {planner, clock} = createTestPlanner()
   void planner.generatePlan()
   await clock.advance(PLAN_GENERATE_TIMEOUT_MS - 1)
   expect(planner.get().step).toBe('generating')
@@ -136,14 +136,14 @@ test('an endless answer is given up', async () => {
   })
 })
 
-test('a plan opens again in the mode that it was made in', async () => {
+test('a draft opens in the mode it was generated in', async () => {
   const {start} = await withDraft(planNamed('Deep day', 'deep_focus'))
   const next = start()
   await next.open()
   expect(next.get()).toMatchObject({step: 'preview', mode: 'focus'})
 })
 
-test('a reply without a plan says so', async () => {
+test('a response without a plan shows an error', async () => {
   const {planner} = await withDraft({plans: []})
   expect(planner.get()).toMatchObject({
     step: 'error',
@@ -154,14 +154,14 @@ test('a reply without a plan says so', async () => {
 test.each([
   ['signed out', {isAuthenticated: false}, ['sign in']],
   ['without consent', {requestAiConsent: async () => false}, []],
-])('%s nothing is asked of the service', async (_situation, change, expected) => {
-  const {planner, requests, calls} = createWorld(change)
+])('%s no request is sent', async (_situation, change, expected) => {
+  const {planner, requests, calls} = createTestPlanner(change)
   await planner.generatePlan()
   expect({requests, calls}).toEqual({requests: [], calls: expected})
   expect(planner.get().step).toBe('configuring')
 })
 
-test('a plan that could not be applied is still there', async () => {
+test('a draft that could not be applied is kept', async () => {
   const {planner, requests, calls} = await withDraft()
   void planner.applyPlan()
   await flushPromises()
@@ -177,8 +177,8 @@ test('a plan that could not be applied is still there', async () => {
   expect(calls).toEqual([])
 })
 
-test('a device that keeps nothing fails neither the plan nor its application', async () => {
-  const world = createWorld()
+test('a failing device storage prevents neither generating nor applying a plan', async () => {
+  const world = createTestPlanner()
   const full = async () => Promise.reject(new Error('disk full'))
   Object.assign(world.storage, {setItem: full, removeItem: full})
   const {planner, clock, requests, calls} = world
@@ -194,7 +194,7 @@ test('a device that keeps nothing fails neither the plan nor its application', a
   expect(calls).toEqual(['applied Calm day', 'closed'])
 })
 
-test('yesterday’s draft is not applied to the new day', async () => {
+test('yesterday’s draft can’t be applied today', async () => {
   const {planner, clock, requests} = await withDraft()
   await clock.advance(24 * 3_600_000)
   await planner.applyPlan()
@@ -204,8 +204,8 @@ test('yesterday’s draft is not applied to the new day', async () => {
   expect(planner.get()).toMatchObject({step: 'configuring', draft: null})
 })
 
-test('what was asked for one user is not shown to the next', async () => {
-  const {planner, clock, requests, options, values} = createWorld()
+test('a plan requested by one user is not shown to the next user', async () => {
+  const {planner, clock, requests, options, values} = createTestPlanner()
   void planner.generatePlan()
   await flushPromises()
   planner.setOptions({...options, userId: 'boris'})
@@ -216,9 +216,9 @@ test('what was asked for one user is not shown to the next', async () => {
   expect(values.size).toBe(0)
 })
 
-test('an applied plan opens in the mode that it was made in, until it is deleted', async () => {
+test('an applied plan opens in the mode it was generated in, until it is deleted', async () => {
   const todayPlan = {id: 'p', headline: 'Deep day', strategy: 'deep_focus'}
-  const {planner, calls} = createWorld({todayPlan})
+  const {planner, calls} = createTestPlanner({todayPlan})
   await planner.open()
   expect(planner.get()).toMatchObject({step: 'preview', draft: null, mode: 'focus'})
   await planner.resetPlan()

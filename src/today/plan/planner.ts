@@ -1,4 +1,4 @@
-/** The day plan's sheet without its views: what the user has chosen, what the service makes of it. */
+/** State and actions of the day plan sheet, without React. */
 import {UserFacingError} from '@/auth/api/errors'
 import {startAbortTimeout} from '@/auth/api/timeout'
 import {TEXT_CONSENT_REQUEST} from '@/auth/consent/textConsentRequest'
@@ -28,7 +28,7 @@ import {
 } from './drafts'
 import {findPlanMode, modeOfStrategy, type PlanMode} from './modes'
 
-/** A shorter glimpse of the progress would only startle. */
+/** Minimum time for the progress view, so that it doesn't flash on a fast response. */
 export const PLAN_MIN_GENERATING_MS = 900
 export const PLAN_GENERATE_TIMEOUT_MS = 120_000
 
@@ -38,16 +38,16 @@ export interface PlannerState {
   step: DayPlanSheetStep
   draft: DayPlanDraft | null
   mode: PlanMode
-  /** The project to focus on; "" for none. */
+  /** The project to focus on, or "". */
   workspaceId: string
-  /** What the user wants to be considered. */
+  /** The user's wishes for the plan. */
   context: string
   error: string | null
   isApplying: boolean
   isDeleting: boolean
 }
 
-/** What the planner works with; its owner hands in the latest at every redraw. */
+/** Dependencies of the planner; the hook updates them on every render. */
 export interface PlannerOptions {
   userId: string | undefined
   isAuthenticated: boolean
@@ -58,11 +58,11 @@ export interface PlannerOptions {
   tasks: readonly Task[]
   onApplied: (plan: TodayPlan) => void
   onClose: () => void
-  /** Deletes the applied plan, and tells the user itself when that fails. */
+  /** Deletes the applied plan; shows an alert on failure. */
   onReset: () => Promise<void>
 }
 
-/** Of the plans in the draft the one for the chosen mode. */
+/** Returns the draft's plan for the selected mode, or else its first plan. */
 export const shownVariant = ({draft, mode}: PlannerState): DayPlanVariant | undefined =>
   draft?.plans.find(({strategy}) => strategy === findPlanMode(mode).strategy) ?? draft?.plans[0]
 
@@ -88,21 +88,21 @@ export function createPlanner(
   const now = () => new Date(clock.now())
   const pause = (ms: number) => new Promise<void>(resolve => void clock.setTimeout(resolve, ms))
 
-  /** Only the latest generation may show its outcome. */
-  let requests = 0
-  let openings = 0
-  /** The local day that the held draft is for. */
+  /** Number of the latest request; responses to earlier ones are ignored. */
+  let latestRequest = 0
+  let openCount = 0
+  /** The local date that the current draft is for. */
   let draftDay = ''
 
-  /** The device's copy only saves the user a repetition: what the service has done stays done. */
+  /** Ignores storage errors: by then the service has already applied or replaced the plan. */
   const clearDraft = () => clearTodayPlanDraft(options.userId, now(), storage).catch(() => {})
 
   const waitForMinimumGeneratingTime = (startedAt: number) =>
     pause(Math.max(0, PLAN_MIN_GENERATING_MS - (clock.now() - startedAt)))
 
   async function open() {
-    const opening = ++openings
-    const request = requests
+    const currentOpen = ++openCount
+    const request = latestRequest
     state.change({mode: appliedMode(), workspaceId: '', context: '', error: null})
     let text: string | null
     try {
@@ -110,12 +110,12 @@ export function createPlanner(
     } catch {
       return
     }
-    if (opening !== openings || request !== requests) return
+    if (currentOpen !== openCount || request !== latestRequest) return
     const draft = parseTodayPlanDraft(text, options.tasks)
     if (draft && draft.plans.length > 0) {
       draftDay = toLocalDateInput(now())
       const step = isPlanDraftOutdated(draft, now()) ? 'outdated' : 'preview'
-      // Of several plans the mode chooses one; a single one was made in its own.
+      // With several plans the selected mode picks one. A single plan determines the mode.
       const [variant, ...others] = draft.plans
       const mode = others.length > 0 ? state.get().mode : modeOfStrategy(variant!.strategy)
       return state.change({draft, step, mode})
@@ -146,7 +146,7 @@ export function createPlanner(
   async function generatePlan() {
     if (!options.isAuthenticated) return options.askToSignIn()
     if (!(await options.requestAiConsent(TEXT_CONSENT_REQUEST))) return
-    const request = ++requests
+    const request = ++latestRequest
     const {userId} = options
     const startedAt = clock.now()
     const date = toLocalDateInput(now())
@@ -155,20 +155,21 @@ export function createPlanner(
     try {
       const draft = await requestPlan(date, limit.signal)
       await waitForMinimumGeneratingTime(startedAt)
-      if (request !== requests) return
+      if (request !== latestRequest) return
       draftDay = date
       state.change({draft, step: 'preview'})
       markPastDraftOutdated()
       writeTodayPlanDraft(userId, draft, now(), storage).catch(() => {})
     } catch (error) {
       await waitForMinimumGeneratingTime(startedAt)
-      if (request === requests) state.change({step: 'error', error: getDayPlanErrorMessage(error)})
+      if (request === latestRequest)
+        state.change({step: 'error', error: getDayPlanErrorMessage(error)})
     } finally {
       limit.stop()
     }
   }
 
-  /** A draft for a day that is over can't be applied any more. */
+  /** A draft for a past day can't be applied. */
   function markPastDraftOutdated() {
     const {step, draft} = state.get()
     if (step !== 'preview' || !draft || draftDay === toLocalDateInput(now())) return
@@ -228,9 +229,9 @@ export function createPlanner(
     state.change({draft: null, step: 'configuring'})
   }
 
-  /** The service goes on; its answer counts no more. */
+  /** Ignores the pending response; the request itself isn't aborted. */
   function cancelGeneration() {
-    requests += 1
+    latestRequest += 1
     state.change({step: 'configuring'})
   }
 
@@ -238,8 +239,8 @@ export function createPlanner(
     get: state.get,
     subscribe: state.subscribe,
     setOptions(next: PlannerOptions) {
-      // What was asked for one user is not for the next.
-      if (next.userId !== options.userId) requests += 1
+      // A response requested by the previous user must not be shown.
+      if (next.userId !== options.userId) latestRequest += 1
       options = next
     },
     open,

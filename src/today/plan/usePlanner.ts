@@ -10,7 +10,7 @@ import {askToSignIn} from '../aiSheet/askToSignIn'
 import {createPlanner, type PlannerOptions} from './planner'
 import type {TodayPlanSheetProps} from './sheetProps'
 
-/** The planner of a sheet that stays in place while it is closed. */
+/** Creates the planner. The sheet stays mounted while closed. */
 export function usePlanner({visible, ...sheet}: TodayPlanSheetProps) {
   const {apiFetch, isAuthenticated, startLogin, user} = useAuth()
   const {requestAiConsent} = useAiConsent()

@@ -12,7 +12,7 @@ interface ActivePlanStatusProps {
   onPress: () => void
 }
 
-/** The day plan in one line. */
+/** Shows the day plan's status in one line. */
 export function ActivePlanStatus({summary, onPress}: ActivePlanStatusProps) {
   const themed = useThemedStyles(cardStyles)
   const {muted} = useColors()

@@ -10,15 +10,15 @@ import type {TimelineStatus} from '../todayTimeline'
 import type {CardRow} from '../todayRows'
 import type {TodayScreenModel} from '../useTodayScreen'
 
-/** What the cards of all days are given. */
+/** Data and actions that all cards of a list share. */
 export interface DayItemCardContext extends Pick<TodayScreenModel, 'taskActions' | 'eventActions'> {
   workspaces: readonly Workspace[]
-  eventItems: ReadonlyMap<string, CalendarEventItem>
+  calendarEventItemsById: ReadonlyMap<string, CalendarEventItem>
 }
 
 const EVENT_HEIGHT = 52
 
-/** A task or an event, with its mark when it is on now or comes next. */
+/** Renders a task or event card, with a "Now" or "Next" label if marked. */
 export function DayItemCard({
   row: {record, mark},
   cards,
@@ -32,7 +32,7 @@ export function DayItemCard({
       {record.kind === 'task' ? (
         <TaskListCard task={record.raw} workspaces={cards.workspaces} {...cards.taskActions} />
       ) : (
-        <EventCard item={cards.eventItems.get(record.id)} cards={cards} />
+        <EventCard item={cards.calendarEventItemsById.get(record.id)} cards={cards} />
       )}
     </View>
   )
@@ -70,11 +70,11 @@ const styles = StyleSheet.create({row: {paddingBottom: 10}})
 const pillStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     pill: {
-      // On the card's edge, but never on its words, however large the letters are.
+      // Overlaps the card's edge but not its text, at any font size.
       alignSelf: 'flex-start',
       marginLeft: 12,
       marginBottom: -5,
-      // Above the card, which has a level of its own over its buttons.
+      // Above the card, which has its own z-index.
       zIndex: 2,
       minHeight: 18,
       paddingHorizontal: 7,

@@ -11,7 +11,7 @@ interface GapRowProps {
   end: Date
 }
 
-/** Free time between two things of the day. */
+/** Shows the free time between two items. */
 export function GapRow({label, start, end}: GapRowProps) {
   const themed = useThemedStyles(gapStyles)
   const {faint} = useColors()

@@ -3,7 +3,7 @@ import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 
-/** Stands where a part of the day holds nothing. */
+/** Placeholder for a section without items. */
 export function QuietSectionState({text}: {text: string}) {
   const themed = useThemedStyles(quietStyles)
   return (

@@ -8,13 +8,13 @@ import {useColors} from '@/ui/theme/ThemeProvider'
 interface RevealMoreActionProps {
   label: string
   direction?: 'up' | 'down'
-  /** With less space around it. */
+  /** Less vertical padding. */
   compact?: boolean
   tone?: 'default' | 'danger'
   onPress: () => void
 }
 
-/** Shows what a list has folded away. */
+/** Button that expands a collapsed part of the list. */
 export function RevealMoreAction({
   label,
   direction = 'down',

@@ -14,7 +14,7 @@ interface TodayEmptyStateProps {
   onCreateProject: () => void
 }
 
-/** Somebody without projects is offered one first. */
+/** Without any projects, offers to create one instead of building a plan. */
 export function TodayEmptyState({hasProjects, canBuildPlan, ...actions}: TodayEmptyStateProps) {
   const {title, text, addTask, event, buildPlan, createProject} = todayCopy.empty
   return (

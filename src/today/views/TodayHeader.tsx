@@ -16,9 +16,9 @@ interface TodayHeaderProps {
   onToggleMode: () => void
 }
 
-/** Up to this width the date stands in one line below the title. */
+/** Up to this window width the date is in a line below the title. */
 const COMPACT_WIDTH = 350
-/** Up to this one the title is smaller, so that the date has room beside it. */
+/** Up to this window width the title is smaller, to leave room for the date. */
 const NARROW_WIDTH = 385
 
 export function TodayHeader({dateLabel, weekdayLabel, mode, onToggleMode}: TodayHeaderProps) {
@@ -83,7 +83,7 @@ const styles = StyleSheet.create({
     justifyContent: 'space-between',
     gap: 8,
   },
-  // Gives way before the title does.
+  // Shrinks before the title does.
   date: {flexShrink: 10, minWidth: 0, alignItems: 'center'},
   switch: {
     flexShrink: 0,

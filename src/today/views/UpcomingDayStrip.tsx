@@ -15,7 +15,7 @@ interface UpcomingDayStripProps {
   days: readonly Date[]
   today: Date
   byDay: UpcomingItemsByDay
-  /** "YYYY-MM-DD"; null for all days. */
+  /** "YYYY-MM-DD", or null for all days. */
   selectedDay: string | null
   onSelectDay: (day: string | null) => void
 }
@@ -119,7 +119,7 @@ const styles = StyleSheet.create({
   showAll: {flexDirection: 'row', alignItems: 'center', gap: 2},
   pressed: {opacity: 0.74},
   days: {flexDirection: 'row', gap: 4},
-  // Of the same height without any.
+  // Fixed height, so that days without dots are equally tall.
   dots: {height: 4, flexDirection: 'row', gap: 3},
 })
 
