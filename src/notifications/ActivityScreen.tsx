@@ -9,10 +9,11 @@ import {TrashView} from './trash/TrashView'
 
 type HubTab = 'activity' | 'trash'
 
-/** What was done, and what was deleted. */
+/** Shows the activity feed and the trash as two tabs. */
 export function ActivityScreen() {
   const [tab, setTab] = useState<HubTab>('activity')
-  // Made when somebody first looks; from then on both panels keep their place.
+  // The trash is mounted when it is first opened. After that, both tabs stay mounted and keep their
+  // scroll position.
   const [hasTrash, setHasTrash] = useState(false)
   const {tabs} = trashCopy
   const select = (next: HubTab) => {

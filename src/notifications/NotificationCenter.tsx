@@ -32,14 +32,14 @@ interface NotificationCenterProps extends Pick<
   onRetry: () => void
   onLoadMore: () => void
   onActivate: (notification: NotificationRecord) => void
-  /** Whether the record that the notification is about is there. */
+  /** Returns whether the record that the notification refers to still exists. */
   canOpenNotification?: (notification: NotificationRecord) => boolean
   onMarkAllAsRead: () => void
 }
 
 const SNAP_POINTS = ['93%']
 
-/** The account's notifications, in a sheet over the app. */
+/** The sheet with all notifications of the account. */
 export function NotificationCenter(props: NotificationCenterProps) {
   const {t} = useTranslation()
   const colors = useColors()
@@ -193,7 +193,7 @@ function CenterBody({
   }
   return (
     <NotificationCenterList
-      // Each tab begins at its top.
+      // Remounts the list, so that each tab starts at the top.
       key={tab}
       groups={groups}
       now={now}
@@ -237,7 +237,7 @@ const centerStyles = (colors: ThemePalette) =>
       backgroundColor: colors.selectedFill,
     },
     countText: {fontSize: 11, lineHeight: 15, fontWeight: '600', color: colors.selectedInk},
-    // A long one breaks in two rather than to cut the title.
+    // A long label wraps onto a second line instead of truncating the title.
     readAll: {flexShrink: 1, marginLeft: 'auto'},
     readAllLabel: {textAlign: 'right'},
     action: {fontSize: 13, lineHeight: 18, fontWeight: '500', color: colors.ink},

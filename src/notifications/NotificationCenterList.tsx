@@ -15,15 +15,15 @@ import type {NotificationDayGroup} from './notificationGroups'
 
 interface CenterListProps extends Omit<NotificationItemProps, 'notification'> {
   groups: readonly NotificationDayGroup[]
-  /** Below the last row. */
+  /** Rendered below the last row. */
   footer?: ReactElement
-  /** The last rows are nearly in view. */
+  /** Called when the user scrolls near the end of the list. */
   onNearEnd: () => void
 }
 
 const NEAR_END = 140
 
-/** The days with their notifications, as far down as anybody has scrolled. */
+/** The virtualized list of notifications, grouped by day. */
 export function NotificationCenterList({groups, footer, onNearEnd, ...item}: CenterListProps) {
   const styles = useThemedStyles(listStyles)
   const insets = useSafeAreaInsets()
@@ -31,8 +31,8 @@ export function NotificationCenterList({groups, footer, onNearEnd, ...item}: Cen
   return (
     <WindowedList
       data={buildNotificationCenterRows(groups)}
-      keyExtractor={keyOf}
-      getItemType={typeOf}
+      keyExtractor={getRowKey}
+      getItemType={getRowType}
       renderItem={({item: row}) =>
         row.kind === 'day' ? (
           <DayHeading row={row} />
@@ -54,8 +54,9 @@ export function NotificationCenterList({groups, footer, onNearEnd, ...item}: Cen
       ListFooterComponent={footer}
       contentContainerStyle={{paddingHorizontal: 16, paddingBottom: insets.bottom + 16}}
       showsVerticalScrollIndicator={false}
-      // What has just come should be seen, not scrolled past.
-      maintainVisibleContentPosition={alwaysFromTheTop}
+      // Don't keep the scroll position when a notification is added at the top, so that the user
+      // sees it.
+      maintainVisibleContentPosition={positionMaintenanceOff}
       onScroll={event => {
         if (isNearEnd(event, NEAR_END)) onNearEnd()
       }}
@@ -63,9 +64,9 @@ export function NotificationCenterList({groups, footer, onNearEnd, ...item}: Cen
   )
 }
 
-const alwaysFromTheTop = {disabled: true}
-const keyOf = ({key}: NotificationCenterRow) => key
-const typeOf = ({kind}: NotificationCenterRow) => kind
+const positionMaintenanceOff = {disabled: true}
+const getRowKey = ({key}: NotificationCenterRow) => key
+const getRowType = ({kind}: NotificationCenterRow) => kind
 
 function DayHeading({row}: {row: NotificationCenterRow & {kind: 'day'}}) {
   const styles = useThemedStyles(listStyles)

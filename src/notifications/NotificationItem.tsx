@@ -4,7 +4,7 @@ import {descriptionProps} from '@/ui/descriptionProps'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {isDangerNotification} from './kinds'
-import {getMessageId, nameOf, NotificationText} from './NotificationText'
+import {getMessageId, getNotificationTitle, NotificationText} from './NotificationText'
 import {isOpenable} from './openable'
 import type {NotificationRecord} from './types'
 
@@ -15,7 +15,10 @@ export interface NotificationItemProps {
   canOpenNotification?: (notification: NotificationRecord) => boolean
 }
 
-/** A press opens what the notification is about, or at least marks it read. */
+/**
+ * A row in the notification center. A press opens the notification's record, if there is one, and
+ * marks the notification as read.
+ */
 export function NotificationItem({
   notification,
   now,
@@ -29,7 +32,7 @@ export function NotificationItem({
   const text = <NotificationText notification={notification} now={now} urgent={urgent} />
 
   const canOpen = isOpenable(notification, canOpenNotification)
-  const title = nameOf(notification)
+  const title = getNotificationTitle(notification)
   const {message} = notification
   const description =
     message && message !== title ? descriptionProps(message, getMessageId(notification)) : undefined

@@ -7,21 +7,25 @@ import {formatNotificationTime} from './dateTexts'
 import {NotificationTypeBadge} from './NotificationTypeBadge'
 import type {NotificationRecord} from './types'
 
-/** One without a title is named by its message. */
-export const nameOf = ({title, message}: NotificationRecord) => title.trim() || message
+/** Returns the title, or else the message. */
+export const getNotificationTitle = ({title, message}: NotificationRecord) =>
+  title.trim() || message
 
 export const getMessageId = ({id}: NotificationRecord) => `notification-message-${id}`
 
 interface NotificationTextProps {
   notification: NotificationRecord
   now: Date
-  /** Of each text in large letters, where the screen has no room for more. */
+  /** With large text: the maximum number of lines for the title and for the message. */
   maxLines?: number
-  /** Colours the time. */
+  /** Shows the time in red. */
   urgent?: boolean
 }
 
-/** Kind, title, time and message, as the popover and the center show them. */
+/**
+ * Type, title, time and message of a notification, used in the popover and in the notification
+ * center.
+ */
 export function NotificationText({
   notification,
   now,
@@ -41,7 +45,7 @@ export function NotificationText({
             numberOfLines={isLarge ? maxLines : hasTitle ? 1 : 3}
             style={[styles.title, isLarge && styles.largeTitle, isRead && styles.read]}
           >
-            {nameOf(notification)}
+            {getNotificationTitle(notification)}
           </Text>
           <Text style={[styles.time, isRead && styles.faint, urgent && styles.urgent]}>
             {formatNotificationTime(timestamp, now)}
@@ -67,7 +71,7 @@ const textStyles = (colors: ThemePalette) =>
     texts: {flex: 1, minWidth: 0},
     head: {flexDirection: 'row', alignItems: 'baseline', gap: 8},
     largeHead: {flexWrap: 'wrap'},
-    // The time goes below it.
+    // With large text, the time wraps below the title.
     largeTitle: {flexBasis: '100%'},
     title: {flex: 1, fontSize: 14, lineHeight: 19, fontWeight: '600', color: colors.ink},
     read: {fontWeight: '400', color: colors.muted},

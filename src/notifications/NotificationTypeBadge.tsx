@@ -17,20 +17,23 @@ interface TypeBadge {
   background: keyof ThemePalette
 }
 
-const plain: TypeBadge = {icon: Info, tone: 'muted', background: 'amberSoft'}
+const defaultBadge: TypeBadge = {icon: Info, tone: 'muted', background: 'amberSoft'}
 const badges: Record<Exclude<NotificationType, 'ai'>, TypeBadge> = {
   upcoming: {icon: Clock, tone: 'amber', background: 'amberSoft'},
   reminder: {icon: CalendarClock, tone: 'blue', background: 'blueSoft'},
   conflict: {icon: TriangleAlert, tone: 'rose', background: 'roseSoft'},
   overdue: {icon: CircleAlert, tone: 'rose', background: 'roseSoft'},
-  system: plain,
+  system: defaultBadge,
 }
 
-/** Says by its picture what kind of news it is, and by a dot that it is unread. */
+const getNotificationTypeBadge = (type: string): TypeBadge =>
+  isKnownType(type) && type !== 'ai' ? badges[type] : defaultBadge
+
+/** Shows the icon of a notification's type, with a dot if it is unread. */
 export function NotificationTypeBadge({notification}: {notification: NotificationRecord}) {
   const colors = useColors()
   const {type, isRead} = notification
-  const {icon: Icon, tone, background} = isKnownType(type) && type !== 'ai' ? badges[type] : plain
+  const {icon: Icon, tone, background} = getNotificationTypeBadge(type)
   const dot = isDangerNotification(notification) ? colors.rose : colors.amber
   return (
     <View style={[styles.box, type !== 'ai' && {backgroundColor: colors[background]}]}>
@@ -48,7 +51,7 @@ export function NotificationTypeBadge({notification}: {notification: Notificatio
 
 const styles = StyleSheet.create({
   box: {width: 28, height: 28, borderRadius: 10, alignItems: 'center', justifyContent: 'center'},
-  // The ring lies around the 8 points of the dot itself.
+  // An 8-point dot with a 2-point border.
   dot: {
     position: 'absolute',
     top: -9,

@@ -33,11 +33,14 @@ interface NotificationsPopoverProps {
   isLoading: boolean
   hasError: boolean
   hasLoaded: boolean
-  /** The notification that has just come. */
+  /** The latest notification that arrived while the app was open. */
   realtimeArrival: RealtimeArrival | null
   top: number
   onOpenCenter: () => void
-  /** For a press beside it or the back key. One that came by itself goes by itself and takes neither. */
+  /**
+   * Called on a press outside the popover or on the back key. Not set when the popover opened by
+   * itself: it then closes by itself, too, and doesn't block the screen.
+   */
   onClose?: () => void
 }
 
@@ -45,7 +48,10 @@ const MAX_WIDTH = 280
 const SPRING = {damping: 20, stiffness: 300, mass: 0.68, overshootClamping: true}
 const EXIT_MS = 200
 
-/** The newest notifications under the bell; a press anywhere on them opens the center. */
+/**
+ * The popover below the bell with the latest notifications. A press on it opens the notification
+ * center.
+ */
 export function NotificationsPopover({
   visible,
   top,
@@ -53,15 +59,15 @@ export function NotificationsPopover({
   ...content
 }: NotificationsPopoverProps) {
   const {width, height} = useWindowDimensions()
-  const {isPresent, motion} = usePopoverMotion(visible)
+  const {isMounted, motion} = usePopoverMotion(visible)
   const canClose = visible && onClose !== undefined
   useBackKey(canClose, () => onClose?.())
-  if (!isPresent) return null
+  if (!isMounted) return null
   return (
     <View style={[layerStyles.layer, {top}]}>
       {canClose && (
-        // Reaches past the header on all sides.
-        <Surroundings
+        // Covers the whole window, although the parent is only as large as the header.
+        <PopoverBackdrop
           style={{top: -height, height: 2 * height, left: -width, right: -width}}
           onPress={onClose}
         />
@@ -73,8 +79,11 @@ export function NotificationsPopover({
   )
 }
 
-/** While they take the presses beside the popover, the keyboard stays in it. */
-function Surroundings({style, onPress}: {style: ViewStyle; onPress: () => void}) {
+/**
+ * The area around the popover; a press on it closes the popover. While it is mounted, the keyboard
+ * focus stays in the popover.
+ */
+function PopoverBackdrop({style, onPress}: {style: ViewStyle; onPress: () => void}) {
   const view = useRef<ComponentRef<typeof View>>(null)
   useEffect(() => (view.current ? trapFocus(view.current) : undefined), [])
   return (
@@ -84,46 +93,46 @@ function Surroundings({style, onPress}: {style: ViewStyle; onPress: () => void})
   )
 }
 
-/** It drops in from above, and stays until it has left again. */
+/** Animates the popover in from above, and keeps it mounted until its exit animation has ended. */
 function usePopoverMotion(visible: boolean) {
-  const [isPresent, setPresent] = useState(visible)
-  if (visible && !isPresent) setPresent(true)
-  const isCalm = useReducedMotion()
-  const presence = useSharedValue(0)
+  const [isMounted, setMounted] = useState(visible)
+  if (visible && !isMounted) setMounted(true)
+  const isReducedMotion = useReducedMotion()
+  const opacity = useSharedValue(0)
   const offset = useSharedValue(0)
   const scale = useSharedValue(1)
 
   useEffect(() => {
-    // Fading is what remains where less motion is wanted.
+    // With reduced motion, the popover only fades.
     const fade = (duration: number) => ({
-      duration: isCalm ? 140 : duration,
+      duration: isReducedMotion ? 140 : duration,
       reduceMotion: ReduceMotion.Never,
     })
     if (visible) {
-      presence.set(0)
-      offset.set(isCalm ? 0 : -12)
-      scale.set(isCalm ? 1 : 0.98)
-      presence.set(withTiming(1, fade(180)))
+      opacity.set(0)
+      offset.set(isReducedMotion ? 0 : -12)
+      scale.set(isReducedMotion ? 1 : 0.98)
+      opacity.set(withTiming(1, fade(180)))
       offset.set(withSpring(0, SPRING))
       scale.set(withSpring(1, SPRING))
       return
     }
-    if (!isPresent) return
-    const leave = () => setPresent(false)
-    offset.set(withTiming(isCalm ? 0 : -16, {duration: EXIT_MS}))
-    scale.set(withTiming(isCalm ? 1 : 0.985, {duration: EXIT_MS}))
-    presence.set(
+    if (!isMounted) return
+    const unmount = () => setMounted(false)
+    offset.set(withTiming(isReducedMotion ? 0 : -16, {duration: EXIT_MS}))
+    scale.set(withTiming(isReducedMotion ? 1 : 0.985, {duration: EXIT_MS}))
+    opacity.set(
       withTiming(0, fade(EXIT_MS), finished => {
-        if (finished) scheduleOnRN(leave)
+        if (finished) scheduleOnRN(unmount)
       }),
     )
-  }, [visible, isPresent, isCalm, presence, offset, scale])
+  }, [visible, isMounted, isReducedMotion, opacity, offset, scale])
 
   const motion = useAnimatedStyle(() => ({
-    opacity: presence.get(),
+    opacity: opacity.get(),
     transform: [{translateY: offset.get()}, {scale: scale.get()}],
   }))
-  return {isPresent, motion}
+  return {isMounted, motion}
 }
 
 function PopoverContent({

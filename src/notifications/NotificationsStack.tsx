@@ -16,17 +16,17 @@ import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {newestFirst} from './mergeNotifications'
 import {isDangerNotification} from './kinds'
-import {nameOf, NotificationText} from './NotificationText'
+import {getNotificationTitle, NotificationText} from './NotificationText'
 import type {NotificationRecord, RealtimeArrival} from './types'
 
-const SHOWN_AT_MOST = 3
+const MAX_CARDS = 3
 export const STACK_CARD_HEIGHT = 84
-/** How much of each card shows below the one in front. */
-const STEP = 14
+/** How much of each card is visible below the one in front of it. */
+const CARD_OFFSET = 14
 const SCALE_STEP = 0.025
-/** The press on a card leads to the whole text. */
+/** Longer texts are truncated; a press on the card shows them in full. */
 const MAX_LINES = 8
-/** Between one card's moving back and the next one's. */
+/** Delay between the animations of one card and the next. */
 const STAGGER_MS = 45
 const SPRING = {damping: 18, stiffness: 260, mass: 0.72, overshootClamping: true}
 
@@ -36,12 +36,12 @@ const unreadFirst = (one: NotificationRecord, other: NotificationRecord) =>
 interface NotificationsStackProps {
   notifications: readonly NotificationRecord[]
   now: Date
-  /** The one that has just come and is to be seen coming. */
+  /** The latest notification that arrived while the app was open. Its card is animated. */
   arrival: RealtimeArrival | null
   onPress: () => void
 }
 
-/** The most important notifications as cards one behind the other, and how many there are besides. */
+/** Shows the most important notifications as a stack of cards, and how many others there are. */
 export function NotificationsStack({
   notifications,
   now,
@@ -50,11 +50,11 @@ export function NotificationsStack({
 }: NotificationsStackProps) {
   const styles = useThemedStyles(stackStyles)
   const copy = systemCopy.notificationsPopover
-  const shown = notifications.toSorted(unreadFirst).slice(0, SHOWN_AT_MOST)
+  const shown = notifications.toSorted(unreadFirst).slice(0, MAX_CARDS)
   const others = notifications.length - shown.length
   const announceArrival = useEffectEvent(() => {
     const arrived = notifications.find(({id}) => id === arrival?.notificationId)
-    if (arrived) announce([...new Set([nameOf(arrived), arrived.message])].join('. '))
+    if (arrived) announce([...new Set([getNotificationTitle(arrived), arrived.message])].join('. '))
   })
   const sequence = arrival?.sequence
   useEffect(() => {
@@ -67,7 +67,7 @@ export function NotificationsStack({
       accessibilityHint={copy.openStackHint}
       onPress={onPress}
     >
-      <View style={{paddingBottom: (shown.length - 1) * STEP}}>
+      <View style={{paddingBottom: (shown.length - 1) * CARD_OFFSET}}>
         {shown.map((notification, index) => (
           <StackCard
             key={notification.id}
@@ -90,9 +90,9 @@ export function NotificationsStack({
 
 interface StackCardProps extends Omit<NotificationsStackProps, 'notifications' | 'onPress'> {
   notification: NotificationRecord
-  /** 0 in front: its text gives all of them their height. */
+  /** 0 is the front card, whose text determines the height of all cards. */
   index: number
-  /** How many show below the one in front. */
+  /** Number of cards behind the front one. */
   behind: number
 }
 
@@ -106,8 +106,8 @@ function StackCard({notification, index, behind, now, arrival}: StackCardProps) 
       testID={isArriving ? 'notification-realtime-arrival' : undefined}
       style={[
         styles.card,
-        {zIndex: SHOWN_AT_MOST - index},
-        index > 0 && [styles.behind, {bottom: behind * STEP}],
+        {zIndex: MAX_CARDS - index},
+        index > 0 && [styles.behind, {bottom: behind * CARD_OFFSET}],
         !isRead && styles.unread,
         !isRead && isDangerNotification(notification) && styles.danger,
         motion,
@@ -120,32 +120,36 @@ function StackCard({notification, index, behind, now, arrival}: StackCardProps) 
   )
 }
 
-/** An arriving card comes in from above; the others spring to their places, one after the other. */
+/**
+ * Animates an arriving card from above, and the others to their new positions, one after the other.
+ */
 function useCardMotion(index: number, arrival: RealtimeArrival | null, isArriving: boolean) {
-  const isCalm = useReducedMotion()
-  const comesFromAbove = isArriving && !isCalm
-  const offset = useSharedValue(comesFromAbove ? -32 : index * STEP)
-  const scale = useSharedValue(comesFromAbove ? 0.94 : 1 - index * SCALE_STEP)
-  const opacity = useSharedValue(comesFromAbove ? 0 : 1)
+  const isReducedMotion = useReducedMotion()
+  const slidesIn = isArriving && !isReducedMotion
+  const offset = useSharedValue(slidesIn ? -32 : index * CARD_OFFSET)
+  const scale = useSharedValue(slidesIn ? 0.94 : 1 - index * SCALE_STEP)
+  const opacity = useSharedValue(slidesIn ? 0 : 1)
   const lastArrival = useRef(0)
 
   useEffect(() => {
     if (!isArriving) {
       const delay = arrival ? index * STAGGER_MS : 0
-      offset.set(withDelay(delay, withSpring(index * STEP, SPRING)))
+      offset.set(withDelay(delay, withSpring(index * CARD_OFFSET, SPRING)))
       scale.set(withDelay(delay, withSpring(1 - index * SCALE_STEP, SPRING)))
       return
     }
     if (!arrival || arrival.sequence === lastArrival.current) return
     lastArrival.current = arrival.sequence
-    offset.set(isCalm ? 0 : -32)
-    scale.set(isCalm ? 1 : 0.94)
+    offset.set(isReducedMotion ? 0 : -32)
+    scale.set(isReducedMotion ? 1 : 0.94)
     opacity.set(0)
     offset.set(withSpring(0, SPRING))
     scale.set(withSpring(1, SPRING))
-    // Fading is what remains where less motion is wanted.
-    opacity.set(withTiming(1, {duration: isCalm ? 140 : 180, reduceMotion: ReduceMotion.Never}))
-  }, [arrival, index, isArriving, isCalm, offset, scale, opacity])
+    // With reduced motion, the card only fades in.
+    opacity.set(
+      withTiming(1, {duration: isReducedMotion ? 140 : 180, reduceMotion: ReduceMotion.Never}),
+    )
+  }, [arrival, index, isArriving, isReducedMotion, offset, scale, opacity])
 
   return useAnimatedStyle(() => ({
     opacity: opacity.get(),
@@ -168,11 +172,11 @@ const stackStyles = (colors: ThemePalette) =>
       pointerEvents: 'none',
     },
     behind: {position: 'absolute', top: 0, left: 0, right: 0},
-    // A longer text than the one in front must not show below it.
+    // Clips texts that are longer than that of the front card.
     textBehind: {flexShrink: 1, overflow: 'hidden'},
     unread: {backgroundColor: colors.surface},
     danger: {backgroundColor: colors.roseSoft, borderColor: colors.roseSoft},
-    // It stands over whatever the screen shows there.
+    // Needs its own background, because it covers the screen's content.
     more: {
       alignSelf: 'center',
       marginTop: 6,

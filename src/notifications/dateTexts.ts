@@ -13,7 +13,10 @@ const locales = {en: enUS, es, ru}
 
 const currentLocale = () => locales[i18n.resolvedLanguage]
 
-/** "now", "5 minutes ago", "yesterday, 14:05", "3 Mar, 14:05" or "3 Mar 2024". */
+/**
+ * Returns a text such as "now", "5 minutes ago", "yesterday, 14:05", "3 Mar, 14:05" or "3 Mar
+ * 2024".
+ */
 export function formatNotificationTime(timestamp: string, now: Date): string {
   const date = toDate(timestamp)
   if (!date) return ''
@@ -33,6 +36,6 @@ export function formatNotificationTime(timestamp: string, now: Date): string {
   return format(date, isThisYear ? 'd MMM, HH:mm' : 'd MMM yyyy', {locale})
 }
 
-/** "about 3 hours ago", "5 days ago" … */
+/** Returns a text such as "about 3 hours ago" or "5 days ago". */
 export const formatRelativeTime = (date: Date, now: Date): string =>
   formatDistance(date, now, {addSuffix: true, locale: currentLocale()})

@@ -16,11 +16,11 @@ const records = {
 
 test.each([
   ['a task inside another', 'task', 'pegs', 'pegs'],
-  ['an occurrence as it was', 'task', NEXT, NEXT],
-  ['an occurrence that was ticked since', 'task', `virtual:run:${SUNDAY}`, 'ticked'],
-  ['an event that was moved since', 'event', `virtual:call:${SUNDAY}`, 'moved'],
+  ['an unchanged occurrence', 'task', NEXT, NEXT],
+  ['an occurrence that was completed meanwhile', 'task', `virtual:run:${SUNDAY}`, 'ticked'],
+  ['an event that was moved meanwhile', 'event', `virtual:call:${SUNDAY}`, 'moved'],
   ['an occurrence of another series', 'task', `virtual:call:${SUNDAY}`, null],
-  ['a note that has gone', 'note', 'idea', null],
+  ['a deleted note', 'note', 'idea', null],
 ] as const)('%s', (_situation, kind, id, expected) => {
   expect(findRecordId(records, kind, id) ?? null).toBe(expected)
 })

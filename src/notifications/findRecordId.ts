@@ -11,8 +11,8 @@ interface Records {
 }
 
 /**
- * The id under which that record is held now, if it is: an occurrence of a series gets one of its own
- * when somebody ticks or changes it, which may be after a notification has named it.
+ * Returns a record's current ID, or undefined if it isn't on this device. An occurrence gets a new
+ * ID when it is first changed, which may be after the notification was sent.
  */
 export function findRecordId(
   records: Records,
@@ -20,11 +20,11 @@ export function findRecordId(
   id: string,
 ): string | undefined {
   const found = findRecord(records, kind, id)
-  const turn = found || kind === 'note' ? null : parseVirtualOccurrenceId(id)
-  if (!turn) return found?.id
-  const isMeant = (seriesId: string | null, occurrenceAt: unknown) =>
-    seriesId === turn.seriesId && normalizeInstant(occurrenceAt) === turn.occurrenceAt
+  const occurrence = found || kind === 'note' ? null : parseVirtualOccurrenceId(id)
+  if (!occurrence) return found?.id
+  const isOccurrence = (seriesId: string | null, occurrenceAt: unknown) =>
+    seriesId === occurrence.seriesId && normalizeInstant(occurrenceAt) === occurrence.occurrenceAt
   return kind === 'task'
-    ? records.tasks.find(task => isMeant(getTaskSeriesId(task), task.occurrenceAt))?.id
-    : records.events.find(event => isMeant(getEventSeriesId(event), event.occurrenceAt))?.id
+    ? records.tasks.find(task => isOccurrence(getTaskSeriesId(task), task.occurrenceAt))?.id
+    : records.events.find(event => isOccurrence(getEventSeriesId(event), event.occurrenceAt))?.id
 }

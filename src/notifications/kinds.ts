@@ -2,11 +2,14 @@ import type {NotificationRecord} from './types'
 
 interface NotificationKind {
   tab: 'events' | 'system'
-  /** Something failed or is overdue: shown in red and first within its day. */
+  /** True if something failed or is overdue. Shown in red and first within its day. */
   isDanger?: boolean
 }
 
-/** Every `type` with a look of its own. The service may send others, which belong to the events. */
+/**
+ * Notification types that the app knows. The service may send others, which are shown on the events
+ * tab.
+ */
 const KINDS = {
   upcoming: {tab: 'events'},
   reminder: {tab: 'events'},

@@ -1,12 +1,12 @@
 import {areTaskRunNotificationsSemanticDuplicates} from './payloads'
 import type {NotificationRecord} from './types'
 
-const timeOf = ({timestamp}: NotificationRecord) => Date.parse(timestamp) || 0
+const getTime = ({timestamp}: NotificationRecord) => Date.parse(timestamp) || 0
 
 export const newestFirst = (one: NotificationRecord, other: NotificationRecord) =>
-  timeOf(other) - timeOf(one)
+  getTime(other) - getTime(one)
 
-/** Every id under which the service knows what the record tells. */
+/** Returns the IDs of a notification and of the duplicates merged into it. */
 export const getNotificationIds = ({id, duplicateIds = []}: NotificationRecord): string[] => [
   id,
   ...duplicateIds,
@@ -19,8 +19,8 @@ function withDuplicateIds(kept: NotificationRecord, other: NotificationRecord): 
 }
 
 /**
- * The incoming records take the place of those with the same id. Of two that tell the same news of an
- * agent's run, the later one stays and stands for both.
+ * Adds notifications to a list, replacing those with the same ID. Of two notifications about the
+ * same status of an agent's run, only the later one is kept.
  */
 export function mergeNotifications(
   existing: readonly NotificationRecord[],

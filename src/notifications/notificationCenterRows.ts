@@ -3,7 +3,7 @@ import {isDangerNotification} from './kinds'
 import type {NotificationDayGroup} from './notificationGroups'
 import type {NotificationRecord} from './types'
 
-/** The center's list is windowed, so each row draws its own part of the frame around its block. */
+/** A row of the virtualized list. Each row draws its own part of the border around its block. */
 export type NotificationCenterRow =
   | {kind: 'day'; key: string; day: ActivityDayKey; count: number}
   | {
@@ -15,7 +15,7 @@ export type NotificationCenterRow =
       isLast: boolean
     }
 
-const blockOf = (
+const buildBlockRows = (
   notifications: readonly NotificationRecord[],
   danger: boolean,
 ): NotificationCenterRow[] =>
@@ -28,14 +28,17 @@ const blockOf = (
     isLast: index === notifications.length - 1,
   }))
 
-/** Within a day, what went wrong comes first, in a block of its own. */
+/**
+ * Builds the rows of the notification center. Within a day, failed and overdue items come first in
+ * a separate block.
+ */
 export const buildNotificationCenterRows = (
   groups: readonly NotificationDayGroup[],
 ): NotificationCenterRow[] =>
   groups.flatMap(({key, items}) => [
     {kind: 'day', key: `day:${key}`, day: key, count: items.length},
-    ...blockOf(items.filter(isDangerNotification), true),
-    ...blockOf(
+    ...buildBlockRows(items.filter(isDangerNotification), true),
+    ...buildBlockRows(
       items.filter(item => !isDangerNotification(item)),
       false,
     ),

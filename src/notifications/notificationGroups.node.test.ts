@@ -25,7 +25,7 @@ test.each([
   expect(formatNotificationTime(timestamp, new Date('2025-03-10T12:00:00'))).toBe(expected)
 })
 
-test('right after midnight, what came half a minute ago is still new', () => {
+test('a notification from half a minute ago is “now”, even if it came before midnight', () => {
   const now = new Date('2025-03-10T00:00:10')
   expect(formatNotificationTime('2025-03-09T23:59:30', now)).toBe('now')
 })
@@ -33,14 +33,14 @@ test('right after midnight, what came half a minute ago is still new', () => {
 test.each([
   ['ru', '5 минут назад', '3 мар., 08:00'],
   ['es', 'hace 5 minutos', '3 mar, 08:00'],
-])('times follow the language: %s', (language, distance, date) => {
+])('times are localized: %s', (language, distance, date) => {
   i18n.setLanguage(language as 'ru' | 'es')
   const now = new Date('2025-03-10T12:00:00')
   expect(formatNotificationTime('2025-03-10T11:55:00', now)).toBe(distance)
   expect(formatNotificationTime('2025-03-03T08:00:00', now)).toBe(date)
 })
 
-test('days come newest first, and what has no time comes last', () => {
+test('notifications are sorted newest first, those without a time last', () => {
   const groups = groupNotificationsByDay(
     [at('2025-03-10T08:00'), at('?'), at('2025-03-08T08:00'), at('2025-03-10T09:00')],
     new Date('2025-03-10T12:00'),
@@ -51,7 +51,7 @@ test('days come newest first, and what has no time comes last', () => {
   ])
 })
 
-test('a kind that the app doesn’t know stands among the events', () => {
+test('a notification of an unknown type is shown on the events tab', () => {
   const all = ['ai', 'system', 'overdue', 'weather'].map(type => at('', type))
   const typesIn = (tab: 'events' | 'system') => filterNotifications(all, tab).map(({type}) => type)
   expect(typesIn('system')).toEqual(['ai', 'system'])

@@ -4,7 +4,7 @@ import type {ApiFetch} from '@/auth/types'
 import {createNotificationList} from './notificationList'
 import type {NotificationRecord} from './types'
 
-const news = (id: string, fields: Partial<NotificationRecord> = {}) => ({
+const createNotification = (id: string, fields: Partial<NotificationRecord> = {}) => ({
   id,
   type: 'reminder',
   title: id,
@@ -14,8 +14,12 @@ const news = (id: string, fields: Partial<NotificationRecord> = {}) => ({
   ...fields,
 })
 
-const runNews = (id: string, second: number, fields: Partial<NotificationRecord> = {}) =>
-  news(id, {
+const createRunNotification = (
+  id: string,
+  second: number,
+  fields: Partial<NotificationRecord> = {},
+) =>
+  createNotification(id, {
     timestamp: `2025-03-10T08:00:${String(second).padStart(2, '0')}.000Z`,
     data: {taskId: 'task', runId: 'run', status: 'COMPLETED'},
     ...fields,
@@ -23,7 +27,7 @@ const runNews = (id: string, second: number, fields: Partial<NotificationRecord>
 
 const failed = {taskId: 'task', runId: 'run', status: 'FAILED'}
 
-// Against the local service
+// Tests against the local service
 
 async function openWorld() {
   const world = createStoreWorld()
@@ -31,7 +35,7 @@ async function openWorld() {
   async function openDevice(seed: number) {
     const device = world.addDevice(undefined, seed)
     await device.start()
-    let isInFront = true
+    let isActive = true
     const requests: string[] = []
     const apiFetch: ApiFetch = (path, options) => {
       requests.push(path.split('?')[0]!)
@@ -41,7 +45,7 @@ async function openWorld() {
       apiFetch,
       subscribeRealtime: device.data.subscribeRealtime,
       socketUrl: '',
-      appState: {get: () => (isInFront ? 'active' : 'background'), subscribe: () => () => {}},
+      appState: {get: () => (isActive ? 'active' : 'background'), subscribe: () => () => {}},
       clock: world.clock,
     })
     list.start()
@@ -56,18 +60,18 @@ async function openWorld() {
           .get()
           .notifications.filter(({isRead}) => !isRead)
           .map(({title}) => title),
-      putAway: () => void (isInFront = false),
+      moveToBackground: () => void (isActive = false),
     }
   }
-  const tell = async (title: string, data?: Record<string, unknown>) => {
+  const notify = async (title: string, data?: Record<string, unknown>) => {
     await world.clock.advance(1000)
     control.notify({account, type: 'reminder', title, message: '', data})
     await flushPromises()
   }
-  return {...world, account, tell, openDevice}
+  return {...world, account, notify, openDevice}
 }
 
-test('what is read on one device is read on the other, and both are current after a pause', async () => {
+test('read marks are synced between devices, also after a time offline', async () => {
   const world = await openWorld()
   await world.tell('Milk')
   const [phone, tablet] = [await world.openDevice(1), await world.openDevice(2)]
@@ -89,7 +93,7 @@ test('what is read on one device is read on the other, and both are current afte
   expect(tablet.see().notifications).toHaveLength(3)
 })
 
-test('older pages come one after the other, each once, and end', async () => {
+test('older pages are loaded once each, until the last one', async () => {
   const world = await openWorld()
   for (let count = 0; count < 45; count += 1) await world.tell(`News ${count}`)
   const phone = await world.openDevice(1)
@@ -102,7 +106,7 @@ test('older pages come one after the other, each once, and end', async () => {
   expect(phone.requests).toHaveLength(2)
 })
 
-test('what comes between the first page and the first connection isn’t missed', async () => {
+test('a notification sent between the first page and the first connection isn’t missed', async () => {
   const world = await openWorld()
   world.control.refuseHandshakes({times: 2})
   const phone = await world.openDevice(1)
@@ -112,7 +116,7 @@ test('what comes between the first page and the first connection isn’t missed'
   expect(phone.unread()).toEqual(['Milk'])
 })
 
-test('a list that the service keeps current is not asked for again', async () => {
+test('the list isn’t reloaded while the socket keeps it up to date', async () => {
   const world = await openWorld()
   const phone = await world.openDevice(1)
   phone.requests.length = 0
@@ -128,7 +132,7 @@ test('a list that the service keeps current is not asked for again', async () =>
   expect(phone.see().hasError).toBe(false)
 })
 
-test('news that come while the app is put away are listed, but not shown by themselves', async () => {
+test('notifications that arrive in the background are listed, but don’t open the popover', async () => {
   const world = await openWorld()
   const phone = await world.openDevice(1)
   phone.putAway()
@@ -136,7 +140,7 @@ test('news that come while the app is put away are listed, but not shown by them
   expect(phone.see()).toMatchObject({unreadCount: 1, realtimeArrival: null})
 })
 
-test('reading news that came twice reads both', async () => {
+test('marking a notification as read also marks its duplicate', async () => {
   const world = await openWorld()
   const run = {taskId: 'task', runId: 'run', status: 'COMPLETED'}
   await world.tell('Ready', run)
@@ -150,7 +154,7 @@ test('reading news that came twice reads both', async () => {
   expect(world.request('GET', '/notifications')).toMatchObject({unreadCount: 0})
 })
 
-test('a refused mark is taken back, unless the service has counted anew meanwhile', async () => {
+test('a failed read mark is rolled back, but a newer unread count from the service is kept', async () => {
   const world = await openWorld()
   await world.tell('Milk')
   const phone = await world.openDevice(1)
@@ -170,7 +174,7 @@ test('a refused mark is taken back, unless the service has counted anew meanwhil
   expect([phone.unread(), phone.see().unreadCount]).toEqual([['Milk'], 7])
 })
 
-test('marks that never get an answer are given up, and the next ones go out', async () => {
+test('read marks without a reply time out and can be sent again', async () => {
   const world = await openWorld()
   await world.tell('Milk')
   const phone = await world.openDevice(1)
@@ -183,7 +187,7 @@ test('marks that never get an answer are given up, and the next ones go out', as
   expect(world.request('GET', '/notifications')).toMatchObject({unreadCount: 0})
 })
 
-test('what could not be read while the connection stands comes by itself', async () => {
+test('a failed load is retried automatically while the socket is connected', async () => {
   const world = await openWorld()
   await world.tell('Milk')
   world.control.intercept({method: 'GET', path: '/notifications', status: 503, times: 2})
@@ -193,7 +197,7 @@ test('what could not be read while the connection stands comes by itself', async
   expect(phone.see()).toMatchObject({hasError: false, unreadCount: 1})
 })
 
-// Against replies that the local service doesn't give
+// Tests with replies that the local service doesn't send
 
 function openList(reply: unknown) {
   const handlers = new Map<string, (payload?: unknown) => void>()
@@ -212,25 +216,48 @@ function openList(reply: unknown) {
 }
 
 test.each([
-  ['10 s apart they are one', [runNews('one', 0), runNews('two', 10)], ['two'], 29],
-  ['20 s apart they stay two', [runNews('one', 0), runNews('two', 20)], ['two', 'one'], 30],
-  ['one was read', [runNews('one', 0, {isRead: true}), runNews('two', 5)], ['two'], 30],
-  ['another status', [runNews('one', 0), runNews('two', 0, {data: failed})], ['one', 'two'], 30],
-])('news of an agent’s run that came twice: %s', async (_case, notifications, ids, unread) => {
-  const list = openList({notifications, unreadCount: 30, total: 50, page: 1})
-  await flushPromises()
-  expect(list.get().notifications.map(({id}) => id)).toEqual(ids)
-  expect(list.get()).toMatchObject({unreadCount: unread, hasMore: true})
-})
+  [
+    '10 s apart, they are merged',
+    [createRunNotification('one', 0), createRunNotification('two', 10)],
+    ['two'],
+    29,
+  ],
+  [
+    '20 s apart, they are not',
+    [createRunNotification('one', 0), createRunNotification('two', 20)],
+    ['two', 'one'],
+    30,
+  ],
+  [
+    'one was read',
+    [createRunNotification('one', 0, {isRead: true}), createRunNotification('two', 5)],
+    ['two'],
+    30,
+  ],
+  [
+    'another status',
+    [createRunNotification('one', 0), createRunNotification('two', 0, {data: failed})],
+    ['one', 'two'],
+    30,
+  ],
+])(
+  'duplicate notifications about an agent’s run: %s',
+  async (_case, notifications, ids, unread) => {
+    const list = openList({notifications, unreadCount: 30, total: 50, page: 1})
+    await flushPromises()
+    expect(list.get().notifications.map(({id}) => id)).toEqual(ids)
+    expect(list.get()).toMatchObject({unreadCount: unread, hasMore: true})
+  },
+)
 
-test('a notification is shown with what it has, and one without an id not at all', async () => {
+test('missing fields are left empty, and a notification without an ID is ignored', async () => {
   const list = openList({notifications: [{id: 'bare'}, {title: 'No id'}, null], unreadCount: 1})
   await flushPromises()
   expect(list.get().notifications).toMatchObject([{id: 'bare', title: '', timestamp: ''}])
 })
 
 test.each([[undefined], [null], [{}], [{notifications: null}]])(
-  'somebody without notifications has an empty list: %j',
+  'a reply without notifications is an empty list: %j',
   async reply => {
     const list = openList(reply)
     await flushPromises()
@@ -239,17 +266,22 @@ test.each([[undefined], [null], [{}], [{notifications: null}]])(
   },
 )
 
-test('a page that somebody else sent is a failure, and not an endless wait', async () => {
+test('a Wi-Fi login page counts as a failed load', async () => {
   const list = openList('<title>Welcome to our Wi-Fi</title>')
   await flushPromises()
   expect(list.get()).toMatchObject({hasError: true, hasLoaded: false})
 })
 
-test('events with half a payload change nothing more than they say', async () => {
-  const list = openList({notifications: [news('milk')], unreadCount: 1, total: 1, page: 1})
+test('socket events with incomplete payloads change only what they contain', async () => {
+  const list = openList({
+    notifications: [createNotification('milk')],
+    unreadCount: 1,
+    total: 1,
+    page: 1,
+  })
   await flushPromises()
   for (const event of ['new', 'unread-count', 'read']) list.push(`notifications:${event}`)
-  list.push('notifications:new', {notification: news('milk'), unreadCount: 9})
+  list.push('notifications:new', {notification: createNotification('milk'), unreadCount: 9})
   expect(list.get()).toMatchObject({unreadCount: 1, notifications: [{isRead: false}]})
   list.push('notifications:read-all')
   expect(list.get()).toMatchObject({unreadCount: 0, notifications: [{isRead: true}]})

@@ -20,14 +20,14 @@ type ListState = Omit<
 interface NotificationListDependencies {
   apiFetch: ApiFetch
   subscribeRealtime: (event: string, handler: (...args: unknown[]) => void) => () => void
-  /** Where the realtime connection leads, for whoever looks for its faults. */
+  /** URL of the socket, shown in the realtime diagnostics. */
   socketUrl: string
   appState: AppStateSource
   clock: Clock
 }
 
 const PAGE_SIZE = 20
-/** A list this old is loaded again when nobody tells of news meanwhile. */
+/** Without a socket connection, a list that is older than this is loaded again. */
 const STALE_MS = 30_000
 
 const empty: ListState = {
@@ -43,10 +43,12 @@ const empty: ListState = {
 }
 
 const text = (value: unknown) => (typeof value === 'string' ? value : '')
-const numberOr = (value: unknown, otherwise: number) =>
-  typeof value === 'number' && Number.isFinite(value) ? value : otherwise
+const numberOr = (value: unknown, fallback: number) =>
+  typeof value === 'number' && Number.isFinite(value) ? value : fallback
 
-/** Only without an id it is none; whatever else is missing just isn't shown. */
+/**
+ * Parses a notification. Returns undefined if it has no ID; other missing fields are left empty.
+ */
 function readNotification(value: unknown): NotificationRecord | undefined {
   if (!isRecord(value) || !text(value.id)) return undefined
   return {
@@ -65,28 +67,28 @@ function readNotification(value: unknown): NotificationRecord | undefined {
 const countUnread = (records: readonly NotificationRecord[]) =>
   records.filter(({isRead}) => !isRead).length
 
-/** One signed-in user's notifications, from `start` to its end. */
+/** Holds the notifications of one signed-in user. `start` loads them and keeps them up to date. */
 export function createNotificationList({
   subscribeRealtime,
   socketUrl,
   appState,
   clock,
-  ...surroundings
+  ...dependencies
 }: NotificationListDependencies) {
-  const apiFetch = withTimeout(surroundings.apiFetch)
+  const apiFetch = withTimeout(dependencies.apiFetch)
   const {get, set, subscribe} = createStore(empty)
-  /** How many the service has, and the last page of them that was read. */
+  /** Number of notifications on the service. `page` is the last page that was loaded. */
   let total = 0
   let page = 0
   let loadedAt = 0
   let arrivals = 0
   let arrivalsShown = 0
   const knownIds = new Set<string>()
-  const beingRead = new Set<string>()
+  const markingIds = new Set<string>()
   let isReadingAll = false
-  /** Rises with every read mark that begins or ends: a page that was on its way is out of date. */
+  /** Incremented when a read mark starts or ends. A page requested before that is stale. */
   let readMarkVersion = 0
-  /** Rises with every count from the service, which holds over what was counted here. */
+  /** Incremented with each unread count from the service, which replaces the local count. */
   let remoteCountVersion = 0
   let refreshing: Promise<void> | undefined
   let isStarted = false
@@ -99,12 +101,12 @@ export function createNotificationList({
     remoteCountVersion += 1
     change({unreadCount: Math.max(0, unreadCount)})
   }
-  const isMarking = () => isReadingAll || beingRead.size > 0
+  const isMarking = () => isReadingAll || markingIds.size > 0
 
   // Pages
 
-  /** Resolves with whether the page was still wanted. */
-  async function loadPage(wanted: number): Promise<boolean> {
+  /** Returns false if the response is stale. */
+  async function loadPage(requestedPage: number): Promise<boolean> {
     const before = {arrivals, readMarkVersion, isMarking: isMarking()}
     const isOutdated = () =>
       before.isMarking || isMarking() || readMarkVersion !== before.readMarkVersion
@@ -112,14 +114,14 @@ export function createNotificationList({
     let reply: unknown
     try {
       reply = await apiFetch(
-        `/notifications?page=${wanted}&limit=${PAGE_SIZE}&currentDate=${currentDate}`,
+        `/notifications?page=${requestedPage}&limit=${PAGE_SIZE}&currentDate=${currentDate}`,
       )
     } catch (error) {
       if (isOutdated()) return false
       throw error
     }
     if (isOutdated()) return false
-    // An empty reply, or one without a list, is an empty page.
+    // An empty reply, or one without a list, counts as an empty page.
     const content = reply ?? {}
     if (!isRecord(content)) throw new TypeError('The reply holds no notifications')
 
@@ -127,10 +129,10 @@ export function createNotificationList({
     const received = listed.flatMap(value => readNotification(value) ?? [])
     const collapsed = mergeNotifications([], received)
     for (const {id} of received) knownIds.add(id)
-    page = Math.max(page, numberOr(content.page, wanted))
+    page = Math.max(page, numberOr(content.page, requestedPage))
     const notifications = mergeNotifications(get().notifications, collapsed)
     const hiddenUnread = countUnread(received) - countUnread(collapsed)
-    // An empty page is the last one, however many the service has counted.
+    // An empty page is the last one, whatever total the service reports.
     total =
       received.length === 0
         ? notifications.length
@@ -145,7 +147,7 @@ export function createNotificationList({
     return true
   }
 
-  /** The connection tells only what is new, so nobody else would bring what is missing. */
+  /** Retries failed loads, because the socket only delivers new notifications. */
   const retries = createRetryScheduler(() => void refresh(), clock)
 
   async function loadFirstPage() {
@@ -179,7 +181,7 @@ export function createNotificationList({
     const {hasLoaded, isLoadingMore, hasMore} = get()
     if (!hasLoaded || isLoadingMore || !hasMore) return
     change({isLoadingMore: true})
-    // The end of the list is still there, and asks for the same page again.
+    // After an error, scrolling to the end requests the same page again.
     await loadPage(page + 1).catch(() => {})
     change({isLoadingMore: false})
   }
@@ -195,11 +197,13 @@ export function createNotificationList({
   const setRead = (ids: ReadonlySet<string>, isRead: boolean) =>
     get().notifications.map(record => (ids.has(record.id) ? {...record, isRead} : record))
 
-  /** Marks at once, and takes the marks back when the service refuses them. */
+  /**
+   * Optimistic update: marks notifications as read at once, and rolls back if the request fails.
+   */
   async function markReadOptimistically(
     marked: readonly NotificationRecord[],
     unreadCount: number,
-    countBack: (now: number) => number,
+    rollBackCount: (now: number) => number,
     send: () => Promise<unknown>,
     end: () => void,
   ) {
@@ -213,7 +217,7 @@ export function createNotificationList({
       const now = get().unreadCount
       change({
         notifications: setRead(ids, false),
-        unreadCount: remoteCountVersion === countsBefore ? countBack(now) : now,
+        unreadCount: remoteCountVersion === countsBefore ? rollBackCount(now) : now,
       })
     }
     end()
@@ -223,8 +227,8 @@ export function createNotificationList({
 
   async function markAsRead(id: string) {
     const record = get().notifications.find(one => one.id === id)
-    if (!record || record.isRead || isReadingAll || beingRead.has(id)) return
-    beingRead.add(id)
+    if (!record || record.isRead || isReadingAll || markingIds.has(id)) return
+    markingIds.add(id)
     await markReadOptimistically(
       [record],
       Math.max(0, get().unreadCount - 1),
@@ -235,7 +239,7 @@ export function createNotificationList({
             apiFetch(`/notifications/read/${encodeURIComponent(each)}`, {method: 'POST'}),
           ),
         ),
-      () => beingRead.delete(id),
+      () => markingIds.delete(id),
     )
   }
 
@@ -252,7 +256,7 @@ export function createNotificationList({
     )
   }
 
-  // What the service tells by itself
+  // Socket events
 
   function addRealtimeNotification({notification, unreadCount}: Record<string, unknown>) {
     const record = readNotification(notification)
@@ -293,7 +297,7 @@ export function createNotificationList({
     },
   }
 
-  /** Loads the list and follows the connection. Returns how to stop. */
+  /** Loads the list and subscribes to socket events. Returns a cleanup function. */
   function start() {
     isStarted = true
     let mayHaveMissed = false
@@ -325,7 +329,8 @@ export function createNotificationList({
         change({isRealtimeConnected: false})
       }),
     ]
-    // A connection that stands already says so at once. While there is none, nobody tells the news.
+    // An open connection reports `connect` at once. After a later `connect`, notifications may have
+    // been missed.
     void Promise.resolve().then(() => (mayHaveMissed = true))
     return () => {
       isStarted = false

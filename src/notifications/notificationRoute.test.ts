@@ -9,7 +9,7 @@ const ids: Partial<Record<string, string>> = {
   'note idea': 'idea',
 }
 
-const routeOf = (fields: Partial<NotificationRecord>) =>
+const getRoute = (fields: Partial<NotificationRecord>) =>
   getNotificationRoute(
     {id: 'n', type: 'system', title: '', message: '', timestamp: '', isRead: false, ...fields},
     (kind, id) => ids[`${kind} ${id}`],
@@ -25,7 +25,7 @@ const reportRoute = (date: string) => `/ai?tab=report&reportDate=${date}&from=pu
 test.each<[string, Partial<NotificationRecord>, string | undefined]>([
   ['a task', {sourceType: 'task', sourceId: 'milk'}, '/tasks?openTaskId=milk'],
   [
-    'an occurrence that has got a record of its own',
+    'an occurrence that has its own record by now',
     {sourceType: 'task', sourceId: 'virtual run'},
     '/tasks?openTaskId=run',
   ],
@@ -33,20 +33,20 @@ test.each<[string, Partial<NotificationRecord>, string | undefined]>([
   ['an event', {sourceType: 'event', sourceId: 'call 1'}, '/calendar?openEventId=call%201'],
   ['a note', {sourceType: 'note', sourceId: 'idea'}, '/notes?openNoteId=idea'],
   ['a kind of record without a screen', {sourceType: 'invoice', sourceId: 'milk'}, undefined],
-  ['nothing in particular', {}, undefined],
+  ['no source', {}, undefined],
   ['AI', {sourceType: 'ai'}, '/ai?tab=report&from=push'],
   [
-    'task help before anything else',
+    'task help, whatever the source type is',
     {data: {kind: 'TASK_HELP_RUN_STATUS', taskId: 'a', runId: 'b'}, sourceType: 'ai'},
     '/tasks?openHelpTaskId=a&openHelpRunId=b',
   ],
   [
-    'a finished run without a result goes on to its source',
+    'the source of a finished run without a result',
     {data: {taskId: 'milk', runId: 'b', status: 'COMPLETED'}, sourceType: 'task', sourceId: 'milk'},
     '/tasks?openTaskId=milk',
   ],
   [
-    'a project, its id as it came',
+    'a project, with its ID unchanged',
     {data: {kind: 'pm-project-update', workspaceId: ' w '}},
     '/ai?pmProjectId=%20w%20',
   ],
@@ -74,13 +74,13 @@ test.each<[string, Partial<NotificationRecord>, string | undefined]>([
   ],
   ['a report without a date', report({}), reportRoute('yesterday')],
 ])('%s', (_situation, fields, route) => {
-  expect(routeOf(fields)).toBe(route)
+  expect(getRoute(fields)).toBe(route)
 })
 
-test('a morning digest is known by its title in the current language', () => {
+test('a morning digest is recognized by its title in the current language', () => {
   const title = ' Morning Digest READY '
   i18n.setLanguage('en')
-  expect(routeOf({title})).toBe('/ai?tab=report&from=push')
+  expect(getRoute({title})).toBe('/ai?tab=report&from=push')
   i18n.setLanguage('ru')
-  expect(routeOf({title})).toBeUndefined()
+  expect(getRoute({title})).toBeUndefined()
 })

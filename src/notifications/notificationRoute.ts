@@ -8,7 +8,7 @@ import {
 } from './payloads'
 import type {NotificationRecord} from './types'
 
-/** Where a record of each kind is opened. */
+/** Path and query parameter that open a record of each kind. */
 const screens = {
   task: '/tasks?openTaskId',
   event: '/calendar?openEventId',
@@ -20,12 +20,12 @@ const hasScreen = (kind: unknown): kind is RecordKind =>
   typeof kind === 'string' && Object.hasOwn(screens, kind)
 
 /**
- * The id under which the account's store holds that record now. A notification about one that it
- * doesn't hold leads nowhere.
+ * Returns the record's current ID, or undefined if the record isn't in the store. Its notification
+ * then can't be opened.
  */
 export type FindRecordId = (kind: RecordKind, id: string) => string | undefined
 
-/** The screen that a notification is about. */
+/** Returns the route that a notification opens, if there is one. */
 export function getNotificationRoute(
   notification: NotificationRecord,
   findId: FindRecordId,
@@ -41,7 +41,7 @@ export function getNotificationRoute(
       : undefined
   }
   if (data?.kind === PAYLOAD_KINDS.dailyReport) {
-    return `/ai?tab=report&reportDate=${encodeQueryValue(reportDateOf(notification))}&from=push`
+    return `/ai?tab=report&reportDate=${encodeQueryValue(getReportDate(notification))}&from=push`
   }
   if (sourceType === 'ai' || isMorningDigest(notification)) return '/ai?tab=report&from=push'
 
@@ -50,15 +50,15 @@ export function getNotificationRoute(
   return id && `${screens[sourceType]}=${encodeQueryValue(id)}`
 }
 
-function reportDateOf({data, sourceId}: NotificationRecord): string {
+function getReportDate({data, sourceId}: NotificationRecord): string {
   if (typeof data?.reportDate === 'string') return data.reportDate
   const encoded = typeof data?.url === 'string' && /[?&]date=([^&]+)/.exec(data.url)?.[1]
-  if (encoded) return decoded(encoded)
+  if (encoded) return decodeSafely(encoded)
   if (sourceId?.startsWith('daily-report:')) return sourceId.slice(sourceId.lastIndexOf(':') + 1)
   return 'yesterday'
 }
 
-function decoded(text: string) {
+function decodeSafely(text: string) {
   try {
     return decodeURIComponent(text)
   } catch {

@@ -3,11 +3,13 @@ import {PAYLOAD_KINDS} from './kinds'
 import {isPmProjectUpdateNotificationData} from './payloads'
 import type {NotificationRecord} from './types'
 
-/** The service marks a digest only by its title, in the user's language. */
+/** A morning digest can only be recognized by its title, which is in the user's language. */
 export const isMorningDigest = ({title}: NotificationRecord) =>
   title.trim().toLowerCase() === i18n.t('notificationsHeader.morningDigestReady').toLowerCase()
 
-/** `hasScreen` knows whether the record that the notification is about is there. */
+/**
+ * Returns whether a notification can be opened. `hasScreen` tells whether its record still exists.
+ */
 export function isOpenable(
   notification: NotificationRecord,
   hasScreen: (notification: NotificationRecord) => boolean = () => true,

@@ -18,12 +18,12 @@ test.each([
 
 test.each([
   [
-    'another kind hides the type',
+    '`kind` takes precedence over `type`',
     {kind: 'x', type: 'TASK_HELP_RUN_STATUS', taskId: 't', runId: 'r'},
   ],
   ['a slash after the run', {url: '/tasks/t/help/r/'}],
-  ['a real address', {url: 'https://tandeo.example/tasks/t/help/r'}],
-  ['an address without a scheme', {url: '//evil.example/tasks/t/help/r'}],
+  ['an external URL', {url: 'https://tandeo.example/tasks/t/help/r'}],
+  ['a URL without a scheme', {url: '//evil.example/tasks/t/help/r'}],
   ['a broken encoding', {url: '/tasks/%E0%A4%A/help/r'}],
   ['no run', {kind: 'TASK_HELP_RUN_STATUS', taskId: 't'}],
   ['no payload', ['TASK_HELP_RUN_STATUS']],
@@ -52,7 +52,7 @@ const completed = {taskId: 't', runId: 'r', status: 'completed'}
 test.each([
   ['a question', {...completed, status: 'NEEDS_INPUT'}, '/tasks?openTaskRunId=r&taskId=t'],
   [
-    'ids with signs',
+    'IDs with special characters',
     {taskId: 'a&b', runId: 'c/d?', status: 'FAILED'},
     '/tasks?openTaskRunId=c%2Fd%3F&taskId=a%26b',
   ],
@@ -61,15 +61,15 @@ test.each([
     {...completed, resultEntityId: 'n', url: '/tasks/x'},
     '/notes?openNoteId=n',
   ],
-  ['a link of our own', {...completed, result: {url: '/tasks/x?a=1#b'}}, '/tasks/x?a=1#b'],
-  ['a link elsewhere', {...completed, url: 'https://evil.example/tasks'}, undefined],
+  ['an internal link', {...completed, result: {url: '/tasks/x?a=1#b'}}, '/tasks/x?a=1#b'],
+  ['an external link', {...completed, url: 'https://evil.example/tasks'}, undefined],
   [
-    'facts in the run',
+    'fields in the run',
     {taskRun: {id: 'r', taskId: 't', status: 'FAILED'}},
     '/tasks?openTaskRunId=r&taskId=t',
   ],
   [
-    'a status of its own beats the run’s',
+    'the notification’s status takes precedence over the run’s',
     {status: 'RUNNING', run: {id: 'r', taskId: 't', status: 'COMPLETED', noteId: 'n'}},
     undefined,
   ],
@@ -78,7 +78,11 @@ test.each([
     {...completed, kind: 'TASK_HELP_RUN_STATUS', noteId: 'n'},
     undefined,
   ],
-  ['half a character', {...completed, noteId: 'a\uD800'}, '/notes?openNoteId=a%EF%BF%BD'],
+  [
+    'an incomplete surrogate pair',
+    {...completed, noteId: 'a\uD800'},
+    '/notes?openNoteId=a%EF%BF%BD',
+  ],
 ])('task run: %s', (_situation, data, route) => {
   expect(getTaskRunNotificationRoute({id: 'n', data})).toBe(route)
 })
@@ -100,7 +104,7 @@ test.each([
   expect(getSafeInternalNotificationRoute(link)).toBe(route)
 })
 
-test('the same news within 15 seconds is a duplicate', () => {
+test('the same status of a run within 15 seconds is a duplicate', () => {
   const at = (timestamp: string | undefined, noteId = 'n') => ({
     timestamp,
     data: {...completed, noteId},
@@ -114,7 +118,7 @@ test('the same news within 15 seconds is a duplicate', () => {
   expect(areDuplicates({timestamp: first.timestamp}, {timestamp: first.timestamp})).toBe(false)
 })
 
-test('a project update names its project', () => {
+test('a project update needs the ID of its project', () => {
   const kind = 'pm-project-update'
   expect(isPmProjectUpdateNotificationData({kind, workspaceId: 'w'})).toBe(true)
   expect(isPmProjectUpdateNotificationData({kind, workspaceId: ' '})).toBe(false)

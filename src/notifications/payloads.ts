@@ -5,8 +5,8 @@ import {type Fields, objectOrEmpty, firstText} from '@/data/replyFields'
 import {PAYLOAD_KINDS, TASK_HELP_NOTIFICATION_KIND} from './kinds'
 
 /**
- * What the notifications about agents' task runs and about task help carry. Their payload is an open
- * object, and several services write it, so one fact can stand in different places.
+ * Parses the payloads of notifications about agents' task runs and about task help. Several
+ * services write them, so the same field can have different names and positions.
  */
 
 export interface TaskHelpNotificationData extends Fields {
@@ -23,38 +23,43 @@ export interface TaskRunNotificationData extends Fields {
   taskId: string
   runId: string
   status: TaskRunNotificationStatus
-  /** The note that the run wrote. */
+  /** ID of the note that the run has written. */
   noteId?: string
   url?: string
 }
 
-/** A notification carries its payload in `data`; what a push brings is the payload itself. */
-function payloadOf(value: unknown): Fields | undefined {
+/**
+ * Returns the payload, which is in the `data` of a notification. The data of a push is already the
+ * payload.
+ */
+function getPayload(value: unknown): Fields | undefined {
   if (!isRecord(value)) return undefined
   return isRecord(value.data) ? value.data : value
 }
 
-/** For a query. Half a surrogate pair would make the encoding throw. */
+/**
+ * Encodes a value for a query. `encodeURIComponent` throws on half a surrogate pair, so replace it.
+ */
 export const encodeQueryValue = (text: string) =>
   encodeURIComponent(text.replace(/[\uD800-\uDFFF]/gu, '\uFFFD'))
 
 // Links
 
-/** Links of our own resolve below this address; every other address is somebody else's. */
-const OWN_ORIGIN = 'https://in-app.invalid'
+/** Internal links resolve to this origin. Every other origin is external. */
+const INTERNAL_ORIGIN = 'https://in-app.invalid'
 
 function parseInternalLink(link: string | null | undefined): URL | undefined {
   const text = link?.trim()
   if (!text || text.startsWith('//')) return undefined
   try {
-    const url = new URL(text, OWN_ORIGIN)
-    return url.origin === OWN_ORIGIN ? url : undefined
+    const url = new URL(text, INTERNAL_ORIGIN)
+    return url.origin === INTERNAL_ORIGIN ? url : undefined
   } catch {
     return undefined
   }
 }
 
-/** A payload's link as a route, when it leads to the tasks or the notes of this app. */
+/** Returns a payload's link as a route if it leads to the tasks or notes of this app. */
 export function getSafeInternalNotificationRoute(link?: string | null): string | undefined {
   const url = parseInternalLink(link)
   if (!url || !(isUnder(url.pathname, '/tasks') || isUnder(url.pathname, '/notes'))) {
@@ -77,7 +82,7 @@ function parseHelpLink(link: unknown) {
 // Task help
 
 export function getTaskHelpNotificationData(value: unknown): TaskHelpNotificationData | undefined {
-  const payload = payloadOf(value)
+  const payload = getPayload(value)
   if (!payload) return undefined
   const link =
     parseHelpLink(payload.url) ?? parseHelpLink(payload.deepLink) ?? parseHelpLink(payload.route)
@@ -109,7 +114,7 @@ export function getTaskHelpNotificationRoute(value: unknown): string | undefined
   )
 }
 
-/** Equal for two notifications that tell the same news. */
+/** Returns a key that is equal for duplicate notifications. */
 export function getTaskHelpNotificationSemanticKey(value: unknown): string | undefined {
   const help = getTaskHelpNotificationData(value)
   return help && [help.runId, help.status ?? '', help.inputRequestId ?? ''].join('|')
@@ -121,7 +126,7 @@ const isTaskRunStatus = (status: string | null | undefined): status is TaskRunNo
   status === 'NEEDS_INPUT' || status === 'COMPLETED' || status === 'FAILED'
 
 export function getTaskRunNotificationData(value: unknown): TaskRunNotificationData | undefined {
-  const payload = payloadOf(value)
+  const payload = getPayload(value)
   if (!payload || isTaskHelpPushPayload(payload)) return undefined
   const run = objectOrEmpty([payload.run, payload.taskRun].find(isRecord))
   const result = objectOrEmpty(payload.result)
@@ -150,7 +155,7 @@ export function getTaskRunNotificationData(value: unknown): TaskRunNotificationD
 export const isTaskRunPushPayload = (value: unknown) =>
   getTaskRunNotificationData(value) !== undefined
 
-/** A finished run leads to what it made, any other to the run itself. */
+/** Returns the route to the result of a completed run, or else to the run itself. */
 export function getTaskRunNotificationRoute(value: unknown): string | undefined {
   const run = getTaskRunNotificationData(value)
   if (!run) return undefined
@@ -162,16 +167,16 @@ export function getTaskRunNotificationRoute(value: unknown): string | undefined 
     : getSafeInternalNotificationRoute(run.url)
 }
 
-/** Equal for two notifications that tell the same news. */
+/** Returns a key that is equal for duplicate notifications. */
 export function getTaskRunNotificationSemanticKey(value: unknown): string | undefined {
   const run = getTaskRunNotificationData(value)
   return run && [run.runId, run.status, run.noteId ?? '', run.url ?? ''].join('|')
 }
 
-/** The service may tell the same news twice within moments, as two notifications. */
+/** The service may send two notifications for the same status within this time. */
 const DUPLICATE_WINDOW_MS = 15_000
 
-const instantOf = (value: unknown) =>
+const getTimestamp = (value: unknown) =>
   isRecord(value) && typeof value.timestamp === 'string' ? Date.parse(value.timestamp) : Number.NaN
 
 export function areTaskRunNotificationsSemanticDuplicates(first: unknown, second: unknown) {
@@ -179,12 +184,12 @@ export function areTaskRunNotificationsSemanticDuplicates(first: unknown, second
   return (
     key !== undefined &&
     key === getTaskRunNotificationSemanticKey(second) &&
-    // An instant that can't be read compares as false.
-    Math.abs(instantOf(first) - instantOf(second)) <= DUPLICATE_WINDOW_MS
+    // Invalid timestamps are NaN, so the comparison is false.
+    Math.abs(getTimestamp(first) - getTimestamp(second)) <= DUPLICATE_WINDOW_MS
   )
 }
 
-// The project manager
+// AI project manager
 
 export const isPmProjectUpdateNotificationData = (data?: Fields | null): boolean =>
   data?.kind === PAYLOAD_KINDS.projectUpdate && firstText(data.workspaceId) !== null

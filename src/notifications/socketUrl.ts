@@ -2,11 +2,14 @@ import {REALTIME_URL} from '@/auth/api/settings'
 import {isLocal, withoutSlashes} from '@/data/sync/socketUrl'
 
 /**
- * The address that the diagnostics name for notifications: the build's own one, unless it leads to this
- * machine while the service lies elsewhere.
+ * Returns the socket URL that the diagnostics show. This is the URL set at build time, unless that
+ * is local and the API isn't.
  */
-export function getNotificationSocketUrl(apiUrl: string, builtIn: string = REALTIME_URL): string {
-  const url = builtIn.trim()
+export function getNotificationSocketUrl(
+  apiUrl: string,
+  buildTimeUrl: string = REALTIME_URL,
+): string {
+  const url = buildTimeUrl.trim()
   const [isBuiltInLocal, isServiceLocal] = [isLocal(url), isLocal(apiUrl)]
   const areKnown = isBuiltInLocal !== null && isServiceLocal !== null
   return areKnown && (isServiceLocal || !isBuiltInLocal)

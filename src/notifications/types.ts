@@ -4,21 +4,21 @@ export interface NotificationRecord {
   type: string
   title: string
   message: string
-  /** ISO instant; empty when the service gave none. */
+  /** ISO timestamp; empty if the service sent none. */
   timestamp: string
   isRead: boolean
   /** "task", "event", "note", "ai" … */
   sourceType?: string | null
   sourceId?: string | null
   data?: Record<string, unknown> | null
-  /** Others that told the same news, and are read together with this one. */
+  /** IDs of duplicates merged into this notification. They are marked as read together with it. */
   duplicateIds?: readonly string[]
 }
 
 /** A notification that came over the realtime socket while the app was open. */
 export interface RealtimeArrival {
   notificationId: string
-  /** 1, 2, 3 … for the life of the list. */
+  /** Counts the arrivals since the list was created, starting at 1. */
   sequence: number
 }
 
@@ -26,7 +26,7 @@ export interface NotificationList {
   /** Newest first. */
   notifications: readonly NotificationRecord[]
   unreadCount: number
-  /** Only while somebody waits for it. */
+  /** True only while the user waits for the list, not during a refresh in the background. */
   isLoading: boolean
   isLoadingMore: boolean
   hasMore: boolean
@@ -34,7 +34,7 @@ export interface NotificationList {
   hasLoaded: boolean
   isRealtimeConnected: boolean
   realtimeArrival: RealtimeArrival | null
-  /** Loads unless the list is fresh. None of these ever rejects. */
+  /** Loads the list unless it is up to date. Like the other functions here, it never rejects. */
   ensureLoaded: (showLoading?: boolean) => Promise<void>
   loadMore: () => Promise<void>
   refresh: (showLoading?: boolean) => Promise<void>

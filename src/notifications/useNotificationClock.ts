@@ -2,7 +2,10 @@ import {useTaskCardNow} from '@/i18n/minuteClock'
 import {MINUTE_MS} from '@/i18n/units'
 import type {NotificationRecord} from './types'
 
-/** Now, to the minute. What has just come would lie ahead of the last minute, so it counts with its own time. */
+/**
+ * Returns the current time, updated every minute. If a notification is newer than the last update,
+ * returns its timestamp, so that it isn't in the future.
+ */
 export function useNotificationClock(notifications: readonly NotificationRecord[]): Date {
   const lastMinute = useTaskCardNow()
   const end = lastMinute + MINUTE_MS

@@ -8,8 +8,8 @@ import {getNotificationSocketUrl} from './socketUrl'
 import type {NotificationList} from './types'
 
 /**
- * The signed-in user's notifications, held by the component that calls this. Another user, or the same
- * one after a lock, gets a list of their own, so no late answer reaches the wrong one.
+ * Returns the signed-in user's notifications. A new list is created for another user and after a
+ * lock, so that a late response never reaches the wrong user.
  */
 export function useNotifications(): NotificationList {
   const {apiFetch, apiUrl, isAuthenticated, user} = useAuth()

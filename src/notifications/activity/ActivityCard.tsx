@@ -10,7 +10,7 @@ import {recordKindStyles} from '../hub/recordKindStyles'
 import {RecordKindIcon} from '../hub/RecordKindIcon'
 import type {ActivityEntry} from './entries'
 
-/** Who did what, where and when. */
+/** An entry of the activity feed: who did what, where and when. */
 export function ActivityCard({entry}: {entry: ActivityEntry}) {
   const styles = useThemedStyles(cardStyles)
   const isLarge = useLargeText()
@@ -22,7 +22,7 @@ export function ActivityCard({entry}: {entry: ActivityEntry}) {
     <View accessible style={styles.card}>
       <RecordKindIcon look={recordKindStyles[kind]} />
       <View style={styles.texts}>
-        {/* On a phone a name and what was done rarely fit on one line. */}
+        {/* On a phone, a name and an action rarely fit on one line. */}
         <TruncatedText numberOfLines={2} style={styles.title}>
           {title}
         </TruncatedText>

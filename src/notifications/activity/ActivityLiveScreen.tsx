@@ -27,7 +27,7 @@ import {type ActivityFeedState, createActivityFeed} from './feed'
 const LOAD_MORE_DISTANCE = 240
 const ROOM_BELOW = 22
 
-/** What was done in the user's projects and outside of them, by whom. */
+/** The feed of recent activity, both personal and in shared projects. */
 export function ActivityLiveScreen() {
   const feed = useActivityFeed()
   const state = useSyncExternalStore(feed.subscribe, feed.get)
@@ -36,11 +36,11 @@ export function ActivityLiveScreen() {
   const {muted} = useColors()
   const rows = buildActivityRows(state.entries, filter, new Date(useTaskCardNow()))
   const retry = () => void feed.reload()
-  useFullScreen(feed, state, rows.length)
+  useFillScreen(feed, state, rows.length)
   return (
     <TabScreenList
       rows={rows}
-      typeOf={typeOf}
+      typeOf={getRowType}
       renderRow={renderRow}
       maxWidth={HUB_WIDTH}
       roomBelow={ROOM_BELOW}
@@ -83,23 +83,27 @@ export function ActivityLiveScreen() {
   )
 }
 
-const LEAST_ROW_HEIGHT = 40
+const MIN_ROW_HEIGHT = 40
 
-/** A filter may leave less than a screen of a page, which nobody could scroll to its end. */
-function useFullScreen(
+/**
+ * Loads more pages until the rows fill the screen. With a filter, a page may have too few rows to
+ * scroll, and only scrolling would load the next page.
+ */
+function useFillScreen(
   feed: ReturnType<typeof createActivityFeed>,
   {entries, hasMore}: ActivityFeedState,
   rows: number,
 ) {
   const {height} = useWindowDimensions()
-  const isShort = rows * LEAST_ROW_HEIGHT < height
+  const isShort = rows * MIN_ROW_HEIGHT < height
   useEffect(() => {
-    // With the entries a page has come. One that has failed changes none, and isn't asked for again at once.
+    // `entries` changes when a page has been loaded, which runs this effect again. A failed page
+    // doesn't change it, so it isn't requested again at once.
     if (isShort && hasMore) void feed.loadMore()
   }, [feed, entries, isShort, hasMore])
 }
 
-const typeOf = ({type}: ActivityRow) => type
+const getRowType = ({type}: ActivityRow) => type
 
 const renderRow = (row: ActivityRow) =>
   row.type === 'day' ? (
@@ -108,7 +112,7 @@ const renderRow = (row: ActivityRow) =>
     <ActivityCard entry={row.entry} />
   )
 
-/** Current whenever somebody comes to look: with the screen, and with the app. */
+/** Creates the feed, and reloads it when the screen is focused or the app becomes active. */
 function useActivityFeed() {
   const {isAuthenticated, isBootstrapping, user} = useAuth()
   const apiFetch = useApiFetchWithTimeout()
@@ -175,7 +179,7 @@ function FilterTabs({filter, onSelect}: FilterTabsProps) {
   )
 }
 
-/** What stands where there are no rows. */
+/** Shown instead of the rows if there are none. */
 function NoRows({state, onRetry}: {state: ActivityFeedState; onRetry: () => void}) {
   const {loadStatus, entries, errorMessage, hasMore} = state
   const action = <ActivityRetryButton onPress={onRetry} />

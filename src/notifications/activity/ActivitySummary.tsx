@@ -13,11 +13,11 @@ const KINDS: readonly ActivityKind[] = ['task', 'event', 'note', 'phase']
 interface ActivitySummaryProps {
   entries: readonly ActivityEntry[]
   filter: ActivityFilter
-  /** Until the entries have been read, nobody knows how many there are. */
+  /** False until the entries have been loaded. */
   isKnown: boolean
 }
 
-/** How much of each kind was done, among all entries that are loaded. */
+/** Shows the number of activities of each kind among the loaded entries. */
 export function ActivitySummary({entries, filter, isKnown}: ActivitySummaryProps) {
   const colors = useColors()
   const styles = useThemedStyles(summaryStyles)
@@ -33,8 +33,8 @@ export function ActivitySummary({entries, filter, isKnown}: ActivitySummaryProps
   return (
     <View style={styles.row}>
       {KINDS.map(kind => {
-        const isMeant = filter === 'all' || filter === kind
-        const count = isMeant ? counts[kind] : 0
+        const isIncluded = filter === 'all' || filter === kind
+        const count = isIncluded ? counts[kind] : 0
         const shownCount = isKnown ? String(count) : '–'
         const Icon = recordKindStyles[kind].icon
         const label = labels[kind](count)
@@ -43,7 +43,7 @@ export function ActivitySummary({entries, filter, isKnown}: ActivitySummaryProps
             key={kind}
             accessible
             accessibilityLabel={`${shownCount} ${label.replace('\n', ' ')}`}
-            style={[styles.card, isLarge && styles.largeCard, !isMeant && styles.dimmed]}
+            style={[styles.card, isLarge && styles.largeCard, !isIncluded && styles.dimmed]}
           >
             <View style={styles.head}>
               <Icon
@@ -66,7 +66,7 @@ export function ActivitySummary({entries, filter, isKnown}: ActivitySummaryProps
 const summaryStyles = (colors: ThemePalette) =>
   StyleSheet.create({
     row: {flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginBottom: 12},
-    // Two in a line.
+    // With large text, there are two cards per row.
     largeCard: {flexBasis: '40%'},
     card: {
       flex: 1,

@@ -5,7 +5,7 @@ export type ActivityRow =
   | {type: 'day'; key: string; label: string; isFirst: boolean}
   | {type: 'entry'; key: string; entry: ActivityEntry}
 
-/** The days and what was done on them, one below the other, so that only what is in view is drawn. */
+/** Builds the rows of the virtualized feed: the entries, grouped under day headings. */
 export function buildActivityRows(
   entries: readonly ActivityEntry[],
   filter: ActivityFilter,
@@ -14,15 +14,15 @@ export function buildActivityRows(
   const shown = entries.filter(({kind}) => filter === 'all' || kind === filter)
   const rows: ActivityRow[] = []
   for (const day of ACTIVITY_DAY_KEYS) {
-    const ofDay = shown.filter(({occurredAt}) => activityDayKey(occurredAt, now) === day)
-    if (ofDay.length === 0) continue
+    const entriesOfDay = shown.filter(({occurredAt}) => activityDayKey(occurredAt, now) === day)
+    if (entriesOfDay.length === 0) continue
     rows.push({
       type: 'day',
       key: `day:${day}`,
       label: relativeDayLabel(day),
       isFirst: rows.length === 0,
     })
-    for (const entry of ofDay) rows.push({type: 'entry', key: entry.id, entry})
+    for (const entry of entriesOfDay) rows.push({type: 'entry', key: entry.id, entry})
   }
   return rows
 }

@@ -2,12 +2,12 @@ import {isRecord} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {type Fields, objectOrEmpty, firstText, findListField} from '@/data/replyFields'
 
-/** One entry of the service's log of what people did. */
+/** An entry of the service's activity log. */
 export interface ActivityItem {
   id: string
   workspaceId: string | null
   workspaceName: string | null
-  /** Empty when it isn't known. */
+  /** Empty if unknown. */
   actorUserId: string
   entityType: string
   entityId: string
@@ -22,7 +22,7 @@ export interface ActivityItem {
 
 const LISTS = ['activities', 'items', 'results']
 
-function entriesOf(reply: unknown): unknown[] {
+function findEntries(reply: unknown): unknown[] {
   if (Array.isArray(reply)) return reply
   return (
     findListField(reply, [...LISTS, 'data']) ??
@@ -57,12 +57,12 @@ function normalizeActivity(entry: unknown, workspaceId: string | null): Activity
   }
 }
 
-const activitiesIn = (reply: unknown, workspaceId: string | null = null) =>
-  entriesOf(reply).flatMap(entry => normalizeActivity(entry, workspaceId) ?? [])
+const parseActivities = (reply: unknown, workspaceId: string | null = null) =>
+  findEntries(reply).flatMap(entry => normalizeActivity(entry, workspaceId) ?? [])
 
 interface ActivityPage {
   items: ActivityItem[]
-  /** Where the next page begins; null after the last one. */
+  /** Cursor of the next page; null after the last one. */
   nextCursor: string | null
 }
 
@@ -72,7 +72,7 @@ export async function getUserActivity(
 ): Promise<ActivityPage> {
   const cursor = before ? `&before=${encodeURIComponent(before)}` : ''
   const reply = await apiFetch(`/activity?limit=${limit}${cursor}`, signal && {signal})
-  return {items: activitiesIn(reply), nextCursor: firstText(objectOrEmpty(reply).nextCursor)}
+  return {items: parseActivities(reply), nextCursor: firstText(objectOrEmpty(reply).nextCursor)}
 }
 
 export async function getWorkspaceActivity(
@@ -81,13 +81,15 @@ export async function getWorkspaceActivity(
   signal?: AbortSignal,
 ): Promise<ActivityItem[]> {
   const path = `/workspaces/${encodeURIComponent(workspaceId)}/activity`
-  return activitiesIn(await apiFetch(path, signal && {signal}), workspaceId)
+  return parseActivities(await apiFetch(path, signal && {signal}), workspaceId)
 }
 
-// Who somebody is
+// Names of people
 
-/** What a person is called, as far as the record says. */
-export function displayNameOf(person: Fields): string | null {
+/**
+ * Returns a person's name, or else the email address. Records store the name in different fields.
+ */
+export function getDisplayName(person: Fields): string | null {
   const {name, displayName, fullName, firstName, lastName, email} = person
   const names = [firstText(firstName), firstText(lastName)].filter(Boolean).join(' ')
   return firstText(name, displayName, fullName, names, email)
@@ -95,7 +97,10 @@ export function displayNameOf(person: Fields): string | null {
 
 const MEMBER_LISTS = ['members', 'collaborators', 'users']
 
-/** The names of a project's members by their ids, in whichever way the service lists them. */
+/**
+ * Maps the IDs of a project's members to their names. The service's replies list members in several
+ * formats.
+ */
 export function getWorkspaceMemberNames(reply: unknown): Map<string, string> {
   const names = new Map<string, string>()
   if (!isRecord(reply)) return names
@@ -111,7 +116,7 @@ export function getWorkspaceMemberNames(reply: unknown): Map<string, string> {
       if (!isRecord(member)) continue
       const user = objectOrEmpty(member.user)
       const id = firstText(member.userId, member.id, user.id) ?? (isList ? '' : key)
-      const name = displayNameOf(member) ?? displayNameOf(user)
+      const name = getDisplayName(member) ?? getDisplayName(user)
       if (id && name) names.set(id, name)
     }
   }

@@ -18,7 +18,7 @@ export const activityCopy = localizedCopy({
       projects: 'Проекты',
       projectsA11y: 'Показать обновления проектов',
     },
-    // Below their number.
+    // Shown below the count.
     stats: {
       tasksDone: (count: number) =>
         russianPlural(count, 'задача\nвыполнена', 'задачи\nвыполнены', 'задач\nвыполнено'),

@@ -1,7 +1,7 @@
 import {firstText} from '@/data/replyFields'
 import type {Workspace} from '@/data/types'
 import {toDate} from '@/i18n/dates'
-import {type ActivityItem, displayNameOf} from './api'
+import {type ActivityItem, getDisplayName} from './api'
 import {activityCopy} from './copy'
 
 /** "phase" stands for projects. */
@@ -11,12 +11,12 @@ export type ActivityFilter = 'all' | ActivityKind
 export interface ActivityEntry {
   id: string
   kind: ActivityKind
-  /** Whether the summary counts it. */
+  /** Whether the entry is included in the counts of the summary. */
   isCounted: boolean
   occurredAt: Date
-  /** Who did what. */
+  /** Who did what, for example “Anna created a task”. */
   title: string
-  /** To which task, event, note or project. */
+  /** Title of the task, event, note or project. */
   subtitle: string
   context: string
   contextChip: {label: string; color: string; background: string} | null
@@ -34,7 +34,7 @@ const kinds: Partial<Record<string, ActivityKind>> = {
 type ActionKey = keyof typeof activityCopy.actions
 const counted = true
 
-/** What the feed tells of each kind; whatever else the service logs stays out. */
+/** Actions that the feed shows for each kind. Other entries of the service's log are ignored. */
 const actions: Record<ActivityKind, Partial<Record<string, {label: ActionKey; counted?: true}>>> = {
   task: {
     'task.created': {label: 'taskCreated'},
@@ -65,40 +65,43 @@ const actions: Record<ActivityKind, Partial<Record<string, {label: ActionKey; co
 const CHIP_COLOR = '#8C7863'
 const CHIP_BACKGROUND = '#F7F3EC'
 
-export interface ActivitySurroundings {
+export interface ActivityContext {
   user: {id: string} | null
   workspaces: readonly Workspace[]
-  /** Of those whom the projects on this device don't know, by their ids. */
+  /** Names by user ID, for people who aren't in the projects on this device. */
   memberNames: ReadonlyMap<string, string>
 }
 
-/** What somebody is called; nothing when nobody here knows. */
-export function actorName(
+/** Returns a person's name, or undefined if it is unknown on this device. */
+export function getActorName(
   userId: string,
-  {user, workspaces, memberNames}: ActivitySurroundings,
+  {user, workspaces, memberNames}: ActivityContext,
 ): string | undefined {
-  const known = (user?.id === userId && displayNameOf({...user})) || memberNames.get(userId)
+  const known = (user?.id === userId && getDisplayName({...user})) || memberNames.get(userId)
   if (known) return known
   const member = workspaces
     .flatMap(({members}) => members ?? [])
     .find(candidate => candidate.userId === userId)
-  return member && (displayNameOf({...member.user}) ?? member.userId)
+  return member && (getDisplayName({...member.user}) ?? member.userId)
 }
 
-function buildEntry(item: ActivityItem, around: ActivitySurroundings): ActivityEntry | undefined {
+function buildEntry(
+  item: ActivityItem,
+  activityContext: ActivityContext,
+): ActivityEntry | undefined {
   const {actorUserId, eventType, payload, workspaceId} = item
   const kind = kinds[item.entityType]
   const action = kind && actions[kind][eventType]
   const occurredAt = toDate(item.createdAt)
   if (!action || !occurredAt) return undefined
-  const workspace = around.workspaces.find(({id}) => id === workspaceId)
+  const workspace = activityContext.workspaces.find(({id}) => id === workspaceId)
   const project = item.workspaceName ?? workspace?.name?.trim()
   return {
     id: `activity:${workspaceId ?? 'personal'}:${item.id}`,
     kind,
     isCounted: action.counted === true,
     occurredAt,
-    title: `${actorName(actorUserId, around) ?? activityCopy.member} ${activityCopy.actions[action.label]}`,
+    title: `${getActorName(actorUserId, activityContext) ?? activityCopy.member} ${activityCopy.actions[action.label]}`,
     subtitle: payload.title ?? firstText(payload.name) ?? activityCopy.fallbacks[kind],
     context: project ? activityCopy.projectContext(project) : activityCopy.personal,
     contextChip: project
@@ -111,14 +114,14 @@ function buildEntry(item: ActivityItem, around: ActivitySurroundings): ActivityE
   }
 }
 
-/** Newest first; of an item that came twice the later copy counts. */
+/** Builds the entries of the feed, newest first. Of duplicate items, the last one is used. */
 export function buildActivityEntries(
   items: readonly ActivityItem[],
-  around: ActivitySurroundings,
+  activityContext: ActivityContext,
 ): ActivityEntry[] {
   const entries = new Map<string, ActivityEntry>()
   for (const item of items) {
-    const entry = buildEntry(item, around)
+    const entry = buildEntry(item, activityContext)
     if (entry) entries.set(entry.id, entry)
   }
   return [...entries.values()].toSorted(

@@ -21,7 +21,7 @@ const entry = (fields: object = {}) => ({
   ...fields,
 })
 
-// Replies
+// Parsing replies
 
 test.each<[string, unknown, number, string | null]>([
   ['a bare list', [entry()], 1, null],
@@ -35,7 +35,7 @@ test.each<[string, unknown, number, string | null]>([
   expect([page.items.length, page.nextCursor]).toEqual([count, nextCursor])
 })
 
-test('a project’s activity belongs to it unless it says otherwise', async () => {
+test('a project’s activity gets the project’s ID unless it has one', async () => {
   const reply = [entry(), entry({id: '2', workspaceId: 'other', payload: ['?']})]
   expect(await getWorkspaceActivity(answering(reply), 'house')).toMatchObject([
     {workspaceId: 'house'},
@@ -60,9 +60,9 @@ test.each<[string, unknown, object]>([
   expect(Object.fromEntries(getWorkspaceMemberNames(reply))).toEqual(names)
 })
 
-// Entries
+// Building entries
 
-test('each kind is told in words, and what the feed doesn’t know stays out', async () => {
+test('each kind of activity has a text, and unknown ones are ignored', async () => {
   const {items} = await getUserActivity(
     answering([
       entry({payload: {title: ' Milk '}}),
@@ -136,7 +136,7 @@ async function openFeed() {
   }
 }
 
-test('what a stranger did in a shared project bears the stranger’s name', async () => {
+test('an entry in a shared project shows the name of the other member', async () => {
   const {feed, boris, addTask, titles} = await openFeed()
   addTask(boris, 'Bread')
   await feed.reload()
@@ -144,7 +144,7 @@ test('what a stranger did in a shared project bears the stranger’s name', asyn
   expect(feed.get().loadStatus).toBe('ready')
 })
 
-test('names that can’t be loaded are missing, and that is said once', async () => {
+test('if names can’t be loaded, the entries are shown without them and an error appears once', async () => {
   const {feed, boris, addTask, titles, control} = await openFeed()
   addTask(boris, 'Bread')
   control.intercept({method: 'GET', path: '/workspace-sharing/access/*', status: 500})
@@ -155,7 +155,7 @@ test('names that can’t be loaded are missing, and that is said once', async ()
   expect(feed.get().loadStatus).toBe('ready')
 })
 
-test('a project that has gone names nobody any more, which is no failure', async () => {
+test('missing names in a deleted project aren’t an error', async () => {
   const {feed, boris, addTask, titles, control} = await openFeed()
   addTask(boris, 'Bread')
   control.intercept({method: 'GET', path: '/workspace-sharing/access/*', status: 404, times: 2})
@@ -164,7 +164,7 @@ test('a project that has gone names nobody any more, which is no failure', async
   expect(feed.get().loadStatus).toBe('ready')
 })
 
-test('without a connection the entries stay, and without entries there is an error', async () => {
+test('a failed reload keeps the entries, and is an error if there are none', async () => {
   const {feed, device, addTask, ...world} = await openFeed()
   device.setOnline(false)
   await feed.reload()
@@ -177,7 +177,7 @@ test('without a connection the entries stay, and without entries there is an err
   expect(feed.get()).toMatchObject({loadStatus: 'partial', entries: [{subtitle: 'Milk'}]})
 })
 
-test('an older page that a reload has overtaken counts no more', async () => {
+test('an older page is ignored if the feed was reloaded meanwhile', async () => {
   const {feed, control, addTask, clock, ...world} = await openFeed()
   for (let count = 0; count < 60; count += 1) addTask(world, `Task ${count}`)
   await feed.reload()

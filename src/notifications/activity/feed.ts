@@ -5,8 +5,8 @@ import {type ActivityItem, getUserActivity, getWorkspaceMemberNamesForAccess} fr
 import {activityCopy} from './copy'
 import {
   type ActivityEntry,
-  type ActivitySurroundings,
-  actorName,
+  type ActivityContext,
+  getActorName,
   buildActivityEntries,
 } from './entries'
 
@@ -19,14 +19,17 @@ export interface ActivityFeedState {
   isLoadingMore: boolean
 }
 
-interface FeedFacts extends Omit<ActivitySurroundings, 'memberNames'> {
+interface FeedFacts extends Omit<ActivityContext, 'memberNames'> {
   apiFetch: ApiFetch
 }
 
-/** A project that has gone, or that this account has left, names nobody any more. */
-const isClosed = (error: unknown) => [403, 404].includes(getHttpStatus(error) ?? 0)
+/**
+ * Returns true if the project was deleted or the user has left it. Its members' names are then
+ * unavailable.
+ */
+const isProjectUnavailable = (error: unknown) => [403, 404].includes(getHttpStatus(error) ?? 0)
 
-/** What people did, page by page. `facts` gives what holds at the moment. */
+/** Loads the activity feed page by page. `facts` returns the current session and store data. */
 export function createActivityFeed(facts: () => FeedFacts) {
   const {get, change, subscribe} = createStore<ActivityFeedState>({
     entries: [],
@@ -37,45 +40,52 @@ export function createActivityFeed(facts: () => FeedFacts) {
   })
   let items: readonly ActivityItem[] = []
   let cursor: string | null = null
-  /** Everything that a load has asked for ends with the next one, and its answers count no more. */
+  /**
+   * The requests of a load are aborted when the next load starts, so that stale responses are
+   * ignored.
+   */
   let load: AbortController | undefined
   const memberNames = new Map<string, string>()
-  const askedWorkspaces = new Set<string>()
+  const requestedWorkspaceIds = new Set<string>()
 
   const show = (next: readonly ActivityItem[]) => {
     items = next
     change({entries: buildActivityEntries(items, {...facts(), memberNames})})
   }
 
-  /** Asks each project once who the people are that nobody here knows. Resolves with whether that failed. */
+  /** Loads the names of unknown people, once per project. Returns whether that has failed. */
   async function loadNames(shown: readonly ActivityItem[], signal: AbortSignal): Promise<boolean> {
-    const around = {...facts(), memberNames}
-    const strangers = shown.filter(
+    const activityContext = {...facts(), memberNames}
+    const itemsWithoutName = shown.filter(
       ({actorUserId}) =>
         actorUserId !== '' &&
-        actorUserId !== around.user?.id &&
-        actorName(actorUserId, around) === undefined,
+        actorUserId !== activityContext.user?.id &&
+        getActorName(actorUserId, activityContext) === undefined,
     )
-    const unasked = new Set(
-      strangers.flatMap(({workspaceId}) =>
-        workspaceId && !askedWorkspaces.has(workspaceId) ? [workspaceId] : [],
+    const missingWorkspaceIds = new Set(
+      itemsWithoutName.flatMap(({workspaceId}) =>
+        workspaceId && !requestedWorkspaceIds.has(workspaceId) ? [workspaceId] : [],
       ),
     )
-    if (unasked.size === 0) return false
-    const answers = await Promise.allSettled(
-      [...unasked].map(id => getWorkspaceMemberNamesForAccess(around.apiFetch, id, signal)),
+    if (missingWorkspaceIds.size === 0) return false
+    const results = await Promise.allSettled(
+      [...missingWorkspaceIds].map(id =>
+        getWorkspaceMemberNamesForAccess(activityContext.apiFetch, id, signal),
+      ),
     )
     if (signal.aborted) return false
-    for (const id of unasked) askedWorkspaces.add(id)
-    for (const answer of answers) {
-      if (answer.status === 'rejected') continue
-      for (const [id, name] of answer.value) memberNames.set(id, name)
+    for (const id of missingWorkspaceIds) requestedWorkspaceIds.add(id)
+    for (const result of results) {
+      if (result.status === 'rejected') continue
+      for (const [id, name] of result.value) memberNames.set(id, name)
     }
     show(items)
-    return answers.some(answer => answer.status === 'rejected' && !isClosed(answer.reason))
+    return results.some(
+      result => result.status === 'rejected' && !isProjectUnavailable(result.reason),
+    )
   }
 
-  /** From the newest entry on. What is shown stays until the answer is there. */
+  /** Loads the first page. The shown entries stay until it has arrived. */
   async function reload(): Promise<void> {
     load?.abort()
     const {signal} = (load = new AbortController())
@@ -88,7 +98,7 @@ export function createActivityFeed(facts: () => FeedFacts) {
       change({hasMore: cursor !== null})
       show(page.items)
       const lacksNames = await loadNames(page.items, signal)
-      // A further page may have failed meanwhile, which stays visible.
+      // Keep the error of another page that has failed meanwhile.
       if (signal.aborted || get().errorMessage !== null) return
       change({
         loadStatus: lacksNames ? 'partial' : 'ready',
@@ -111,10 +121,10 @@ export function createActivityFeed(facts: () => FeedFacts) {
       const page = await getUserActivity(facts().apiFetch, {before: cursor, signal})
       if (!signal.aborted) {
         cursor = page.nextCursor
-        // Whoever sees the new entries may ask for the next page at once.
+        // Set before the entries, because rendering them may request the next page at once.
         change({hasMore: cursor !== null, isLoadingMore: false})
         show([...items, ...page.items])
-        // Without them the new entries only lack some names.
+        // Not awaited: until then, the new entries only lack some names.
         void loadNames(page.items, signal)
       }
     } catch {

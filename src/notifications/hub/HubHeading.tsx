@@ -14,7 +14,7 @@ interface HubHeadingProps {
   backTestID: string
 }
 
-/** What the panel is about, and the way out of the screen. */
+/** The heading of a tab, with a button to leave the screen. */
 export function HubHeading({title, description, backLabel, backTestID}: HubHeadingProps) {
   const router = useRouter()
   const styles = useThemedStyles(headingStyles)

@@ -9,7 +9,7 @@ export interface RecordKindStyle {
   well: keyof ThemePalette
 }
 
-/** The picture of a kind of record, in its colour. */
+/** The coloured icon of a kind of record. */
 export function RecordKindIcon({look, size = 36}: {look: RecordKindStyle; size?: number}) {
   const colors = useColors()
   const {icon: Icon, tone, well} = look

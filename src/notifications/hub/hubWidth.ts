@@ -1,2 +1,2 @@
-/** How wide the column of both panels gets on a wide screen. */
+/** Maximum width of the activity feed and the trash. */
 export const HUB_WIDTH = 420

@@ -5,13 +5,13 @@ import FolderKanban from 'lucide-react-native/icons/folder-kanban'
 import Route from 'lucide-react-native/icons/route'
 import type {RecordKindStyle} from './RecordKindIcon'
 
-/** The same picture and colour wherever a record was changed or deleted. */
+/** Icons and colours of record kinds, shared by the activity feed and the trash. */
 export const recordKindStyles = {
   task: {icon: CircleCheck, tone: 'green', well: 'greenSoft'},
   event: {icon: Calendar, tone: 'blue', well: 'blueSoft'},
   note: {icon: FileText, tone: 'amber', well: 'amberSoft'},
-  /** What was done about a project. */
+  /** Activity in a project. */
   phase: {icon: Route, tone: 'violet', well: 'violetSoft'},
-  /** A project itself. */
+  /** A deleted project. */
   workspace: {icon: FolderKanban, tone: 'violet', well: 'violetSoft'},
 } satisfies Record<string, RecordKindStyle>

@@ -6,41 +6,41 @@ import {getTaskHelpNotificationRoute, getTaskRunNotificationRoute} from '../payl
 import {getNotificationsApi} from '../presentation'
 
 /**
- * Opens what a tapped push about an agent's run or about task help is about, also when the tap has
- * started the app. Taps on other notifications are left to their owners.
+ * Handles taps on push notifications about an agent's run or task help, also if the tap has started
+ * the app. Other notifications are handled elsewhere.
  */
 export function TaskRunPushCoordinator() {
   const router = useRouter()
-  // Back to the one frame of tabs: anything else would put a second one above it.
+  // `dismissTo` returns to the existing tabs. `push` would open a second set of tabs above them.
   const open = useLatestCallback((route: string) => router.dismissTo(route))
 
   useEffect(() => {
-    let isGone = false
+    let isUnmounted = false
     let stop = () => {}
-    // The tap that started the app may come twice: as the last one, and by itself.
-    const followed = new Set<string>()
+    // The tap that started the app can be reported twice: by `getLastTap` and by `onTap`.
+    const handledTaps = new Set<string>()
     getNotificationsApi()
       .then(notifications => {
-        if (!notifications || isGone) return
-        const follow = (tap: NotificationTap) => {
+        if (!notifications || isUnmounted) return
+        const handleTap = (tap: NotificationTap) => {
           const route =
             getTaskHelpNotificationRoute(tap.data) ?? getTaskRunNotificationRoute(tap.data)
           if (!route) return
           const key = `${tap.notificationId}:${tap.actionId}`
-          if (!followed.has(key)) {
-            followed.add(key)
+          if (!handledTaps.has(key)) {
+            handledTaps.add(key)
             open(route)
           }
           notifications.finishTap(tap)
         }
-        stop = notifications.onTap(follow)
+        stop = notifications.onTap(handleTap)
         const last = notifications.getLastTap()
-        if (last) follow(last)
+        if (last) handleTap(last)
       })
-      // Without notifications there are no taps.
+      // If the notifications API fails to load, there are no taps.
       .catch(() => {})
     return () => {
-      isGone = true
+      isUnmounted = true
       stop()
     }
   }, [open])

@@ -1,6 +1,6 @@
 import {getPushPromptState, type PushPromptConditions} from './pushPrompt'
 
-const settled: PushPromptConditions = {
+const noOtherPrompts: PushPromptConditions = {
   isSignedIn: true,
   isBootstrapping: false,
   isFirstEntryActive: false,
@@ -18,21 +18,21 @@ const settled: PushPromptConditions = {
 }
 
 test.each<[string, Partial<PushPromptConditions>, string]>([
-  ['everything else is settled', {}, 'free'],
+  ['no other prompt is open', {}, 'free'],
   ['signed out', {isSignedIn: false, isFirstEntryActive: true}, 'away'],
-  ['the first entry runs', {isFirstEntryActive: true, isSettingsOpen: true}, 'withdrawn'],
-  ['the tutorial runs', {shouldSuppressPrompts: true}, 'withdrawn'],
+  ['the first entry is active', {isFirstEntryActive: true, isSettingsOpen: true}, 'withdrawn'],
+  ['the tutorial is active', {shouldSuppressPrompts: true}, 'withdrawn'],
   ['the AI question is open', {isAwaitingAiConsent: true}, 'withdrawn'],
-  ['a lock waits', {biometricUnlockRequired: true}, 'waiting'],
+  ['the app is locked', {biometricUnlockRequired: true}, 'waiting'],
   ['the settings are open', {isSettingsOpen: true}, 'waiting'],
-  ['at a sign-in', {path: '/auth/login'}, 'waiting'],
-  ['a stranger’s booking page', {path: '/book/anna'}, 'waiting'],
+  ['on the sign-in page', {path: '/auth/login'}, 'waiting'],
+  ['on a public booking page', {path: '/book/anna'}, 'waiting'],
   ['the fingerprint question is open', {biometricPromptDismissed: false}, 'waiting'],
   [
     'there is no fingerprint reader',
     {biometricPromptDismissed: false, biometricAvailability: 'unavailable'},
     'free',
   ],
-])('asking for notifications: %s', (_case, change, expected) => {
-  expect(getPushPromptState({...settled, ...change})).toBe(expected)
+])('state of the push prompt: %s', (_case, change, expected) => {
+  expect(getPushPromptState({...noOtherPrompts, ...change})).toBe(expected)
 })

@@ -17,7 +17,7 @@ export interface PushPromptConditions extends Pick<
   isSignedIn: boolean
   isBootstrapping: boolean
   isFirstEntryActive: boolean
-  /** The tutorial runs. */
+  /** True while the tutorial is active. */
   shouldSuppressPrompts: boolean
   isAwaitingAiConsent: boolean
   isSettingsOpen: boolean
@@ -25,8 +25,9 @@ export interface PushPromptConditions extends Pick<
 }
 
 /**
- * "away": the question goes and may come again after the next sign-in or unlock; "withdrawn": other
- * first questions take its place; "waiting": not now, but one that is there stays; "free": it may come.
+ * "away": the prompt closes and can open again after the next sign-in or unlock. "withdrawn": other
+ * initial prompts replace it. "waiting": it can't open now, but stays if it is open. "free": it can
+ * open.
  */
 type PushPromptState = 'away' | 'withdrawn' | 'waiting' | 'free'
 
@@ -52,11 +53,14 @@ export function getPushPromptState(facts: PushPromptConditions): PushPromptState
 
 const answeredKey = (userId: string) => `tandeo.mobile.push.prompt_dismissed.${userId}`
 
-/** Each user is asked once on this device, here or at the first entry. */
+/** Stores that the user has answered, because each user is asked only once per device. */
 export const savePushPromptAnswered = (userId: string) =>
   keyValueStore.setItem(answeredKey(userId), 'true')
 
-/** Whether there is something to ask: push is possible, not decided, and no phone has it yet. */
+/**
+ * Returns whether to ask the user: push is supported, the user hasn't decided yet, and no phone is
+ * registered.
+ */
 export async function shouldPromptForPush(apiFetch: ApiFetch, userId: string): Promise<boolean> {
   if ((await keyValueStore.getItem(answeredKey(userId))) === 'true') return false
   if (!(await getNotificationsApi())) return false

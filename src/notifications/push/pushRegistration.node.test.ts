@@ -61,14 +61,17 @@ test.each([
   ['denied, not asking', {permission: 'denied'}, false, 'permission-denied', 0],
   ['denied again', {permission: 'denied', answer: 'denied'}, true, 'permission-denied', 1],
   ['no push project', {permission: 'denied', token: null}, true, 'missing-project-id', 1],
-])('nothing is sent when push can’t be: %s', async (_case, phone, mayAsk, status, asked) => {
-  Object.assign(mockPhone, phone)
-  const {register, writes} = openAccount()
-  expect(await register(mayAsk)).toMatchObject({status})
-  expect([writes, mockPhone.asked]).toEqual([[], asked])
-})
+])(
+  'without permission or token, nothing is registered: %s',
+  async (_case, phone, mayAsk, status, asked) => {
+    Object.assign(mockPhone, phone)
+    const {register, writes} = openAccount()
+    expect(await register(mayAsk)).toMatchObject({status})
+    expect([writes, mockPhone.asked]).toEqual([[], asked])
+  },
+)
 
-test('a phone’s entry takes its place beside those of other clients', async () => {
+test('registering a phone keeps the entries of other clients', async () => {
   const {register, read} = openAccount({pwaSettings: {tasks: {enabled: 'true'}, desktop: {a: 1}}})
   expect(await register()).toEqual({status: 'registered', provider: 'expo', platform: 'android'})
   expect(read()).toMatchObject({
@@ -83,7 +86,7 @@ test('a phone’s entry takes its place beside those of other clients', async ()
   })
 })
 
-test.each([[undefined], [null]])('an account without settings gets push: %j', async settings => {
+test.each([[undefined], [null]])('an account without settings can register: %j', async settings => {
   const {apiFetch, read} = openAccount()
   const withoutSettings: ApiFetch = async (path, options) =>
     options?.method ? apiFetch(path, options) : settings
@@ -106,7 +109,7 @@ test.each([
     {notificationsEnabled: false},
     true,
   ],
-])('a phone leaves: %s', async (_case, settings, expected, pwaNotificationsEnabled) => {
+])('unregistering a phone: %s', async (_case, settings, expected, pwaNotificationsEnabled) => {
   const {apiFetch, read} = openAccount(settings)
   await unregisterCurrentPushDevice(apiFetch)
   expect(read()).toMatchObject({...expected, pwaNotificationsEnabled})
@@ -116,7 +119,7 @@ test.each([
   })
 })
 
-test('a registration that is still under way doesn’t bring a leaving phone back', async () => {
+test('unregistering cancels a registration in progress', async () => {
   const {register, apiFetch, read} = openAccount()
   await Promise.all([register(), unregisterCurrentPushDevice(apiFetch)])
   expect(read()).toMatchObject({
@@ -158,13 +161,13 @@ test.each([
   },
 )
 
-test('two changes at once both last', async () => {
+test('registering right after unregistering takes effect', async () => {
   const {register, apiFetch, read} = openAccount()
   await Promise.all([unregisterCurrentPushDevice(apiFetch), register()])
   expect(read()).toMatchObject({pwaSettings: {mobile: {enabled: true}}})
 })
 
-test('each outcome has its words', () => {
+test('each status has a text', () => {
   i18n.setLanguage('en')
   const describe = (status: string) => describePushRegistrationFailure({status})
   expect(describe('registered')).toBe('')

@@ -51,18 +51,19 @@ async function requestPushToken(mayAsk: boolean): Promise<DeviceStep> {
 
 type PushEntry = Record<string, unknown> & {enabled: boolean; updatedAt: string}
 
-/** Other kinds of clients of the service, which are always named. */
-const noEntries = {workspace: null, calendar: null, notes: null, tasks: null}
+/** Entries of the service's other clients, which must always be present. */
+const emptyEntries = {workspace: null, calendar: null, notes: null, tasks: null}
 
 const isEnabled = (entry: unknown) => isRecord(entry) && entry.enabled === true
 
-const inTurn = createSerialQueue()
-/** A registration that was under way when push was withdrawn no longer counts. */
+const runInOrder = createSerialQueue()
+/** Incremented when the phone is unregistered, which cancels registrations in progress. */
 let withdrawals = 0
 
 /**
- * The entries are read and written back whole, so one write waits for the other. All phones of an
- * account share one entry: push reaches the one that registered last.
+ * Updates the phone's entry. A request replaces the entries of all clients, so updates run one
+ * after the other. All phones of an account share one entry: only the last registered phone
+ * receives push notifications.
  */
 const writePhoneEntry = (
   apiFetch: ApiFetch,
@@ -70,21 +71,22 @@ const writePhoneEntry = (
   isWanted: () => boolean,
   beforeWrite?: (previous: unknown) => Promise<void>,
 ) =>
-  inTurn(async () => {
+  runInOrder(async () => {
     if (!isWanted()) return
-    const ask = withTimeout(apiFetch)
+    const request = withTimeout(apiFetch)
     // An account without stored settings has an empty reply.
-    const settings = (await ask('/user-settings')) ?? {}
-    // Any other reply says nothing of the other clients' entries, which would be overwritten.
+    const settings = (await request('/user-settings')) ?? {}
+    // Reject any other reply: it lacks the entries of other clients, which would be overwritten.
     if (!isRecord(settings)) throw new TypeError('The reply holds no settings')
     const {pwaSettings, notificationsEnabled} = settings
-    const entries = {...noEntries, ...(isRecord(pwaSettings) && pwaSettings), mobile: entry}
+    const entries = {...emptyEntries, ...(isRecord(pwaSettings) && pwaSettings), mobile: entry}
     const pwaNotificationsEnabled = Object.values(entries).some(isEnabled)
-    // Another client's entry doesn't switch notifications back on when a phone leaves.
+    // If notifications are off, unregistering a phone must not turn them on because of another
+    // client's entry.
     const staysOff = !entry.enabled && notificationsEnabled === false
     if (!isWanted()) return
     await beforeWrite?.(isRecord(pwaSettings) && pwaSettings.mobile)
-    await ask('/user-settings', {
+    await request('/user-settings', {
       method: 'PATCH',
       body: JSON.stringify({
         ...(pwaNotificationsEnabled && !staysOff && {notificationsEnabled: true}),
@@ -96,13 +98,13 @@ const writePhoneEntry = (
 
 interface PushRegistration {
   apiFetch: ApiFetch
-  /** This installation, as the session names it. */
+  /** The session's ID for this installation. */
   fingerprint: string
   /** Whether the user may be asked for the system's permission now. */
   requestPermission: boolean
 }
 
-/** Lets the service reach this phone. Rejects only when the device or the service fails. */
+/** Registers this phone for push notifications. Rejects only if the device or the service fails. */
 export async function registerCurrentDeviceForPush({
   apiFetch,
   fingerprint,
@@ -132,10 +134,13 @@ export async function unregisterCurrentPushDevice(
   await writePhoneEntry(apiFetch, entry, () => true, beforeWrite)
 }
 
-/** Set while an account's push is off only because it signed out on this device. */
+/** Storage key, set while an account's push is off only because it signed out on this device. */
 const endedBySignOutKey = (userId: string) => `tandeo.mobile.push.ended_by_sign_out.${userId}`
 
-/** Called before a sign-out. A browser has no entry of its own, and must not end the phone's. */
+/**
+ * Unregisters this phone before a sign-out. A browser has no entry and must not remove that of the
+ * phone.
+ */
 export async function endPushNotifications(apiFetch: ApiFetch, userId: string): Promise<void> {
   if (!(await getNotificationsApi())) return
   await unregisterCurrentPushDevice(apiFetch, async previous => {
@@ -166,7 +171,7 @@ export async function resumePushNotifications(
   if (isEnded) await keyValueStore.removeItem(endedBySignOutKey(userId))
 }
 
-/** What to tell the user; nothing when it worked. */
+/** Returns the error message for a status; empty if the registration succeeded. */
 export function describePushRegistrationFailure({status}: {status: string}): string {
   const {push} = systemCopy
   const texts: Partial<Record<string, string>> = {

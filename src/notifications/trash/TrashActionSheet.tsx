@@ -14,7 +14,7 @@ import {itemTitle, trashDateLabels} from './itemTexts'
 
 interface TrashActionSheetProps {
   visible: boolean
-  /** Also while the sheet leaves. */
+  /** Stays set during the closing animation. */
   item: TrashItem | null
   error: string | null
   restoring: boolean
@@ -56,7 +56,7 @@ export function TrashActionSheet({
         <ItemDetails
           item={item}
           error={error}
-          // On a low screen it stands below the fold.
+          // On a small screen, the error is below the visible part.
           onErrorShown={() => scroll.current?.scrollToEnd()}
         />
       )}

@@ -20,7 +20,7 @@ import {createTrashStore, type TrashState} from './trash'
 import {TrashActionSheet} from './TrashActionSheet'
 import {TrashRow} from './TrashRow'
 
-/** What was deleted and can come back. */
+/** Lists deleted records, which can be restored. */
 export function TrashView() {
   const {isAuthenticated, isBootstrapping} = useAuth()
   const apiFetch = useApiFetchWithTimeout()
@@ -33,14 +33,14 @@ export function TrashView() {
   useEffect(() => {
     if (!canLoad) return
     void trash.reload()
-    // A delete reaches the service only when it can't be undone any more, which may be after a look here;
-    // other devices delete and restore as well.
+    // Reload when records are deleted or restored. Other devices do that, too, and a delete on this
+    // device is only sent when it can't be undone any more.
     const stops = [
       subscribeRealtime('sync:event', change => {
         if (isRecord(change) && /\.(deleted|restored)$/.test(String(change.eventType)))
           trash.reloadSoon()
       }),
-      // Tells of series, and of what was missed without a connection.
+      // A snapshot arrives after changes to series and after a reconnect.
       subscribeRealtime('app:snapshot', trash.reloadSoon),
     ]
     return () => {
@@ -58,14 +58,14 @@ export function TrashView() {
       onPress={() => void trash.reload()}
     />
   )
-  const {open, ...sheet} = useRestoring(trash, state)
+  const {open, ...sheet} = useRestoreSheet(trash, state)
   return (
     <>
       <View testID={items.length > 0 ? 'trash-list' : undefined} style={styles.list}>
         <TabScreenList
           testID="trash-scroll"
           rows={items}
-          typeOf={typeOf}
+          typeOf={getRowType}
           renderRow={item => <TrashRow item={item} onPress={open} />}
           maxWidth={HUB_WIDTH}
           pullRefresh={pullRefresh}
@@ -117,10 +117,10 @@ export function TrashView() {
   )
 }
 
-const typeOf = ({kind}: TrashItem) => kind
+const getRowType = ({kind}: TrashItem) => kind
 
-/** The sheet with one item, from which it is brought back. */
-function useRestoring(trash: ReturnType<typeof createTrashStore>, {restoringKey}: TrashState) {
+/** State and actions of the sheet that restores an item. */
+function useRestoreSheet(trash: ReturnType<typeof createTrashStore>, {restoringKey}: TrashState) {
   const refreshAll = useDataSelector(data => data.refreshAll)
   const [item, setItem] = useState<TrashItem | null>(null)
   const [visible, setVisible] = useState(false)
@@ -136,7 +136,7 @@ function useRestoring(trash: ReturnType<typeof createTrashStore>, {restoringKey}
     }
     setVisible(false)
     announce(trashCopy.restored(itemTitle(restored)))
-    // The store keeps and shows its own failures.
+    // The store reports errors itself.
     void refreshAll()
   }
   return {

@@ -2,7 +2,7 @@ import {isRecord} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {objectOrEmpty, firstText, findListField} from '@/data/replyFields'
 
-/** Each kind of record has a trash of its own. */
+/** The service has a separate trash for each kind of record. */
 const KINDS = {notes: 'note', tasks: 'task', events: 'event', workspaces: 'workspace'} as const
 
 type TrashResource = keyof typeof KINDS
@@ -23,7 +23,7 @@ export interface TrashItem {
   deletedAt: string
 }
 
-/** Undefined when the reply holds no list. */
+/** Finds the list in a reply; undefined if there is none. */
 function findTrashCollection(reply: unknown, resource: TrashResource): unknown[] | undefined {
   if (Array.isArray(reply)) return reply
   if (!isRecord(reply)) return undefined
@@ -56,7 +56,10 @@ export async function isOutOfTrash(apiFetch: ApiFetch, {resource, key}: TrashIte
   return entries.every(entry => normalizeTrashItem(entry, resource)?.key !== key)
 }
 
-/** Everything that was deleted, newest first, and the kinds of which that can't be told now. */
+/**
+ * Loads all deleted records, newest first. `failedResources` lists the kinds that could not be
+ * loaded.
+ */
 export async function getTrashItems(
   apiFetch: ApiFetch,
   signal?: AbortSignal,

@@ -4,7 +4,7 @@ import {trashCopy} from './copy'
 
 export const itemTitle = ({title, kind}: TrashItem): string => title || trashCopy.fallbacks[kind]
 
-/** When it was deleted, and when it goes for good. */
+/** Returns the texts for when an item was deleted and when it will be removed permanently. */
 export const trashDateLabels = (deletedAt: string, now = new Date()) => ({
   deletedLabel: trashCopy.deletedAt(formatRelativeTime(new Date(deletedAt), now)),
   purgeLabel: trashCopy.noAutomaticRemoval,

@@ -58,7 +58,7 @@ async function openTrash() {
   return {...world, device, trash}
 }
 
-test('a project comes back with all that belonged to it', async () => {
+test('restoring a project also restores its tasks and events', async () => {
   const {device, trash} = await openTrash()
   await trash.reload()
   expect(trash.get()).toMatchObject({status: 'ready', items: [{title: 'House'}]})
@@ -71,7 +71,7 @@ test('a project comes back with all that belonged to it', async () => {
   expect(events).toMatchObject([{title: 'Visit'}])
 })
 
-test('what came back while its answer got lost isn’t said to have failed', async () => {
+test('a restore whose reply was lost counts as successful', async () => {
   const {control, trash} = await openTrash()
   await trash.reload()
   control.intercept({method: 'POST', path: '/workspaces/*/restore', loses: 'reply'})
@@ -79,7 +79,7 @@ test('what came back while its answer got lost isn’t said to have failed', asy
   expect(trash.get()).toMatchObject({restoringKey: null, items: []})
 })
 
-test('what came back doesn’t return with an older list', async () => {
+test('a stale list doesn’t show a restored item again', async () => {
   const {control, clock, trash} = await openTrash()
   await trash.reload()
   control.intercept({method: 'GET', path: '/workspaces/trash', delayMs: 1000})
@@ -93,7 +93,7 @@ test('what came back doesn’t return with an older list', async () => {
 
 test.each([
   ['one kind fails', ['events'], 'partial', 1],
-  ['nothing can be read', ['notes', 'tasks', 'events', 'workspaces'], 'error', 0],
+  ['all kinds fail', ['notes', 'tasks', 'events', 'workspaces'], 'error', 0],
 ])('%s', async (_case, failing, status, count) => {
   const {control, trash} = await openTrash()
   await trash.reload()
@@ -104,7 +104,7 @@ test.each([
   expect(trash.get()).toMatchObject({status, items: {length: count}})
 })
 
-test('news from elsewhere come in by themselves, but take away nothing when they fail', async () => {
+test('changes from other devices are loaded automatically, and a failed load keeps the items', async () => {
   jest.useFakeTimers({doNotFake: ['setImmediate', 'nextTick', 'queueMicrotask']})
   const {control, request, trash} = await openTrash()
   const hear = async () => {
@@ -124,7 +124,7 @@ test('news from elsewhere come in by themselves, but take away nothing when they
   jest.useRealTimers()
 })
 
-test('a refused restore leaves the item where it was', async () => {
+test('a failed restore keeps the item in the trash', async () => {
   const {control, trash} = await openTrash()
   await trash.reload()
   control.intercept({method: 'POST', path: '/workspaces/*/restore', status: 500})

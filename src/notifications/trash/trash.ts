@@ -8,14 +8,14 @@ export interface TrashState {
   items: readonly TrashItem[]
   /** "partial": some kinds of records are missing. */
   status: 'loading' | 'ready' | 'partial' | 'error'
-  /** Whose restore is under way. */
+  /** Key of the item that is being restored. */
   restoringKey: string | null
 }
 
-/** With a project many records go at once, and each of them is told of. */
+/** Debounces socket events, because deleting a project sends one for each of its records. */
 const RELOAD_DELAY_MS = 300
 
-/** What was deleted, and the way back. `getFetch` gives the session's present one. */
+/** Loads the trash and restores items. `getFetch` returns the session's current `apiFetch`. */
 export function createTrashStore(getFetch: () => ApiFetch) {
   const {get, change, subscribe} = createStore<TrashState>({
     items: [],
@@ -23,19 +23,19 @@ export function createTrashStore(getFetch: () => ApiFetch) {
     restoringKey: null,
   })
   let load: AbortController | undefined
-  let waiting: ReturnType<typeof setTimeout> | undefined
-  /** A list that was on its way meanwhile still names them. */
+  let reloadTimer: ReturnType<typeof setTimeout> | undefined
+  /** Keys of restored items, which a response in flight can still contain. */
   const restored = new Set<string>()
 
-  /** What is shown stays until the answer is there, and longer when nobody has asked for a worse one. */
-  async function read({isAsked}: {isAsked: boolean}): Promise<void> {
+  /** Loads the trash. If the user hasn't requested it, an incomplete response is ignored. */
+  async function read({isUserRequested}: {isUserRequested: boolean}): Promise<void> {
     load?.abort()
     const {signal} = (load = new AbortController())
     restored.clear()
     const {items, failedResources} = await getTrashItems(getFetch(), signal)
     if (signal.aborted) return
     const failed = failedResources.length
-    if (failed > 0 && !isAsked && get().status !== 'loading') return
+    if (failed > 0 && !isUserRequested && get().status !== 'loading') return
     change({
       items: items.filter(({key}) => !restored.has(key)),
       status: failed === 0 ? 'ready' : failed < TRASH_RESOURCES.length ? 'partial' : 'error',
@@ -44,21 +44,21 @@ export function createTrashStore(getFetch: () => ApiFetch) {
 
   function reload(): Promise<void> {
     if (get().items.length === 0) change({status: 'loading'})
-    return read({isAsked: true})
+    return read({isUserRequested: true})
   }
 
-  /** For what others do meanwhile. */
+  /** Called when another device may have deleted or restored records. */
   function reloadSoon() {
-    clearTimeout(waiting)
-    waiting = setTimeout(() => void read({isAsked: false}), RELOAD_DELAY_MS)
+    clearTimeout(reloadTimer)
+    reloadTimer = setTimeout(() => void read({isUserRequested: false}), RELOAD_DELAY_MS)
   }
 
   function stop() {
-    clearTimeout(waiting)
+    clearTimeout(reloadTimer)
     load?.abort()
   }
 
-  /** Rejects when the service refuses or can't be reached; the item is then still there. */
+  /** Restores an item. Rejects if the request fails; the item then stays in the list. */
   async function restore(item: TrashItem): Promise<void> {
     change({restoringKey: item.key})
     try {
