@@ -26,35 +26,35 @@ const SyncConflictSheet = lazyComponent(
 )
 
 interface DataProviderProps extends Pick<StoreDependencies, 'buildStartupCache'> {
-  /** What the user's screens show until the account has been read. */
+  /** Returns the user's startup cache, shown until the account is loaded. */
   takeStartupCache: (userId: string | null) => StoreDependencies['startupCache']
   children: ReactNode
 }
 
-/** The store, and how it holds the account while this tab of the browser is used. */
+/** Creates the store. It only runs while this browser tab is the active one. */
 function openStore(dependencies: StoreDependencies) {
-  let ask = () => {}
-  const store = createDataStore({...dependencies, requestTabOwnership: () => ask()})
+  let requestOwnership = () => {}
+  const store = createDataStore({...dependencies, requestTabOwnership: () => requestOwnership()})
   return {
     store,
-    hold: () => {
-      const held = createActiveTabLock(`tandeo.store:${store.core.userId}`, {
+    acquireTab: () => {
+      const tabLock = createActiveTabLock(`tandeo.store:${store.core.userId}`, {
         onAcquire: store.start,
         onRelease: store.persistAndStop,
         onStolen: store.stopWithoutPersisting,
       })
-      ask = held.ask
-      return held.end
+      requestOwnership = tabLock.ask
+      return tabLock.end
     },
   }
 }
 
-/** One account's data for everything below. Mount it with the user's id as its key. */
+/** Provides one account's data. Use the user's ID as its `key`. */
 export function DataProvider({children, buildStartupCache, takeStartupCache}: DataProviderProps) {
   const auth = useAuth()
   const {user} = auth
   const session = pickStoreSession({...auth, ...useAiConsent()})
-  const [{store, hold}] = useState(() =>
+  const [{store, acquireTab}] = useState(() =>
     openStore({
       userId: user?.id ?? null,
       session,
@@ -71,9 +71,9 @@ export function DataProvider({children, buildStartupCache, takeStartupCache}: Da
       whenIdle,
     }),
   )
-  // Before the effects of the screens below, which may already ask for something.
+  // A layout effect, because effects of the screens below may already send requests.
   useLayoutEffect(() => store.core.setSession(session))
-  useEffect(hold, [hold])
+  useEffect(acquireTab, [acquireTab])
 
   return (
     <DataContext value={store}>
@@ -85,8 +85,8 @@ export function DataProvider({children, buildStartupCache, takeStartupCache}: Da
 }
 
 const useStore = <Selected,>(store: DataStore, select: (state: StoreState) => Selected) => {
-  const read = () => select(store.core.get())
-  return useSyncExternalStore(store.core.subscribe, read, read)
+  const getSnapshot = () => select(store.core.get())
+  return useSyncExternalStore(store.core.subscribe, getSnapshot, getSnapshot)
 }
 
 function ConflictHost({store}: {store: DataStore}) {

@@ -27,17 +27,17 @@ import type {
   Workspace,
 } from './types'
 
-/** What the store holds for the screens. */
+/** The account's data as screens read it. */
 export interface DataValues {
-  /** Nothing of this account has been shown yet. */
+  /** True until the account's data has been loaded once. */
   isLoading: boolean
-  /** Why the last load failed, worded for the user. */
+  /** Error message of the last load, for the user. */
   error: string | null
-  /** Top-level tasks with their subtasks inside. */
+  /** Top-level tasks with nested subtasks. */
   tasks: Task[]
   taskRunsById: Record<string, TaskRun>
   aiAgents: AiAgent[]
-  /** Holds only the workspaces that were asked for. */
+  /** Contains only the workspaces whose agents have been requested. */
   aiAgentsByWorkspace: Record<string, AiAgent[]>
   /** Newest first. */
   notes: Note[]
@@ -48,12 +48,12 @@ export interface DataValues {
   aiState: AiState
 }
 
-/** "occurrence" or "series" for a repeating record; without it the user is asked. */
+/** Without `scope` the user is asked whether to delete one occurrence or the whole series. */
 interface DeleteOptions {
   scope?: 'occurrence' | 'series'
 }
 
-/** What the screens do with the store. Every function keeps its identity until the user changes. */
+/** The store's operations. Each function keeps its identity until the user changes. */
 export interface DataOperations {
   startAiAnalysis: (
     operation: AiOperation,
@@ -73,25 +73,22 @@ export interface DataOperations {
   }) => Promise<AiChatSessionPage>
 
   refreshAll: () => Promise<void>
-  /**
-   * Reads what an edit has changed beside its record, which is safe already: nobody waits for this. Without
-   * a connection nothing happens, and nothing is said.
-   */
+  /** Refreshes other records that an edit may have changed on the service. Does nothing when offline. */
   refreshAfterEdit: () => void
   refreshEvents: () => Promise<void>
-  /** Reads one event and keeps it, wherever in the calendar it stands. */
+  /** Fetches one event on any date and adds it to the store. */
   refreshEvent: (eventId: string) => Promise<CalendarEvent>
   /**
-   * Only the events of about half a year each way are on the device. Call this for a day that comes into
-   * view, and those around it are there, too. Says whether they are: without a connection they aren't.
+   * Loads the events around a day that the user opens: by default only those within about half a year are
+   * loaded. Resolves to false when they can't be loaded, for example offline.
    */
   loadEventsAround: (day: Date) => Promise<boolean>
   /**
-   * Has the store stand still until resumed, with everything on the device: it neither sends nor writes.
-   * For while the service is asked to delete the account or its data.
+   * Saves everything, then stops sending and saving until resumed. Used while the service deletes the account
+   * or its data.
    */
   pauseAccountDataSync: () => Promise<void>
-  /** Empties the store and the device's copy; the store stays idle until resumed. */
+  /** Deletes the account's data from memory and storage. The store stays paused until resumed. */
   resetAccountData: () => Promise<void>
   resumeAccountDataSync: () => void
   refreshTasks: () => Promise<void>
@@ -106,18 +103,18 @@ export interface DataOperations {
   duplicateAiAgent: (agentId: string) => Promise<AiAgent>
   deleteAiAgent: (agentId: string) => Promise<void>
   assignTaskAgent: (taskId: string, agentId: string) => Promise<{task: Task; run: TaskRun | null}>
-  /** A task that was just made has to reach the service before an AI there can work on it. */
+  /** Sends a new task to the service, because AI features there need it. */
   ensureTaskSynced: (taskId: string) => Promise<void>
   submitTaskRunInput: (runId: string, input: TaskRunInputPayload) => Promise<TaskRun | null>
   cancelTaskRun: (runId: string) => Promise<TaskRun | null>
 
-  /** With a `recurring` rule it makes a series. */
+  /** Creates a series if `recurring` is set. */
   createTask: (task: Partial<Task>) => Promise<Task | TaskSeriesSummary>
   updateTaskSeries: (
     seriesId: string,
     change: Partial<Task>,
     recurring: RecurringRule,
-    /** Where the editor showed the opened occurrence before it was moved. */
+    /** The date that the editor showed before the user moved the occurrence. */
     shownAt?: Date | null,
   ) => Promise<unknown>
   createSubtask: (parentId: string, task: Partial<Task>) => Promise<Task>
@@ -126,45 +123,48 @@ export interface DataOperations {
   deleteTask: (taskId: string, options?: DeleteOptions) => Promise<void>
 
   createNote: (note: Partial<Note>) => Promise<Note>
-  /** Takes over a note that the service already has. */
+  /** Adds or replaces a note that the service already has. */
   upsertNote: (note: Note) => void
-  /** `serverUpdatedAt` names the version that the change began from, where that isn't the newest here. */
+  /** `serverUpdatedAt` is the version on which the edit is based, if it isn't the store's current one. */
   updateNote: (change: Partial<Note> & {id: string}) => Promise<Note>
   deleteNote: (noteId: string) => Promise<void>
 
-  /** With a `recurring` rule it makes a series. */
+  /** Creates a series if `recurring` is set. */
   createEvent: (event: Partial<CalendarEvent>) => Promise<CalendarEvent | EventSeriesSummary>
   updateEventSeries: (
     seriesId: string,
     change: Partial<CalendarEvent>,
     recurring: RecurringRule,
-    /** Where the editor showed the opened occurrence before it was moved. */
+    /** The date that the editor showed before the user moved the occurrence. */
     shownAt?: Date | null,
   ) => Promise<unknown>
-  /** An occurrence's `seriesId` and `occurrenceAt` alone give it a record of its own. */
+  /** With `seriesId` and `occurrenceAt`, a generated occurrence gets a stored record. */
   updateEvent: (change: Partial<CalendarEvent> & {id: string}) => Promise<CalendarEvent>
   deleteEvent: (eventId: string, options?: DeleteOptions) => Promise<void>
 
-  /** Lets the user choose between this device's version and the cloud's. */
+  /** Lets the user choose between the local and the remote version. */
   openSyncConflict: (kind: ConflictKind, entityId: string) => void
 
-  /** The id that the service has given a record in place of `id`, else `id` itself. */
+  /** Returns the ID that the service assigned to a local ID; other IDs are returned unchanged. */
   getCurrentId: (id: string) => string
   createWorkspace: (workspace: Partial<Workspace>) => Promise<Workspace>
   updateWorkspace: (change: Partial<Workspace> & {id: string}) => Promise<Workspace>
   deleteWorkspace: (workspaceId: string) => Promise<void>
   createWorkspaceFromText: (text: string) => Promise<Workspace>
   joinWorkspace: (workspaceId?: string | null) => void
-  /** Listens to the realtime connection, also across reconnects. Returns how to stop. */
+  /**
+   * Subscribes to an event of the realtime connection, also after reconnects. Returns an unsubscribe
+   * function.
+   */
   subscribeRealtime: (event: string, handler: (...args: unknown[]) => void) => () => void
 }
 
 export interface DataContextValue extends DataValues, DataOperations {}
 
-/** Where `useData` reads: a value that is made anew only when one of its members changes. */
+/** The external store behind `useData`. `get` returns the same object until one of its fields changes. */
 export interface DataSource {
   get: () => DataContextValue
-  /** What the screens show until the account's records have been read. */
+  /** Returns the data that screens show until the account is loaded. */
   startupCache?: () => StartupCache | null
   subscribe: (listener: () => void) => () => void
 }
@@ -177,27 +177,27 @@ function useDataSource(): DataSource {
   return source
 }
 
-/** The account's data and everything that can be done with it. Redraws on every change of it. */
+/** Returns the account's data and operations. Renders on every change. */
 export function useData(): DataContextValue {
   const source = useDataSource()
   return useSyncExternalStore(source.subscribe, source.get, source.get)
 }
 
 /**
- * Redraws only when what `select` returns becomes another value, so return a member, a record or a
- * plain value, never something freshly built. `useDataSelector(data => data.updateTask)` never redraws.
+ * Renders only when the selected value changes. `select` must return a field, a record or a primitive, never
+ * a new object. `useDataSelector(data => data.updateTask)` never renders again.
  */
 export function useDataSelector<Selected>(select: (data: DataContextValue) => Selected): Selected {
   const source = useDataSource()
-  const read = () => select(source.get())
-  return useSyncExternalStore(source.subscribe, read, read)
+  const getSnapshot = () => select(source.get())
+  return useSyncExternalStore(source.subscribe, getSnapshot, getSnapshot)
 }
 
-/** What that screen is to show first at a start; null as soon as the account's records are there. */
+/** Returns the screen's startup cache; null once the account is loaded. */
 export function useStartupCache(screen: string): unknown {
   const source = useDataSource()
-  const read = () => source.startupCache?.()?.[screen] ?? null
-  return useSyncExternalStore(source.subscribe, read, read)
+  const getSnapshot = () => source.startupCache?.()?.[screen] ?? null
+  return useSyncExternalStore(source.subscribe, getSnapshot, getSnapshot)
 }
 
 interface RecordOfKind {
@@ -218,37 +218,38 @@ function findWithin(item: Nested | undefined, id: string): Nested | undefined {
   return undefined
 }
 
-/** Where each record stands in the list, a subtask with its root. */
-function listPlaces(items: readonly Nested[]) {
-  const places = new Map<string, number>()
-  const add = (item: Nested, place: number) => {
-    if (!places.has(item.id)) places.set(item.id, place)
-    for (const subtask of item.subtasks ?? []) add(subtask, place)
+/** Maps IDs to the index in the list; for a subtask, the index of its top-level task. */
+function indexItems(items: readonly Nested[]) {
+  const indexes = new Map<string, number>()
+  const add = (item: Nested, index: number) => {
+    if (!indexes.has(item.id)) indexes.set(item.id, index)
+    for (const subtask of item.subtasks ?? []) add(subtask, index)
   }
   items.forEach(add)
-  return places
+  return indexes
 }
 
-/** The list of each kind that was looked through last: an edit leaves nearly all others in their places. */
-const known: Partial<Record<RecordKind, {items: readonly Nested[]; places: Map<string, number>}>> =
-  {}
+/** The indexes of the last searched list of each kind. They remain mostly valid after an edit. */
+const indexCache: Partial<
+  Record<RecordKind, {items: readonly Nested[]; indexes: Map<string, number>}>
+> = {}
 
-/** The record of that kind and id, tasks at any depth. Cheap enough for every row of a long list. */
+/** Finds a record by kind and ID, tasks at any depth. Fast enough for every row of a long list. */
 export function findRecord<Kind extends RecordKind>(
   data: Pick<DataValues, (typeof COLLECTIONS)[Kind]>,
   kind: Kind,
   id: string,
 ): RecordOfKind[Kind] | undefined {
   const items = data[COLLECTIONS[kind]] as readonly Nested[]
-  const find = (places?: Map<string, number>) => findWithin(items[places?.get(id) ?? -1], id)
-  let found = find(known[kind]?.places)
-  if (!found && known[kind]?.items !== items) {
-    known[kind] = {items, places: listPlaces(items)}
-    found = find(known[kind].places)
+  const find = (indexes?: Map<string, number>) => findWithin(items[indexes?.get(id) ?? -1], id)
+  let found = find(indexCache[kind]?.indexes)
+  if (!found && indexCache[kind]?.items !== items) {
+    indexCache[kind] = {items, indexes: indexItems(items)}
+    found = find(indexCache[kind].indexes)
   }
   return found as RecordOfKind[Kind] | undefined
 }
 
-/** One record, for the row of a long list: it redraws when this record changes and no other. */
+/** Returns one record. The component renders only when this record changes. */
 export const useRecord = <Kind extends RecordKind>(kind: Kind, id: string) =>
   useDataSelector(data => findRecord(data, kind, id))

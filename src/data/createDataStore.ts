@@ -26,15 +26,15 @@ import {createStoreCore, type StoreCore} from './store/core'
 import type {StoreDependencies} from './store/dependencies'
 import type {AgentOperations, ApplyRemoteRecord} from './store/moduleInterfaces'
 
-/** The store of one account, from its start to the end of its session. */
+/** The store of one account. */
 export interface DataStore extends DataSource {
   core: StoreCore
   modules: StoreModules
   start: () => void
   stop: () => void
-  /** Stops with everything on the device. What is done from now on waits for the next start. */
+  /** Saves everything and stops. Later operations are delayed until the next start. */
   persistAndStop: () => Promise<void>
-  /** Stops without writing anything. */
+  /** Stops without saving. */
   stopWithoutPersisting: () => void
 }
 
@@ -54,20 +54,20 @@ const VALUES = [
 ] as const satisfies readonly (keyof DataValues)[]
 
 /**
- * Lets operations on records wait until the device's copy has been read, which would replace what
- * they did, and translates ids that the service has replaced since the screen was opened.
+ * Delays operations until the cache has been loaded, which would overwrite their changes, and resolves local
+ * IDs in their parameters.
  */
 const runAfterHydration = <Operations extends object>(
   core: StoreCore,
   operations: Operations,
-  ask = () => {},
+  requestOwnership = () => {},
 ): Operations => {
   type Operation = (...parameters: unknown[]) => Promise<unknown>
   const wrap = ([name, operation]: [string, Operation]): [string, Operation] => [
     name,
     async (...parameters) => {
       if (core.session().isAuthenticated && !core.get().isHydrated) {
-        ask()
+        requestOwnership()
         await core.whenHydrated()
       }
       return operation(...parameters.map(core.ids.resolveIn))
@@ -76,7 +76,7 @@ const runAfterHydration = <Operations extends object>(
   return Object.fromEntries(Object.entries(operations).map(wrap)) as Operations
 }
 
-function listOperations(core: StoreCore, modules: StoreModules): DataOperations {
+function createOperations(core: StoreCore, modules: StoreModules): DataOperations {
   const {refresh, agents, runs, realtime, chat, cache, flush, conflict, tasks, events} = modules
   const {upsertNote, ...notes} = modules.notes
   const {loadAiChatMessages, loadAiChatSessions} = chat
@@ -98,7 +98,7 @@ function listOperations(core: StoreCore, modules: StoreModules): DataOperations 
     async pauseAccountDataSync() {
       await cache.saveWithRetries()
       core.updateWithoutPersisting({isHydrated: false})
-      // What is on its way may arrive after the deletion, and would come back from there.
+      // Waits for requests in flight: their records would reappear after the deletion.
       await flush.whenFlushed()
     },
     resetAccountData: cache.resetAccountData,
@@ -111,9 +111,9 @@ function listOperations(core: StoreCore, modules: StoreModules): DataOperations 
   }
 }
 
-/** Each is made after those that it needs, so that no two can need each other unseen. */
+/** Creates the modules in order of their dependencies, which prevents cycles. */
 function createModules(core: StoreCore) {
-  // These few run backwards: a module that is made later does them once the store has started.
+  // These functions call modules that are created later. They are only used after the store has started.
   const showRecord: ApplyRemoteRecord = (entityType, entityId, payload) =>
     snapshots.applySyncEvent({entityType, entityId, tombstone: payload === null, payload})
   const hasDeferredRecords = () => snapshots.hasDeferredRecords()
@@ -189,7 +189,7 @@ type StoreModules = ReturnType<typeof createModules>
 export function createDataStore(dependencies: StoreDependencies): DataStore {
   const core = createStoreCore(dependencies)
   const modules = createModules(core)
-  const operations = listOperations(core, modules)
+  const operations = createOperations(core, modules)
   let {startupCache = null} = dependencies
   core.onReset(() => void (startupCache = null))
   const read = (): DataContextValue => {
@@ -204,17 +204,17 @@ export function createDataStore(dependencies: StoreDependencies): DataStore {
     start: core.start,
     stop: core.stop,
     async persistAndStop() {
-      // Whoever goes on in another tab has not undone it.
+      // Another tab can't undo this delete, so it is committed.
       const {pendingDelete} = core.get()
       if (pendingDelete) modules.undo.commitPendingDelete(pendingDelete)
       await modules.cache.saveWithRetries()
       core.stop()
       core.updateWithoutPersisting({isHydrated: false})
-      // The document may just be catching up, and would replace what the next store writes.
+      // A write in progress could overwrite what the next store saves.
       await modules.cache.whenWritten()
     },
     stopWithoutPersisting() {
-      // What this store still holds is older than what the device has now.
+      // Another tab has saved newer data, so this store's must not be saved.
       core.updateWithoutPersisting({isHydrated: false})
       core.stop()
     },

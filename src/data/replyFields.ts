@@ -1,18 +1,18 @@
 import {isRecord, readableReasonOrEmpty} from '@/auth/api/errors'
 
-/** For replies that the service words in several ways. What is malformed counts as missing. */
+/** Helpers for parsing responses whose format varies. Malformed values are treated as missing. */
 
 export type Fields = Record<string, unknown>
 
 export const objectOrEmpty = (value: unknown): Fields => (isRecord(value) ? value : {})
 
-/** A text or a number as text; "" for zero and whatever else a reply may hold in its place. */
+/** Converts text or a number to text. Returns "" for 0 and all other values. */
 export const plainText = (value: unknown): string =>
   typeof value === 'string' || (typeof value === 'number' && value !== 0) ? String(value) : ''
 
 export const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
 
-/** The first value that is text and not blank, trimmed. */
+/** Returns the first non-blank text, trimmed. */
 export function firstText(...values: unknown[]): string | null {
   for (const value of values) {
     const text = typeof value === 'string' ? value.trim() : ''
@@ -23,7 +23,7 @@ export function firstText(...values: unknown[]): string | null {
 
 const EXCEPTION = /^\w*(Error|Exception)\b/
 
-/** Why something failed, in the first words for a person. Codes and exceptions are for the log. */
+/** Returns the first error message that is suitable for users. Codes and exceptions are only logged. */
 export function firstReason(...values: unknown[]): string | null {
   const texts = values.flatMap(value => firstText(value) ?? [])
   const reason = texts.find(text => readableReasonOrEmpty(text) !== '' && !EXCEPTION.test(text))
@@ -31,12 +31,12 @@ export function firstReason(...values: unknown[]): string | null {
   return reason ?? null
 }
 
-/** The first of these fields that holds a list. */
+/** Returns the first of these fields that is an array. */
 export const findListField = (reply: unknown, names: readonly string[]): unknown[] | undefined =>
   names.map(name => objectOrEmpty(reply)[name]).find(Array.isArray)
 
-/** What can't be read is left out. */
+/** Parses each item of a list and removes those for which `read` returns null. */
 export const readEach = <Item>(
   value: unknown,
-  read: (item: unknown, index: number) => Item | null,
-): Item[] => (Array.isArray(value) ? value.map(read).filter(item => item !== null) : [])
+  parse: (item: unknown, index: number) => Item | null,
+): Item[] => (Array.isArray(value) ? value.map(parse).filter(item => item !== null) : [])

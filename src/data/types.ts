@@ -1,8 +1,8 @@
 /**
- * The records of an account and the values that the store hands out.
+ * The records of an account and other types of the store.
  *
- * Records are open: whatever further fields the service sends stay on them. Instants are ISO 8601
- * texts in UTC, local dates are "YYYY-MM-DD".
+ * Records keep all fields that the service sends, also unknown ones. Instants are ISO 8601 text in UTC, local
+ * dates are "YYYY-MM-DD".
  */
 
 export const TaskPriority = {
@@ -31,30 +31,30 @@ export type PhaseType = (typeof PhaseType)[keyof typeof PhaseType]
 export const EventType = {Event: 'event', Task: 'task', Call: 'call'} as const
 export type EventType = (typeof EventType)[keyof typeof EventType]
 
-/** Calendars that events are imported from; compare with an event's `source` in lower case. */
+/** External calendars. Compare with an event's `source` in lower case. */
 export const CalendarEventProvider = {Google: 'google'} as const
 export type CalendarEventProvider =
   (typeof CalendarEventProvider)[keyof typeof CalendarEventProvider]
 
-// What the records share
+// Common fields
 
 export type SyncStatus = 'local' | 'syncing' | 'synced' | 'conflict' | 'failed'
 
 export interface SyncState {
   status: SyncStatus
-  /** Worded for the user. */
+  /** Message for the user. */
   message: string
   updatedAt: string
 }
 
-/** The fields that every synced record carries. */
+/** Common fields of all synced records. */
 export interface SyncedRecord {
   id: string
   createdAt?: string | null
   updatedAt?: string | null
   /** The service's `updatedAt` of the version that this device's changes are based on. */
   serverUpdatedAt?: string | null
-  /** Missing on a record that was stored just as the service sent it. */
+  /** Undefined on a record stored exactly as the service sent it. */
   sync?: SyncState
 }
 
@@ -68,52 +68,52 @@ export interface UserSummary {
 }
 
 export interface Reminder {
-  /** Only a saved reminder of an event has one. */
+  /** Set only for saved reminders of events. */
   id?: string
   kind: 'before' | 'after' | 'absolute'
   offsetMinutes?: number | null
-  /** The instant at which it fires. */
+  /** The time of the notification. */
   remindAt?: string | null
-  /** The start that a "before" offset counts back from. */
+  /** The start from which a "before" offset is subtracted. */
   date?: string | null
 }
 
-// Repeats
+// Recurrence
 
 export type SimpleRecurrenceFrequency = 'daily' | 'monthly' | 'yearly' | 'weekly'
 
-/** The repeat of an ordinary task or event. "weekly" is only ever read. */
+/** Recurrence of a single task or event, as opposed to a series. "weekly" occurs only on old records. */
 export interface SimpleRecurrence {
   frequency: SimpleRecurrenceFrequency
   timezone: string
-  /** The last day, a local date. */
+  /** The last day, as a local date. */
   until?: string
 }
 
-/** The rule of a series. */
+/** The recurrence rule of a series. */
 export interface RecurringRule {
   /** RFC 5545 rule parts, for example "FREQ=WEEKLY;BYDAY=MO,WE". */
   rrule: string
   /** Local date-time "YYYY-MM-DDTHH:MM:SS", or a local date for an event without a time. */
   dtstart: string
   timezone: string
-  /** Left-out occurrences, as instants. */
+  /** Excluded occurrences, as instants. */
   exDates?: string[]
 }
 
-/** A series as the service sends it along with a record. */
+/** A series in the response for one of its records. */
 interface SeriesReference extends RecurringRule {
   id?: string
 }
 
-/** What tells an occurrence of a series from an ordinary record. */
+/** Recurrence fields of tasks and events. */
 export interface RecurrenceFields {
   simpleRecurrence?: SimpleRecurrence | null
   recurring?: RecurringRule | null
   series?: SeriesReference | SeriesReference[] | null
   seriesId?: string | null
   occurrenceAt?: string | null
-  /** Generated from the rule, without a record of its own on the service. */
+  /** True for an occurrence generated from the recurrence rule, without a stored record. */
   isVirtual?: boolean
 }
 
@@ -122,15 +122,15 @@ export interface LocalSeriesTombstoneBucket {
   entityIds: string[]
 }
 
-/** A delete that can't be undone any more and that the service hasn't answered yet. */
+/** A delete that the user can no longer undo and the service hasn't confirmed. */
 export interface UnconfirmedDelete {
   kind: 'task' | 'event'
   seriesId: string
-  /** Without it the whole series goes. */
+  /** Undefined when the whole series is deleted. */
   occurrenceAt?: string
 }
 
-/** Series that were deleted on this device, so that no late answer brings them back. */
+/** Tombstones of series deleted on this device, so that a stale response can't restore them. */
 export interface LocalSeriesTombstones {
   version: 1
   task: LocalSeriesTombstoneBucket
@@ -140,7 +140,7 @@ export interface LocalSeriesTombstones {
 
 // Tasks
 
-/** The latest agent run of a task, as the task itself carries it. */
+/** The latest agent run, as part of the task. */
 export interface TaskAgentRunSummary {
   id: string
   status: string
@@ -151,12 +151,12 @@ export interface TaskAgentRunSummary {
   inputRequestId: string | null
 }
 
-/** The latest help with a task, as the task itself carries it. */
+/** The latest task help run, as part of the task. */
 interface TaskHelpRunSummary {
   id: string
   status?: string | null
   publicMessage?: string | null
-  /** A higher one is a newer state. */
+  /** The state with the highest revision is the newest. */
   revision?: number | null
 }
 
@@ -164,7 +164,7 @@ export interface Task extends SyncedRecord, RecurrenceFields {
   title: string
   description?: string | null
   priority?: TaskPriority
-  /** Never sent: the service works out its own. */
+  /** Never sent: the service derives it. */
   status?: TaskStatus
   scheduledAt?: string | null
   scheduledHasTime?: boolean
@@ -186,14 +186,14 @@ export interface Task extends SyncedRecord, RecurrenceFields {
   userId?: string
   agentRun?: TaskAgentRunSummary | null
   agentRunId?: string | null
-  /** The run that works on the task now. */
+  /** ID of the active run. */
   currentTaskRunId?: string | null
   helpRun?: TaskHelpRunSummary | null
-  /** Marks the tasks of the tutorial. */
+  /** Set for the tasks of the tutorial. */
   onboardingStepKey?: string | null
 }
 
-/** What `createTask` returns for a repeating task. */
+/** What `createTask` returns for a new series. */
 export interface TaskSeriesSummary extends RecurringRule {
   id: string
   title: string
@@ -263,11 +263,11 @@ export interface Note extends SyncedRecord {
   userId?: string
   collaborators?: NoteCollaborator[] | null
   isCollaboration?: boolean
-  /** The agent that wrote it. */
+  /** The agent that wrote the note. */
   agent?: {id?: string | null; name?: string | null; avatar?: string | null} | null
-  /** Out of every list, but not deleted. */
+  /** Set for an archived note, which is hidden from all lists. */
   archivedAt?: string | null
-  /** Fields that came in no form that the app knows. What stands here in their place is never sent. */
+  /** Names of fields whose values were invalid and have been replaced. The replacements are never sent. */
   replaced?: readonly string[]
 }
 
@@ -281,11 +281,11 @@ export interface CalendarEvent extends SyncedRecord, RecurrenceFields {
   type?: EventType
   /** The day, as an instant. */
   date?: string
-  /** "HH:MM", "--:--" for an all-day event, or an instant: readers accept each of them. */
+  /** "HH:MM", "--:--" for an all-day event, or an instant. */
   start?: string
   end?: string
   allDay?: boolean
-  /** The day after the last one, a local date. */
+  /** The day after the last one, as a local date. */
   allDayEndDate?: string | null
   workspaceId?: string | null
   workspace?: Workspace | null
@@ -298,7 +298,7 @@ export interface CalendarEvent extends SyncedRecord, RecurrenceFields {
   userId?: string
 }
 
-/** What `createEvent` returns for a repeating event. */
+/** What `createEvent` returns for a new series. */
 export interface EventSeriesSummary extends RecurringRule {
   id: string
   title: string
@@ -314,21 +314,21 @@ export interface EventSeriesSummary extends RecurringRule {
   exDates: string[]
 }
 
-// Workspaces, which the user knows as projects
+// Workspaces ("projects" in the UI)
 
 export interface WorkspacePhase {
-  /** Unique within its project. Phases of old records may lack it. */
+  /** Unique within its workspace. Undefined for phases of old records. */
   id?: string
   title: string
   result?: string | null
   dateType?: PhaseType
   datePhase?: number
-  /** Local dates. Null says that there is none, a missing one leaves it to the older field below. */
+  /** Local dates. Null means no date; if undefined, `startDate` and `dueDate` apply. */
   plannedStart?: string | null
   plannedEnd?: string | null
   startDate?: string
   dueDate?: string
-  /** Any other value counts as planned. */
+  /** Other values are treated as "planned". */
   status?: 'planned' | 'current' | 'done'
   enteredAt?: string | null
   completedAt?: string | null
@@ -361,43 +361,46 @@ export interface Workspace extends SyncedRecord {
   autoMode?: boolean
   userId?: string
   members?: WorkspaceMember[] | null
-  /** What the user may do here; the service may leave it out. */
+  /** The user's permissions. The service may omit them. */
   capabilities?: {canManageMembers?: boolean} | null
 }
 
-// The queue of changes
+// Outbox
 
 export type OutboxKind = 'task' | 'note' | 'event' | 'workspace' | 'taskSeries' | 'eventSeries'
 export type OutboxOperation = 'create' | 'update' | 'delete'
 
-/** One change that the service has not confirmed yet. */
+/** A change that the service hasn't confirmed yet. */
 export interface OutboxItem {
-  /** Also the key under which the service recognises a repeated create. */
+  /** Also sent as the idempotency key. */
   id: string
   kind: OutboxKind
   operation: OutboxOperation
-  /** The record that the change is for. */
+  /** ID of the changed record. */
   localId: string
   payload?: Record<string, unknown>
   createdAt: string
   updatedAt: string
   serverUpdatedAt?: string | null
-  /** The agent that the task is given to once it exists. */
+  /** The agent to which the task is assigned after its create. */
   agentIdAfterCreate?: string
   attempts: number
   error?: string | null
-  /** The user has to choose between two versions of a note. */
+  /** True when the user must choose between two versions of a note. */
   conflict?: boolean
   nextAttemptAt?: string | null
-  /** The create was handed to the network once, so the service may have carried it out. */
+  /** True once the request has been started, so the service may have applied the change. */
   wasSent?: boolean
-  /** Why the service won't take it. It is never sent again, and goes once the service's version is here. */
+  /**
+   * Set when the service has permanently refused the change. It isn't sent again, and is removed once the
+   * remote version has been fetched.
+   */
   refusal?: string
-  /** What the record was called, should the service have nothing left of it. */
+  /** The record's name for the error message, in case the record no longer exists. */
   recordName?: string
-  /** The phases that the project had before this change of them. */
+  /** The workspace's phases before this change. */
   phasesBefore?: readonly WorkspacePhase[]
-  /** The reminders and attendees that the record had before this change of them. */
+  /** The record's reminders and attendees before this change. */
   listsBefore?: {reminders?: readonly Reminder[]; attendees?: readonly string[]}
 }
 
@@ -408,7 +411,7 @@ export interface TodayOverview {
   tasks: {overdue: Task[]; dueToday: Task[]; upcoming: Task[]}
 }
 
-/** The day plan, as the service sends it. */
+/** The service's plan for the day. */
 export interface TodayPlan {
   headline?: string
   strategy?: string
@@ -425,7 +428,7 @@ export interface AiAgent {
   name: string
   instructions: string | null
   description: string | null
-  /** The key of a built-in avatar, or an image's address. */
+  /** The key of a built-in avatar, or an image URL. */
   avatar: string | null
   avatarUrl: string | null
   workspaceId: string | null
@@ -437,7 +440,7 @@ export interface AiAgentInput {
   avatar: string
 }
 
-/** The service's "yes" to a request over the socket. */
+/** The service's acknowledgement of a socket message. */
 export interface RealtimeAcknowledgement {
   ok: true
   jobId?: string
@@ -445,24 +448,24 @@ export interface RealtimeAcknowledgement {
   [field: string]: unknown
 }
 
-// Deletes that can still be undone, and conflicts
+// Pending deletes and sync conflicts
 
 export type RecordKind = 'task' | 'note' | 'event' | 'workspace'
 
 export interface PendingUndoDelete {
   kind: RecordKind
   entityId: string
-  /** As it was, for a single record. */
+  /** The deleted record; undefined for a series. */
   record?: SyncedRecord
-  /** What goes besides: the other occurrences of a series, whatever ids they have by now. */
+  /** Returns whether another record is also deleted, such as the other occurrences of a series. */
   isGone?: (record: Task | CalendarEvent) => boolean
   message: string
-  /** Carries the delete out; ends with "restore" when the records are to come back after all. */
+  /** Commits the delete. Resolves to "restore" when the records must be restored. */
   commit: () => Promise<unknown>
   restore: () => void
-  /** Tells one pending delete from the next. */
+  /** Identifies this pending delete. */
   token: string
-  /** Cancels the commit that waits for the end of the window. */
+  /** Cancels the timer that commits the delete. */
   cancelTimer: () => void
 }
 
@@ -471,11 +474,11 @@ export type ConflictKind = 'task' | 'note' | 'event'
 export interface SyncConflict {
   kind: ConflictKind
   entityId: string
-  /** The cloud's version, once it has been read. */
+  /** The remote version; null until it has been fetched. */
   remote: Task | Note | CalendarEvent | null
   loading: boolean
   error: string | null
 }
 
-/** What each screen shows at a start until the store is hydrated, by the screen's name. */
+/** Data that screens show until the store is hydrated, by screen name. */
 export type StartupCache = Record<string, unknown>

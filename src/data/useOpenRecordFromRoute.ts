@@ -6,7 +6,10 @@ import {useDataSelector} from './context'
 import {dataCopy} from './copy'
 import {isForbidden, isNotFoundError} from './flush/send'
 
-/** Tells whoever followed a link when its record is gone; false when it may only be out of reach. */
+/**
+ * Shows an alert if the linked record no longer exists or is no longer shared. Returns false for other
+ * errors, such as no connection.
+ */
 export function showAlertIfUnavailable(error: unknown): boolean {
   const isGone = isNotFoundError(error) || isForbidden(error)
   if (isGone) showAlert(dataCopy.errors.notOpened, dataCopy.errors.recordGone)
@@ -14,17 +17,17 @@ export function showAlertIfUnavailable(error: unknown): boolean {
 }
 
 interface OpenedRecord<Item> {
-  /** As the address has it: what a notification or another screen leads to. */
+  /** The route parameter, set by a notification or another screen. */
   id: string | string[] | undefined
   records: readonly Item[]
-  /** Reads one that the device lacks; it stands among the records afterwards. */
+  /** Fetches a record that isn't in `records` and adds it. */
   read: (id: string) => Promise<unknown>
   open: (record: Item) => void
-  /** Takes the id out of the address. */
+  /** Removes the ID from the URL. */
   clear: () => void
 }
 
-/** Opens the record that the address names, as often as it names one. */
+/** Opens the record whose ID is in the URL, each time one is set. */
 export function useOpenRecordFromRoute<Item extends {id: string}>({
   id: parameter,
   records,
@@ -35,28 +38,28 @@ export function useOpenRecordFromRoute<Item extends {id: string}>({
   const id = firstRouteParam(parameter)
   const isLoading = useDataSelector(data => data.isLoading)
   const open = useLatestCallback(onOpen)
-  const readId = useRef<string>(undefined)
-  const doneId = useRef<string>(undefined)
+  const requestedId = useRef<string>(undefined)
+  const openedId = useRef<string>(undefined)
   const finish = useLatestCallback((finishedId: string) => {
-    // The address may lead somewhere else by now.
+    // The URL may have changed meanwhile.
     if (finishedId !== id) return
-    doneId.current = finishedId
+    openedId.current = finishedId
     clear()
   })
   useEffect(() => {
-    // What was just taken out of the address can still be read for a moment, so it counts until it has gone.
-    if (id === doneId.current) return
-    doneId.current = undefined
+    // The router can still return the removed ID for a moment, so it is ignored until it has changed.
+    if (id === openedId.current) return
+    openedId.current = undefined
     if (!id || isLoading) return
     const record = records.find(one => one.id === id)
     if (record) {
       open(record)
       finish(id)
-    } else if (id !== readId.current) {
-      readId.current = id
+    } else if (id !== requestedId.current) {
+      requestedId.current = id
       read(id).catch((error: unknown) => {
-        // What can't be read now is asked for again when the records change.
-        readId.current = undefined
+        // Retries when the records change.
+        requestedId.current = undefined
         if (showAlertIfUnavailable(error)) finish(id)
       })
     }

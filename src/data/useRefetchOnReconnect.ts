@@ -4,17 +4,17 @@ import {createRetryScheduler} from '@/platform/createRetryScheduler'
 import {useDataSelector} from './context'
 
 /**
- * Reads at once, and again whenever the connection comes back, since the app may have started without. It may
- * also stand while the service answers nothing else for a moment.
+ * Calls `read` on mount and after every reconnect, since the app may have started offline. Failed reads are
+ * retried, because requests can fail even while the realtime connection is open.
  */
 export function useRefetchOnReconnect(read: (() => Promise<unknown>) | null) {
   const subscribeRealtime = useDataSelector(data => data.subscribeRealtime)
   useEffect(() => {
     if (!read) return
-    const ask = () => void read().then(retries.reset, retries.scheduleRetry)
-    const retries = createRetryScheduler(ask, systemClock)
-    ask()
-    const stopListening = subscribeRealtime('connect', ask)
+    const readWithRetry = () => void read().then(retries.reset, retries.scheduleRetry)
+    const retries = createRetryScheduler(readWithRetry, systemClock)
+    readWithRetry()
+    const stopListening = subscribeRealtime('connect', readWithRetry)
     return () => {
       stopListening()
       retries.stop()

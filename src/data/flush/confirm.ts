@@ -27,27 +27,27 @@ import {
 
 const UNLISTED_SERIES_RETRY_MS = 15_000
 
-/** Takes over the service's answer to a queued change, and ends the change. */
+/** Applies the service's response to a queued change and removes the change from the outbox. */
 export type ConfirmChange = (item: OutboxItem, reply: unknown) => void
 
-interface ConfirmNeeds extends Pick<Refresh, 'refreshRecurringOccurrences'> {
+interface ConfirmDependencies extends Pick<Refresh, 'refreshRecurringOccurrences'> {
   outbox: Outbox
   results: WriteResultApplier
 }
 
 export function createConfirmChange(
   core: StoreCore,
-  {outbox, results, refreshRecurringOccurrences}: ConfirmNeeds,
+  {outbox, results, refreshRecurringOccurrences}: ConfirmDependencies,
 ): ConfirmChange {
-  /** A note travels whole, so what was changed after the sent change may have gone along with it. */
-  function dropCarried(noteId: string, reply: unknown) {
+  /** Removes later changes of the note that the request already included, since it sends the whole note. */
+  function removeIncludedChanges(noteId: string, reply: unknown) {
     const stored = reply as Record<string, unknown>
     for (const {id, kind, localId, operation, payload, conflict} of core.get().outbox) {
       if (kind !== 'note' || localId !== noteId || operation !== 'update' || conflict) continue
-      const isThere = Object.entries(payload ?? {}).every(([field, value]) =>
+      const isIncluded = Object.entries(payload ?? {}).every(([field, value]) =>
         isSameLocalValue(value ?? null, stored[field] ?? null),
       )
-      if (isThere) outbox.removeOutboxItem(id)
+      if (isIncluded) outbox.removeOutboxItem(id)
     }
   }
 
@@ -61,7 +61,7 @@ export function createConfirmChange(
       }
       results.applyCreateResult(item, reply)
     } else if (item.operation === 'update') {
-      // For a project an answer without the record is a yes, too.
+      // For a workspace, a response without the record also confirms the update.
       if (replyId !== item.localId && kind !== 'workspace') {
         throw new UserFacingError(dataCopy.errors.wrongObject)
       }
@@ -76,7 +76,7 @@ export function createConfirmChange(
       outbox.rebaseQueuedUpdates({...item, localId: id}, version)
     }
     outbox.removeOutboxItem(item.id)
-    if (kind === 'note' && item.operation !== 'delete') dropCarried(id, reply)
+    if (kind === 'note' && item.operation !== 'delete') removeIncludedChanges(id, reply)
     const last = core
       .get()
       .outbox.findLast(
@@ -105,27 +105,29 @@ export function createConfirmChange(
       }
       results.applyCreateResult(item, result)
       if (!remoteSeriesId) {
-        // The local occurrences stay until the service lists its own.
+        // The response has no ID. The local occurrences stay until the service lists its own.
         outbox.setEntitySyncState(item.kind, item.localId, 'synced')
         core.scheduleTimeout(UNLISTED_SERIES_RETRY_MS, () => void refreshRecurringOccurrences())
       }
-    } else forgetDeletedSeries(item)
+    } else clearSeriesTombstone(item)
     outbox.removeOutboxItem(item.id)
   }
 
-  /** What the service has deleted comes back only when somebody restores it there. */
-  function forgetDeletedSeries({kind, localId, payload}: OutboxItem) {
+  /**
+   * Removes the tombstones of a confirmed delete, so that a series restored by another user is shown again.
+   */
+  function clearSeriesTombstone({kind, localId, payload}: OutboxItem) {
     const entityIds = entityIdsOf({payload})
     const recordKind = kind === 'taskSeries' ? 'task' : 'event'
     for (const id of entityIds) core.writeTracker.confirmDelete(recordKind, id)
     core.setTombstones(
       dropLocalSeriesTombstone(core.get().localSeriesTombstones, recordKind, localId, entityIds),
     )
-    // A list that was asked for before may still be on its way, and counts no more after a newer one.
+    // Makes lists requested before the delete stale.
     void refreshRecurringOccurrences()
   }
 
-  /** The series was deleted here while the service was creating it: it has to go there too. */
+  /** Deletes a series on the service that was deleted locally while its create was in flight. */
   function deleteDiscardedSeries(
     item: OutboxItem,
     remoteSeriesId: string | null,

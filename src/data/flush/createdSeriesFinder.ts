@@ -7,15 +7,15 @@ import type {StoreState} from '../store/core'
 import type {CalendarEvent, RecurringRule, Task} from '../types'
 
 interface CreatedSeriesFinder {
-  /** Contains an occurrence of the series. */
+  /** Date range that contains an occurrence of the series. */
   window: CalendarWindow
   findId: (occurrences: readonly (Task | CalendarEvent)[]) => string | null
 }
 
 /**
- * Finds the series that a create has made when no reply names its ID: by its title and the time of one of its
- * occurrences. A series that the store already has is another one with the same content. Returns null for a
- * rule without occurrences.
+ * Finds a newly created series whose response had no ID, by its title and the time of one occurrence. Series
+ * that the store already has are ignored, even if their content is the same. Returns null for a rule without
+ * occurrences.
  */
 export function createCreatedSeriesFinder(
   {tasks, events}: Pick<StoreState, 'tasks' | 'events'>,
@@ -26,7 +26,7 @@ export function createCreatedSeriesFinder(
   const instants = expandLocalRecurrence(recurrence, Math.max(start, now))
   const instant = instants.find(one => Date.parse(one) >= now) ?? instants.at(-1)
   if (!instant) return null
-  const known = new Set([...tasks, ...events].map(getTaskSeriesId))
+  const knownSeriesIds = new Set([...tasks, ...events].map(getTaskSeriesId))
   const from = new Date(instant)
   return {
     window: {from, to: new Date(from.getTime() + DAY_MS)},
@@ -35,7 +35,7 @@ export function createCreatedSeriesFinder(
         one =>
           one.title === title &&
           normalizeInstant(one.occurrenceAt) === instant &&
-          !known.has(getTaskSeriesId(one)),
+          !knownSeriesIds.has(getTaskSeriesId(one)),
       )
       return getTaskSeriesId(found)
     },

@@ -39,7 +39,7 @@ import {
 
 const FLUSH_INTERVAL_MS = 15_000
 
-interface FlushNeeds extends Pick<Refresh, 'refreshAll'> {
+interface FlushDependencies extends Pick<Refresh, 'refreshAll'> {
   outbox: Outbox
   sender: OutboxSender
   confirmChange: ConfirmChange
@@ -49,10 +49,13 @@ interface FlushNeeds extends Pick<Refresh, 'refreshAll'> {
 
 export function createOutboxFlush(
   core: StoreCore,
-  {outbox, sender, confirmChange, cache, refreshAll, showRecord}: FlushNeeds,
+  {outbox, sender, confirmChange, cache, refreshAll, showRecord}: FlushDependencies,
 ): OutboxFlush {
   let running: Promise<void> | null = null
-  /** Nothing answered when it was last tried: until that can be otherwise, each try only costs time. */
+  /**
+   * True after the service didn't respond at all. The flush then stops until the next attempt, because every
+   * request would have to time out.
+   */
   let isServiceUnreachable = false
   const refusals = createRefusedChangeHandler(core, {outbox, sender, showRecord})
 
@@ -60,23 +63,23 @@ export function createOutboxFlush(
   const find = (id: string) => core.get().outbox.find(item => item.id === id)
 
   /**
-   * Drops a change, and with a create all that was to be made below its record. What stayed in the queue
-   * longer would be shown again, since nothing would tell any more that it belongs to a deleted task.
+   * Removes an item, and with a create also the creates of all its subtasks. Otherwise they would reappear
+   * once nothing marks their parent as deleted.
    */
-  function drop(item: OutboxItem) {
+  function removeWithSubtasks(item: OutboxItem) {
     const {outbox: items} = core.get()
-    const dropped = new Set([item])
-    // A set hands out what is added while it is walked, so this reaches every depth.
-    for (const {operation, localId} of dropped) {
+    const removedItems = new Set([item])
+    // Iterating a `Set` includes items added meanwhile, so this reaches all levels.
+    for (const {operation, localId} of removedItems) {
       if (operation !== 'create') continue
       for (const one of items)
-        if (one.operation === 'create' && one.payload?.parentId === localId) dropped.add(one)
+        if (one.operation === 'create' && one.payload?.parentId === localId) removedItems.add(one)
     }
-    core.update({outbox: items.filter(one => !dropped.has(one))})
+    core.update({outbox: items.filter(one => !removedItems.has(one))})
   }
 
-  /** A change of lists that others edit too, based on the lists that the service has now. */
-  async function rebase(item: OutboxItem): Promise<Partial<OutboxItem>> {
+  /** Merges the item's lists into those that the service has now. */
+  async function mergeLists(item: OutboxItem): Promise<Partial<OutboxItem>> {
     const {kind, localId, payload = {}, phasesBefore, listsBefore} = item
     if (isSeriesKind(kind)) return {}
     const record = (await sender.fetchRecord(kind, localId)) as SyncedRecord | null
@@ -100,39 +103,49 @@ export function createOutboxFlush(
   }
 
   async function send(item: OutboxItem, isCurrent: () => boolean) {
-    const rebased = (item.phasesBefore || item.listsBefore) && (await rebase(item))
+    const mergedLists = (item.phasesBefore || item.listsBefore) && (await mergeLists(item))
     if (!isCurrent()) return undefined
-    // The first try may never have arrived, and others have changed the lists since.
-    if (item.wasSent) return sender.sendOutboxItem({...item, ...rebased})
-    outbox.changeOutboxItem(item.id, {...rebased, wasSent: true})
-    // From here on the change stays what it is, also across a restart.
+    // A retry is merged again, too: the first request may not have arrived, and others may have edited the
+    // lists since.
+    if (item.wasSent) return sender.sendOutboxItem({...item, ...mergedLists})
+    outbox.changeOutboxItem(item.id, {...mergedLists, wasSent: true})
+    // Saved before sending, so that a retry after a restart sends the same change.
     await cache.save()
-    return isCurrent() ? sender.sendOutboxItem({...item, ...rebased}) : undefined
+    return isCurrent() ? sender.sendOutboxItem({...item, ...mergedLists}) : undefined
   }
 
-  /** The answer to a repeated change is that to the first try: others may have been there since. */
+  /** Fetches the record after a retry. The service repeats its first response, which may be outdated. */
   async function refetchRecord(item: OutboxItem, isCurrent: () => boolean) {
     const {kind, operation, localId} = item
     if (operation === 'delete' || isSeriesKind(kind)) return
     const id = core.ids.resolve(localId)
-    const isHere = () => isCurrent() && Boolean(findRecordInLists(core.get(), kind, id))
-    if (!isHere()) return
+    const isInStore = () => isCurrent() && Boolean(findRecordInLists(core.get(), kind, id))
+    if (!isInStore()) return
     const record = await sender.fetchRecord(kind, id).catch(() => undefined)
-    // It may have been deleted while the answer was on its way, also together with its task.
-    if (!isHere()) return
+    // The record or its parent may have been deleted meanwhile.
+    if (!isInStore()) return
     if (record !== undefined) showRecord(kind, id, record)
-    // The next list may be hours away.
+    // Retries, because lists are fetched rarely.
     else core.scheduleTimeout(FLUSH_INTERVAL_MS, () => void refetchRecord(item, isCurrent))
   }
 
-  /** What the refused change wanted is already there: an earlier answer got lost on its way. */
-  function isAlreadyApplied(cloud: Note, item: OutboxItem): boolean {
+  /**
+   * Returns whether the remote note already contains the change, because the response to an earlier request
+   * was lost.
+   */
+  function isAlreadyApplied(remoteNote: Note, item: OutboxItem): boolean {
     const cached = core.get().notes.find(({id}) => id === item.localId)
-    const wanted = buildOutboxNoteUpsertPayload(item, cached) as unknown as Record<string, unknown>
+    const expectedNote = buildOutboxNoteUpsertPayload(item, cached) as unknown as Record<
+      string,
+      unknown
+    >
     return Object.keys(item.payload ?? {}).every(
       field =>
-        !(field in wanted) ||
-        isSameLocalValue(wanted[field] ?? null, (cloud as unknown as typeof wanted)[field] ?? null),
+        !(field in expectedNote) ||
+        isSameLocalValue(
+          expectedNote[field] ?? null,
+          (remoteNote as unknown as typeof expectedNote)[field] ?? null,
+        ),
     )
   }
 
@@ -155,15 +168,15 @@ export function createOutboxFlush(
       needsReview,
       isConflict ? getConflictRetryDelayMs(item.attempts + 1) : null,
     )
-    // Nothing came of it, so it may change again before it is sent anew.
+    // The service didn't apply the change, so it may be modified before the retry.
     if (isRefusedByService(error)) outbox.changeOutboxItem(item.id, {wasSent: false})
-    // The note is there, so whatever the user chooses is a change of it.
+    // The note exists, so resolving the conflict is an update.
     if (needsReview && item.operation === 'create')
       outbox.changeOutboxItem(item.id, {operation: 'update'})
     outbox.setEntitySyncState(item.kind, item.localId, needsReview ? 'conflict' : 'failed', message)
   }
 
-  /** Sends one item. Says whether it is still queued afterwards, and so holds others back. */
+  /** Sends one item. Returns true if it is still queued and so blocks others. */
   async function sendOne(item: OutboxItem, isCurrent: () => boolean): Promise<boolean> {
     try {
       if (item.refusal) {
@@ -189,10 +202,10 @@ export function createOutboxFlush(
     let reason = error
     try {
       if (isNotFoundError(error)) {
-        for (const place of getParentReferences(core.get(), item)) {
-          if ((await sender.fetchRecord(place.kind, place.id)) !== null) continue
+        for (const parent of getParentReferences(core.get(), item)) {
+          if ((await sender.fetchRecord(parent.kind, parent.id)) !== null) continue
           if (!isCurrent()) return false
-          refusals.detachFromParent(item, place)
+          refusals.detachFromParent(item, parent)
           return sendOne(find(item.id)!, isCurrent)
         }
         const {kind, localId, operation} = item
@@ -203,9 +216,9 @@ export function createOutboxFlush(
         }
       }
       if (isForbidden(error) && item.operation === 'create') {
-        const [place] = getParentReferences(core.get(), item)
-        if (place) {
-          refusals.detachFromParent(item, place)
+        const [parent] = getParentReferences(core.get(), item)
+        if (parent) {
+          refusals.detachFromParent(item, parent)
           return sendOne(find(item.id)!, isCurrent)
         }
       } else if (isForbidden(error) && !isSeriesKind(item.kind)) {
@@ -216,21 +229,21 @@ export function createOutboxFlush(
         )
         return false
       }
-    } catch (unreachable) {
-      // What the service has to say about it can't be had now: try again later.
-      reason = unreachable
+    } catch (fetchError) {
+      // The service couldn't be asked, so the item is retried later.
+      reason = fetchError
     }
     if (item.kind === 'note' && isConflictError(error)) {
       try {
-        const cloud = await sender.fetchNote(item.localId)
+        const remoteNote = await sender.fetchNote(item.localId)
         if (!isCurrent()) return false
-        if (hasValidRemoteEntityId(cloud) && isAlreadyApplied(cloud, item)) {
-          confirmChange(item, cloud)
+        if (hasValidRemoteEntityId(remoteNote) && isAlreadyApplied(remoteNote, item)) {
+          confirmChange(item, remoteNote)
           return false
         }
-      } catch (unreadable) {
-        // Without the other version nobody can say whether there is a conflict: try again later.
-        reason = unreadable
+      } catch (fetchError) {
+        // Without the remote version the conflict can't be checked, so the item is retried later.
+        reason = fetchError
       }
     }
     if (!isCurrent()) return true
@@ -239,28 +252,28 @@ export function createOutboxFlush(
     return true
   }
 
-  /** Changes that came while others were sent go at once, too, and not with the next try. */
+  /** Sends all items, including those queued meanwhile. */
   async function runUntilSent() {
-    const tried = new Set<string>()
+    const attempted = new Set<string>()
     const failed = new Set<string>()
-    const hasNew = () => core.get().outbox.some(({id}) => !tried.has(id))
+    const hasNew = () => core.get().outbox.some(({id}) => !attempted.has(id))
     while (hasNew() && canSend() && !isServiceUnreachable) {
-      for (const {id} of core.get().outbox) tried.add(id)
+      for (const {id} of core.get().outbox) attempted.add(id)
       await run(failed)
     }
   }
 
-  /** What is in `failed` has had its try, and goes on keeping others back. */
+  /** Sends each item once. Items in `failed` aren't retried, but still block others. */
   async function run(failed: Set<string>) {
     const isCurrent = core.createFreshnessCheck()
     const blockers: OutboxItem[] = []
-    const held: OutboxItem[] = []
+    const delayed: OutboxItem[] = []
     for (const {id} of core.get().outbox) {
       if (!isCurrent() || !canSend()) return
       const item = find(id)
       if (!item) continue
       if (isSupersededByDelete(core.get(), item)) {
-        drop(item)
+        removeWithSubtasks(item)
         continue
       }
       if (failed.has(id)) {
@@ -272,13 +285,13 @@ export function createOutboxFlush(
         item.conflict ||
         isOutboxItemCoolingDown(item, core.now()) ||
         blockers.some(blocker => isOutboxItemBlockedByFailure(item, blocker, references)) ||
-        held.some(other => isSameRecord(other, item)) ||
+        delayed.some(other => isSameRecord(other, item)) ||
         isBlockedByDependency(core.get(), item, references)
       ) {
-        // Whatever builds on a record that doesn't exist yet has to wait with it. What this one waits for
-        // may end before the turn of a newer change, which must not overtake it.
+        // A create that can't be sent also blocks the changes that depend on it. For other operations, later
+        // changes of the same record must wait, to keep the order.
         if (item.operation === 'create') blockers.push(item)
-        else held.push(item)
+        else delayed.push(item)
         continue
       }
       outbox.setEntitySyncState(item.kind, item.localId, 'syncing')
@@ -333,11 +346,11 @@ export function createOutboxFlush(
       if (!canSend()) return undefined
       let cancel = () => {}
       const retry = async () => {
-        const waiting = core.get().outbox.length
+        const previousCount = core.get().outbox.length
         await flush.flushOutbox()
-        // The service can be reached again: load also what it could not be asked for.
+        // The service is reachable again, so lists that failed to load are fetched.
         const {error, outbox} = core.get()
-        if (error && outbox.length < waiting) await refreshAll()
+        if (error && outbox.length < previousCount) await refreshAll()
       }
       const tick = () => {
         cancel = core.scheduleTimeout(FLUSH_INTERVAL_MS, () => {

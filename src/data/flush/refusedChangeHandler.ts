@@ -21,7 +21,7 @@ interface ParentReference {
   id: string
 }
 
-/** The project or the task that this change puts its record into. */
+/** Returns the workspace and parent task to which the change adds its record. */
 export function getParentReferences(state: StoreState, item: OutboxItem): ParentReference[] {
   const {workspaceId, parentId} = getReferences(state, item)
   const series = item.payload?.seriesPayload as RecordReferences | undefined
@@ -31,36 +31,36 @@ export function getParentReferences(state: StoreState, item: OutboxItem): Parent
   ].filter((place): place is ParentReference => typeof place.id === 'string' && place.id !== '')
 }
 
-interface RefusalNeeds {
+interface RefusedChangeDependencies {
   outbox: Outbox
   sender: OutboxSender
   showRecord: ApplyRemoteRecord
 }
 
-/** What becomes of a change that the service will never take, and how the user hears of it. */
+/** Handles changes that the service permanently refuses, and informs the user. */
 export function createRefusedChangeHandler(
   core: StoreCore,
-  {outbox, sender, showRecord}: RefusalNeeds,
+  {outbox, sender, showRecord}: RefusedChangeDependencies,
 ) {
   let refused: {name: string; reason: string}[] = []
 
-  /** Drops the changes of a record that was deleted elsewhere or is no longer shared. */
+  /** Removes a record that was deleted remotely or is no longer shared, with its queued changes. */
   function forgetRecord(item: OutboxItem) {
     const {kind, localId} = item
-    addRefusedChange(namedBy(item), dataCopy.errors.recordGone)
+    addRefusedChange(getNamedRecord(item), dataCopy.errors.recordGone)
     core.update(state => ({
       outbox: state.outbox.filter(other => !isSameRecord(other, {kind, localId})),
       ...(!isSeriesKind(kind) && removeRecord(state, kind, localId)),
     }))
   }
 
-  /** The record is kept outside the place that can't take it. */
+  /** Keeps the record, but removes it from a workspace or parent that doesn't accept it. */
   function detachFromParent(item: OutboxItem, {kind, id: placeId}: ParentReference) {
-    if (kind === 'workspace') addRefusedChange(namedBy(item), dataCopy.errors.leftProject)
+    if (kind === 'workspace') addRefusedChange(getNamedRecord(item), dataCopy.errors.leftProject)
     const reference = kind === 'workspace' ? {workspaceId: null} : {parentId: null}
     const outside = {workspaceId: null, workspace: null}
     const place = kind === 'workspace' ? outside : reference
-    const leave = <Item extends {id: string}>(records: Item[]) =>
+    const clearParent = <Item extends {id: string}>(records: Item[]) =>
       records.map(record => (record.id === item.localId ? {...record, ...place} : record))
     core.update(({outbox, tasks, notes, events}) => {
       const task = item.kind === 'task' && findTaskInTree(tasks, item.localId)
@@ -79,13 +79,13 @@ export function createRefusedChangeHandler(
             ...(kind === 'workspace' && {subtasks: moveSubtasks(task, placeId, outside)}),
           }),
         }),
-        ...(item.kind === 'note' && {notes: leave(notes)}),
-        ...(item.kind === 'event' && {events: leave(events)}),
+        ...(item.kind === 'note' && {notes: clearParent(notes)}),
+        ...(item.kind === 'event' && {events: clearParent(events)}),
       }
     })
   }
 
-  /** Subtasks at every depth, each after its parent. The service may list tasks flat or nested. */
+  /** Returns the subtasks of all levels, parents first. The service's list can be flat or nested. */
   async function fetchSubtasks(taskId: string): Promise<Task[]> {
     const tasks = canonicalizeTaskHierarchy(await fetchList<Task>(core, '/tasks'))
     const flatten = (subtasks: readonly Task[] = []): Task[] =>
@@ -94,8 +94,8 @@ export function createRefusedChangeHandler(
   }
 
   /**
-   * The service won't take this change from this user, now or later. Its own version takes the change's
-   * place, or nothing where the user may no longer see it.
+   * Replaces a permanently refused change by the service's version of the record, or removes the record if
+   * the user can no longer see it.
    */
   async function replaceWithRemoteVersion(
     item: OutboxItem,
@@ -103,16 +103,18 @@ export function createRefusedChangeHandler(
     isCurrent: () => boolean,
   ) {
     const kind = item.kind as RecordKind
-    const held = findRecordInLists(core.get(), kind, item.localId)
+    const localRecord = findRecordInLists(core.get(), kind, item.localId)
     outbox.changeOutboxItem(item.id, {refusal: reason})
     const record = await sender.fetchRecord(kind, item.localId)
-    // They were deleted or moved here together with their task.
-    const wentAlong = item.operation === 'delete' || item.payload?.workspaceId !== undefined
+    // The subtasks were deleted or moved together with the task.
+    const includesSubtasks = item.operation === 'delete' || item.payload?.workspaceId !== undefined
     const subtasks =
-      record !== null && kind === 'task' && wentAlong ? await fetchSubtasks(item.localId) : []
+      record !== null && kind === 'task' && includesSubtasks
+        ? await fetchSubtasks(item.localId)
+        : []
     if (!isCurrent()) return
     outbox.removeOutboxItem(item.id)
-    // A field that was empty there may be missing from the record, and would keep what was refused.
+    // The service can omit empty fields. Setting them to undefined removes the refused values.
     const refusedFields = Object.keys(item.payload ?? {}).map(field => [field, undefined])
     showRecord(
       kind,
@@ -120,20 +122,20 @@ export function createRefusedChangeHandler(
       isRecord(record) ? {...Object.fromEntries(refusedFields), ...record} : record,
     )
     for (const subtask of subtasks) showRecord(kind, subtask.id, subtask)
-    addRefusedChange(held ?? record, reason)
+    addRefusedChange(localRecord ?? record, reason)
   }
 
-  const namedBy = ({kind, localId, payload, recordName}: OutboxItem): unknown =>
+  const getNamedRecord = ({kind, localId, payload, recordName}: OutboxItem): unknown =>
     isSeriesKind(kind)
       ? payload?.seriesPayload
       : (findRecordInLists(core.get(), kind, localId) ?? {name: recordName, ...payload})
 
-  /** The user looks for the name that he gave it, not for that of somebody else's version. */
+  /** Uses the name that the user knows, not the one in the remote version. */
   function addRefusedChange(record: unknown, reason: string) {
     refused.push({name: getRecordName(record), reason})
   }
 
-  /** One message for all that was refused in one run. */
+  /** Shows one alert for all changes refused during a flush. */
   function showRefusedChanges() {
     if (refused.length === 0) return
     const reasons = new Set(refused.map(({reason}) => reason))

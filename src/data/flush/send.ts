@@ -46,13 +46,13 @@ import {createCreatedSeriesFinder} from './createdSeriesFinder'
 
 type Payload = Record<string, unknown>
 
-/** The created series as far as the service's reply tells, with its ID once that is known. */
+/** The created series. The ID is undefined if the response doesn't contain it. */
 export type CreatedSeries = Partial<RecurringRule> & {id?: string}
 
 interface SeriesResult<Item> {
   series: CreatedSeries
-  reading: ListFetch
-  /** Null when they couldn't be read. */
+  listFetch: ListFetch
+  /** Null when the request failed. */
   occurrences: Item[] | null
 }
 
@@ -69,10 +69,13 @@ interface EventSeriesSyncResult extends SeriesResult<CalendarEvent> {
 export type SeriesSyncResult = TaskSeriesSyncResult | EventSeriesSyncResult
 
 export interface OutboxSender {
-  /** Makes one queued change's request. Its result is the service's reply, or a series' result. */
+  /**
+   * Sends the request of one item. Resolves to the service's response, for a new series to a
+   * `SeriesSyncResult`.
+   */
   sendOutboxItem: (item: OutboxItem) => Promise<unknown>
   fetchNote: (id: string) => Promise<Note>
-  /** As the service has it now; null where the user can't see it. */
+  /** Returns the service's current version; null if it doesn't exist or isn't visible to the user. */
   fetchRecord: (kind: RecordKind, id: string) => Promise<unknown>
 }
 
@@ -86,7 +89,7 @@ export const getCreatedSeriesResponseIdentity = (result: SeriesSyncResult) =>
     ? getCreatedTaskSeriesResponseIdentity(result)
     : getCreatedEventSeriesResponseIdentity(result)
 
-/** The reply names a record that exists on the service. */
+/** Returns whether the response contains a record with the service's ID. */
 export const hasValidRemoteEntityId = (value: unknown): value is {id: string} =>
   isRecord(value) && typeof value.id === 'string' && value.id.trim() !== '' && !isLocalId(value.id)
 
@@ -95,22 +98,24 @@ export const isConflictError = (error: unknown): error is ApiError =>
 export const isNotFoundError = (error: unknown): error is ApiError =>
   error instanceof ApiError && error.status === 404
 
-/** The user has no right to do this. A missing AI consent can still be given. */
+/**
+ * Returns whether the user lacks the permission. A missing AI consent isn't one, since it can still be given.
+ */
 export const isForbidden = (error: unknown): error is ApiError =>
   error instanceof ApiError && error.status === 403 && !isAiConsentRequiredError(error)
 
-const REFUSALS: readonly number[] = [400, 403, 409, 422]
+const REFUSAL_STATUSES: readonly number[] = [400, 403, 409, 422]
 
-/** Sending the change again would be refused again. */
+/** Returns whether the service refused the change, so that a retry would fail again. */
 export const isRefusedByService = (error: unknown): boolean =>
-  error instanceof ApiError && REFUSALS.includes(error.status)
+  error instanceof ApiError && REFUSAL_STATUSES.includes(error.status)
 
 export function getOutboxErrorMessage(error: unknown): string {
   if (isConflictError(error)) return dataCopy.sync.conflict
   return getUserFacingMessage(error, dataCopy.sync.failed)
 }
 
-/** Says in parentheses why a delete failed, or nothing. */
+/** Returns the reason in parentheses, or an empty string. */
 export function getDeleteFailureDetails(error: unknown): string {
   const text = getUserFacingMessage(error, '')
   return text && ` (${text})`
@@ -126,11 +131,11 @@ export function getOutboxServerUpdatedAt(item: OutboxItem, cached: object | unde
 export const buildOutboxNoteUpsertPayload = (item: OutboxItem, cached: Partial<Note> | undefined) =>
   buildNoteCreatePayload({...cached, ...item.payload})
 
-/** The references that this change takes off the note, which the service has to be told. */
+/** Returns the references that the change sets to null. They must be sent explicitly. */
 export const getExplicitlyClearedNoteReferences = (payload: Payload = {}) =>
   NOTE_REFERENCES.filter(name => Object.hasOwn(payload, name) && payload[name] === null)
 
-const WHOLE_NOTE = ['title', 'text', 'content'] as const
+const REQUIRED_NOTE_FIELDS = ['title', 'text', 'content'] as const
 
 const PATHS: Record<OutboxItem['kind'], string> = {
   task: '/tasks',
@@ -141,16 +146,16 @@ const PATHS: Record<OutboxItem['kind'], string> = {
   eventSeries: '/events/series',
 }
 
-interface SenderNeeds
+interface SenderDependencies
   extends Pick<AgentOperations, 'assignCreatedTask'>, Pick<Refresh, 'beginListFetch'> {
   runs: TaskRunOperations
 }
 
 export function createOutboxSender(
   core: StoreCore,
-  {runs, assignCreatedTask, beginListFetch}: SenderNeeds,
+  {runs, assignCreatedTask, beginListFetch}: SenderDependencies,
 ): OutboxSender {
-  /** Under its own key the service carries a change out once, however often it is told. */
+  /** Sends the item's ID as the idempotency key, so retries aren't applied twice. */
   const send = ({id}: OutboxItem, method: string, path: string, body?: unknown) =>
     core.request(path, {
       method,
@@ -179,12 +184,12 @@ export function createOutboxSender(
     if (item.operation === 'update') {
       return send(item, 'PATCH', path, sanitizeOrdinaryTaskPayload(payload))
     }
-    // What the held record has gained since is no part of making it.
+    // Only the create's own payload is sent. Later edits are separate changes.
     const body = buildOrdinaryTaskUpsertPayload(payload, null)
     if (!body.title) throw new UserFacingError(dataCopy.errors.taskSyncNoTitle)
     const reply = await send(item, 'PUT', path, {...body, updatedAt: null}).catch(
       async (error: unknown) => {
-        // A service that ignores idempotency keys may reject the repeated create.
+        // A service without support for idempotency keys can reject the repeated create.
         const created =
           item.wasSent && isConflictError(error) && (await fetchRecord('task', localId))
         if (created) return created
@@ -204,7 +209,7 @@ export function createOutboxSender(
       return normalizeTaskRecurrenceMetadata(task)
     } catch (error) {
       if (isAiConsentRequiredError(error)) return reply
-      // What is said of the agent must not count as said of the task, which is there by now.
+      // The task exists by now, so an error of the agent assignment must not look like one of the task.
       if (!isRefusedByService(error) && !isNotFoundError(error))
         throw new UserFacingError(getOutboxErrorMessage(error), {cause: error})
       const {changeRefusedTitle, changeRefused} = dataCopy.errors
@@ -215,33 +220,37 @@ export function createOutboxSender(
   }
 
   /**
-   * A note always travels whole. What neither the change nor this device holds is read first, or the
-   * rest of the note would be emptied; so is the note under a change that was refused before and
-   * can't be in conflict itself.
+   * Notes are always sent in full. If the store's copy is incomplete, the note is fetched first, or its other
+   * fields would be cleared. It is also fetched before retrying a change without text, which can't conflict
+   * and so can use the current version.
    */
   async function sendNote(item: OutboxItem, path: string) {
     const cached = core.get().notes.find(({id}) => id === item.localId)
-    let below: Partial<Note> | undefined = item.operation === 'create' ? undefined : cached
+    let baseNote: Partial<Note> | undefined = item.operation === 'create' ? undefined : cached
     let base = getOutboxServerUpdatedAt(item, cached)
     if (item.operation === 'update') {
       const isIncomplete =
-        !cached || Boolean(cached.replaced) || WHOLE_NOTE.some(field => cached[field] === undefined)
-      const isLight = !hasQueuedNoteContent(item)
-      if (isIncomplete || (isLight && item.attempts > 0)) {
+        !cached ||
+        Boolean(cached.replaced) ||
+        REQUIRED_NOTE_FIELDS.some(field => cached[field] === undefined)
+      const hasNoText = !hasQueuedNoteContent(item)
+      if (isIncomplete || (hasNoText && item.attempts > 0)) {
         try {
-          below = await fetchNote(item.localId)
-          if (isLight) base = toServerUpdatedAt(below.updatedAt)
+          baseNote = await fetchNote(item.localId)
+          if (hasNoText) base = toServerUpdatedAt(baseNote.updatedAt)
         } catch (error) {
-          // Text typed for a note that was deleted elsewhere is sent as it is.
-          if (isLight || !isNotFoundError(error)) throw error
+          // Unsent text of a remotely deleted note is sent anyway, which restores the note.
+          if (hasNoText || !isNotFoundError(error)) throw error
         }
       }
     }
     const cleared =
       item.operation === 'update' ? getExplicitlyClearedNoteReferences(item.payload) : []
-    const body = sanitizeNoteCreatePayload(buildOutboxNoteUpsertPayload(item, below), cleared)
-    const foreign = below?.replaced?.filter(field => !Object.hasOwn(item.payload ?? {}, field))
-    return send(item, 'PUT', path, {...omit(body, foreign ?? []), updatedAt: base})
+    const body = sanitizeNoteCreatePayload(buildOutboxNoteUpsertPayload(item, baseNote), cleared)
+    const replacedFields = baseNote?.replaced?.filter(
+      field => !Object.hasOwn(item.payload ?? {}, field),
+    )
+    return send(item, 'PUT', path, {...omit(body, replacedFields ?? []), updatedAt: base})
   }
 
   function sendEvent(item: OutboxItem, path: string) {
@@ -265,7 +274,7 @@ export function createOutboxSender(
         )
   }
 
-  /** The lists are read right after the create, which the service has worked out anew by then. */
+  /** The lists are fetched right after the create, because they then contain the new occurrences. */
   async function sendSeries(
     item: OutboxItem,
     kind: SeriesSyncResult['kind'],
@@ -278,7 +287,10 @@ export function createOutboxSender(
       )
     }
     const finder = createCreatedSeriesFinder(core.get(), body, core.now())
-    /** Not every service knows idempotency keys for series, and a repeated create would make a second one. */
+    /**
+     * Searches for a series from an earlier attempt: some services don't support idempotency keys for series,
+     * so a retry would create a duplicate.
+     */
     const findEarlier = async ({window, findId}: NonNullable<typeof finder>) =>
       findId(
         kind === 'taskSeries'
@@ -291,21 +303,21 @@ export function createOutboxSender(
       hasValidRemoteEntityId(reply)
         ? reply
         : {id: (occurrences && finder?.findId(occurrences)) ?? undefined}
-    const reading = beginListFetch()
-    const readBoth = <Item>(list: Promise<Item[]>, generated: Promise<Item[]>) =>
+    const listFetch = beginListFetch()
+    const fetchBoth = <Item>(list: Promise<Item[]>, generated: Promise<Item[]>) =>
       Promise.all([list, generated].map(read => read.catch(() => null)))
     if (kind === 'taskSeries') {
-      const [tasks = null, occurrences = null] = await readBoth(
+      const [tasks = null, occurrences = null] = await fetchBoth(
         fetchList<Task>(core, '/tasks'),
         fetchList<Task>(core, getTaskOccurrencesRangePath(core.now())),
       )
-      return {kind, series: withId(occurrences), reading, tasks, occurrences}
+      return {kind, series: withId(occurrences), listFetch, tasks, occurrences}
     }
-    const [events = null, occurrences = null] = await readBoth(
-      fetchEvents(core, reading.windows),
-      fetchEventOccurrences(core, reading.windows),
+    const [events = null, occurrences = null] = await fetchBoth(
+      fetchEvents(core, listFetch.windows),
+      fetchEventOccurrences(core, listFetch.windows),
     )
-    return {kind, series: withId(occurrences), reading, events, occurrences}
+    return {kind, series: withId(occurrences), listFetch, events, occurrences}
   }
 
   return {
@@ -317,7 +329,7 @@ export function createOutboxSender(
         try {
           return await send(item, 'DELETE', path)
         } catch (error) {
-          // A proxy may answer 404 to every DELETE, so only the record itself tells whether it is gone.
+          // Some proxies answer every DELETE with 404, so the record is fetched to check.
           const {kind, localId} = item
           const isGone =
             isNotFoundError(error) &&

@@ -15,7 +15,7 @@ import type {CalendarEvent, OutboxItem, RecurringRule, Task} from '../types'
 import {queueWithout} from '../outbox/queue'
 import type {CreatedSeries, SeriesSyncResult} from './send'
 
-/** The rule as the service confirmed it, with the queued one where the service is silent. */
+/** Returns the confirmed recurrence rule. Fields missing in the response are taken from the queued one. */
 const confirmedRule = (series: CreatedSeries, queued: RecurringRule): RecurringRule => ({
   rrule: series.rrule || queued.rrule,
   dtstart: series.dtstart || queued.dtstart,
@@ -28,26 +28,31 @@ function queuedRule(item: OutboxItem): RecurringRule | null {
   return isValidRecurring(series?.recurrence) ? series.recurrence : null
 }
 
-/** The lists of one kind, as they were read with its series. */
+/** The current and fetched lists of one kind. */
 interface Lists<Item> {
   name: 'tasks' | 'events'
   occurrencesName: 'taskOccurrences' | 'eventOccurrences'
-  held: readonly Item[]
-  read: Item[] | null
-  /** What is held and lies where nothing was read. */
-  getBeyond: (held: readonly Item[]) => Item[]
+  current: readonly Item[]
+  fetched: Item[] | null
+  /** Returns the current records outside the fetched date ranges. */
+  getOutsideFetchedRange: (current: readonly Item[]) => Item[]
   occurrences: Item[] | null
   isGenerated: (item: Item) => boolean
-  retag: (items: readonly Item[], from: string, to: string, rule: RecurringRule) => Item[]
+  replaceSeriesIdIn: (
+    items: readonly Item[],
+    from: string,
+    to: string,
+    rule: RecurringRule,
+  ) => Item[]
   list: (state: StoreState, stored: Item[], occurrences: readonly Item[]) => Item[]
 }
 
-/** Puts a series that the service has confirmed in the place of the one that was made here. */
+/** Replaces a local series by the one that the service has confirmed. */
 export function createSeriesResultApplier(
   core: StoreCore,
   refreshRecurringOccurrences: () => Promise<void>,
 ) {
-  /** What is queued for a series that was still being created follows it to its new id. */
+  /** Replaces the local series ID in queued changes and tombstones. */
   function replaceSeriesId(item: OutboxItem, seriesId: string) {
     core.ids.add(item.localId, seriesId)
     core.update(({outbox, localSeriesTombstones}) => ({
@@ -65,12 +70,12 @@ export function createSeriesResultApplier(
   }
 
   /**
-   * The lists as the service has them now. One that couldn't be read, or was read again meanwhile, stays
-   * as this device holds it, with the occurrences made here moved over to the confirmed series.
+   * Applies the fetched lists. If one is missing or outdated, the store's list is kept, and its local
+   * occurrences get the confirmed series ID.
    */
   function apply<Item extends Task | CalendarEvent>(
     item: OutboxItem,
-    {series, reading: {claimIfNewest, hasNewerSnapshot}}: SeriesSyncResult,
+    {series, listFetch: {claimIfNewest, hasNewerSnapshot}}: SeriesSyncResult,
     getLists: (state: StoreState) => Lists<Item>,
   ) {
     const rule = queuedRule(item)
@@ -78,40 +83,41 @@ export function createSeriesResultApplier(
     const seriesId = series.id
     replaceSeriesId(item, seriesId)
     const {name, occurrencesName, occurrences} = getLists(core.get())
-    const isWhole = occurrences !== null && claimIfNewest(occurrencesName)
+    const hasNewOccurrences = occurrences !== null && claimIfNewest(occurrencesName)
     core.update(state => {
-      const {held, read, getBeyond, isGenerated, retag, list} = getLists(state)
-      const others = held.filter(one => one.seriesId !== item.localId)
-      const generatedNow = isWhole
+      const {current, fetched, getOutsideFetchedRange, isGenerated, replaceSeriesIdIn, list} =
+        getLists(state)
+      const others = current.filter(one => one.seriesId !== item.localId)
+      const newOccurrences = hasNewOccurrences
         ? occurrences
         : [
-            ...retag(held, item.localId, seriesId, confirmedRule(series, rule)),
+            ...replaceSeriesIdIn(current, item.localId, seriesId, confirmedRule(series, rule)),
             ...others.filter(isGenerated),
           ]
       const [stored, generated] =
-        read && !hasNewerSnapshot() && claimIfNewest(name)
-          ? [[...getBeyond(others), ...read], generatedNow]
-          : replaceGenerated(others, generatedNow, isGenerated)
+        fetched && !hasNewerSnapshot() && claimIfNewest(name)
+          ? [[...getOutsideFetchedRange(others), ...fetched], newOccurrences]
+          : replaceGenerated(others, newOccurrences, isGenerated)
       const kept = list({...state, outbox: queueWithout(state, item)}, stored, generated)
       return {[name]: kept}
     })
-    // Newer occurrences came while the new series couldn't be told from others with its rule, and left
-    // all of those out.
-    if (!isWhole) void refreshRecurringOccurrences()
+    // A newer list of occurrences arrived before the create was confirmed. It was stored without occurrences
+    // that could belong to this series, so it is fetched again.
+    if (!hasNewOccurrences) void refreshRecurringOccurrences()
   }
 
   return (item: OutboxItem, result: SeriesSyncResult) => {
-    const {merger, windows} = result.reading
+    const {merger, windows} = result.listFetch
     if (result.kind === 'taskSeries') {
       apply<Task>(item, result, ({tasks}) => ({
         name: 'tasks',
         occurrencesName: 'taskOccurrences',
-        held: tasks,
-        read: result.tasks,
-        getBeyond: () => [],
+        current: tasks,
+        fetched: result.tasks,
+        getOutsideFetchedRange: () => [],
         occurrences: result.occurrences,
         isGenerated: isGeneratedTaskOccurrence,
-        retag: retagLocalTaskSeriesOccurrences,
+        replaceSeriesIdIn: retagLocalTaskSeriesOccurrences,
         list: merger.tasks,
       }))
       return
@@ -119,12 +125,12 @@ export function createSeriesResultApplier(
     apply<CalendarEvent>(item, result, ({events}) => ({
       name: 'events',
       occurrencesName: 'eventOccurrences',
-      held: events,
-      read: result.events,
-      getBeyond: held => getEventsOutsideWindows(windows, held),
+      current: events,
+      fetched: result.events,
+      getOutsideFetchedRange: current => getEventsOutsideWindows(windows, current),
       occurrences: result.occurrences,
       isGenerated: isGeneratedEventOccurrence,
-      retag: retagLocalEventSeriesOccurrences,
+      replaceSeriesIdIn: retagLocalEventSeriesOccurrences,
       list: merger.events,
     }))
   }

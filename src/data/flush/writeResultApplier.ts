@@ -34,36 +34,39 @@ import {
 } from '../outbox/queue'
 import {isEventSeriesSyncResult, isTaskSeriesSyncResult} from './send'
 
-/** Folds the service's confirmed answers into the store's records. */
+/** Applies the service's responses to the store's records. */
 export interface WriteResultApplier {
   applyCreateResult: (item: OutboxItem, result: unknown) => void
   applyUpdateResult: (item: OutboxItem, reply: unknown) => void
-  /** The task to store: the reply under the changes made since, or nothing when it was deleted. */
+  /** Returns the response with later local changes applied; null if the task has been deleted meanwhile. */
   composeTaskWithLaterChanges: (item: OutboxItem, reply: Task) => Task | null
 }
 
-const belongsTo = (
+const isInWorkspace = (
   record: {workspaceId?: string | null; workspace?: Workspace | null},
   workspaceId: string,
 ) => record.workspaceId === workspaceId || record.workspace?.id === workspaceId
 
-interface WriteResultNeeds extends Pick<Refresh, 'refreshRecurringOccurrences'> {
+interface WriteResultDependencies extends Pick<Refresh, 'refreshRecurringOccurrences'> {
   outbox: Outbox
 }
 
 export function createWriteResultApplier(
   core: StoreCore,
-  {outbox, refreshRecurringOccurrences}: WriteResultNeeds,
+  {outbox, refreshRecurringOccurrences}: WriteResultDependencies,
 ): WriteResultApplier {
   const applySeries = createSeriesResultApplier(core, refreshRecurringOccurrences)
-  /** The record under its other changes, which still wait; nothing when one of them deletes it. */
+  /** Applies the record's other queued changes. Returns undefined if one of them deletes it. */
   const withQueued = <Item extends SyncedRecord>(
     kind: RecordKind,
     item: OutboxItem,
     record: Item,
   ): Item | undefined =>
     applyQueuedChangesToRecord(kind, record, queueWithout(core.get(), item), core.nowIso())
-  /** Deleted here since, for good or still with a chance to undo. */
+  /**
+   * Returns whether the record was deleted locally after the change, including deletes that can still be
+   * undone.
+   */
   const isDeleted = ({kind, localId}: OutboxItem, laterItems: readonly OutboxItem[]) => {
     const pending = core.get().pendingDelete
     return (
@@ -133,15 +136,15 @@ export function createWriteResultApplier(
     const composed = results.composeTaskWithLaterChanges(item, reply)
     if (!composed || isLocallyDeletedTaskSeries(composed, core.get().localSeriesTombstones)) return
     core.update(({tasks}) => {
-      const held = findTaskInTree(tasks, item.localId)
-      // The reply says nothing of subtasks that wait here for their own turn.
-      const task = {...composed, subtasks: held?.subtasks ?? composed.subtasks}
-      // A subtask that went with its parent must not come back without it.
-      const isAlone = task.parentId && !findTaskInTree(tasks, task.parentId)
+      const existing = findTaskInTree(tasks, item.localId)
+      // The response doesn't include unconfirmed subtasks.
+      const task = {...composed, subtasks: existing?.subtasks ?? composed.subtasks}
+      // A subtask deleted with its parent must not reappear alone.
+      const hasMissingParent = task.parentId && !findTaskInTree(tasks, task.parentId)
       return {
-        tasks: held
+        tasks: existing
           ? replaceTaskInTaskTree(tasks, item.localId, task)
-          : isAlone
+          : hasMissingParent
             ? tasks
             : canonicalizeTaskHierarchy([...tasks, task]),
       }
@@ -190,7 +193,7 @@ export function createWriteResultApplier(
     if (event.id !== item.localId) replaceEventId(item.localId, event.id)
   }
 
-  /** Whatever named the event by its temporary id names the new one: its changes and its notes. */
+  /** Replaces the event's local ID in queued changes and notes. */
   function replaceEventId(oldId: string, newId: string) {
     core.ids.add(oldId, newId)
     core.update(({outbox, notes, pendingDelete}) => ({
@@ -227,16 +230,18 @@ export function createWriteResultApplier(
   function applyCreatedWorkspace(item: OutboxItem, reply: Workspace) {
     const temporaryId = item.localId
     core.ids.add(temporaryId, reply.id)
-    const move = <Item extends {workspaceId?: string | null; workspace?: Workspace | null}>(
+    const updateWorkspaceReference = <
+      Item extends {workspaceId?: string | null; workspace?: Workspace | null},
+    >(
       record: Item,
     ): Item =>
-      belongsTo(record, temporaryId)
+      isInWorkspace(record, temporaryId)
         ? {...record, workspaceId: reply.id, ...(record.workspace && {workspace: reply})}
         : record
-    const moveTasks = (tasks: Task[]): Task[] =>
+    const updateTaskReferences = (tasks: Task[]): Task[] =>
       tasks.map(task => {
-        const moved = move(task)
-        const subtasks = task.subtasks && moveTasks(task.subtasks)
+        const moved = updateWorkspaceReference(task)
+        const subtasks = task.subtasks && updateTaskReferences(task.subtasks)
         return subtasks?.some((one, at) => one !== task.subtasks![at])
           ? {...moved, subtasks}
           : moved
@@ -267,9 +272,9 @@ export function createWriteResultApplier(
                 core.nowIso(),
               ),
             ],
-        tasks: moveTasks(tasks),
-        notes: canonicalizeNoteCollection(notes.map(move)),
-        events: events.map(move),
+        tasks: updateTaskReferences(tasks),
+        notes: canonicalizeNoteCollection(notes.map(updateWorkspaceReference)),
+        events: events.map(updateWorkspaceReference),
         outbox: queue,
         pendingDelete:
           pendingDelete?.kind === 'workspace' && pendingDelete.entityId === temporaryId

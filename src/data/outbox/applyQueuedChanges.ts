@@ -1,4 +1,4 @@
-/** Lays the changes that the service has not confirmed over the records that it sent. */
+/** Applies unconfirmed changes to the records that the service sent. */
 import {dataCopy} from '../copy'
 import {uniqueById} from '../model/lists'
 import {rebaseLists} from '../recurrence/rebaseLists'
@@ -9,7 +9,7 @@ import {entityIdsOf, getOutboxStatus, isCreateWithRemoteId, isSameRecord} from '
 
 type Payload = Record<string, unknown>
 
-/** What a queued change lays over its record. */
+/** Returns the fields that a queued change sets on its record. */
 export function getOutboxProjectionPayload(item: OutboxItem): Payload {
   const payload = {...item.payload}
   if (item.operation === 'create') {
@@ -24,7 +24,7 @@ export function getUuidOutboxProjectionPayload(item: OutboxItem): Payload {
   const {completedAt, status} = payload
   return {
     ...payload,
-    // The status is never sent, so the service's copy still has the one from before the change.
+    // `status` is never sent, so the service still returns the old one.
     ...(item.kind === 'task' &&
       completedAt !== undefined && {status: completedAt ? 'completed' : (status ?? 'today')}),
     updatedAt: item.updatedAt,
@@ -32,7 +32,7 @@ export function getUuidOutboxProjectionPayload(item: OutboxItem): Payload {
   }
 }
 
-/** The payload with its lists based on those of the record that it is applied to. */
+/** Merges the lists in the payload into the record's current lists. */
 export function rebaseQueuedLists(
   {kind, listsBefore}: OutboxItem,
   payload: Payload,
@@ -43,35 +43,32 @@ export function rebaseQueuedLists(
     : payload
 }
 
-/** A change alone makes a record only when it holds what the record can't be shown without. */
-const canStandAlone = ({kind, operation, payload = {}}: OutboxItem) =>
+/** Returns whether the change contains enough fields to show the record by itself. */
+const hasRequiredFields = ({kind, operation, payload = {}}: OutboxItem) =>
   operation === 'create' ||
   (kind === 'event'
     ? 'date' in payload && 'title' in payload
     : 'title' in payload || 'text' in payload)
 
-/** What a queued series shows until the service has worked out its own occurrences. */
+/** Returns the local occurrences of a queued series, shown until the service has generated its own. */
 function occurrencesOf<Item extends SyncedRecord>(kind: RecordKind, item: OutboxItem): Item[] {
   if (item.kind !== `${kind}Series` || !isCreateWithRemoteId(item)) return []
   const occurrences = item.payload?.localOccurrences
   return Array.isArray(occurrences) ? (occurrences as Item[]) : []
 }
 
-/**
- * Every task as an entry of its own that names its parent, so that a queued change of a subtask
- * meets the subtask itself wherever the service put it.
- */
+/** Flattens the task tree, so that queued changes of subtasks are found by ID. */
 function flattenTasks(tasks: readonly Task[], parentId?: string): Task[] {
   return tasks.flatMap(task => {
-    const own = parentId && task.parentId === undefined ? {...task, parentId} : task
-    return own.subtasks?.length
-      ? [{...own, subtasks: []}, ...flattenTasks(own.subtasks, own.id)]
-      : [own]
+    const ownTask = parentId && task.parentId === undefined ? {...task, parentId} : task
+    return ownTask.subtasks?.length
+      ? [{...ownTask, subtasks: []}, ...flattenTasks(ownTask.subtasks, ownTask.id)]
+      : [ownTask]
   })
 }
 
-/** The same list unless a subtask is among what has changed. */
-function withOwnEntries<Item extends SyncedRecord>(
+/** Flattens the tasks only if a subtask has queued changes. */
+function flattenIfNeeded<Item extends SyncedRecord>(
   records: Item[],
   items: readonly OutboxItem[],
 ): Item[] {
@@ -84,30 +81,30 @@ function withOwnEntries<Item extends SyncedRecord>(
 }
 
 /**
- * The records with what waits laid over them. All have been marked as the service's, and tasks come back
- * as a list that the caller makes a tree of again.
+ * Applies the queued changes to records already marked as synced. Tasks can come back as a flat list, from
+ * which the caller must rebuild the tree.
  */
 export function applyQueuedChanges<Item extends SyncedRecord>(
   kind: RecordKind,
-  given: Item[],
+  syncedRecords: Item[],
   items: readonly OutboxItem[],
   now: string,
 ): Item[] {
-  // Few records of an account have a change that waits, so only those are looked up.
-  const named = new Set(
+  // Only records with queued changes are looked up, which are few.
+  const changedIds = new Set(
     items.flatMap(item =>
       item.kind === kind ? [item.localId] : occurrencesOf(kind, item).map(({id}) => id),
     ),
   )
-  if (named.size === 0) return given
-  const records = kind === 'task' ? withOwnEntries(given, items) : given
+  if (changedIds.size === 0) return syncedRecords
+  const records = kind === 'task' ? flattenIfNeeded(syncedRecords, items) : syncedRecords
   const byId = new Map<string, Item>()
-  const places = new Map<string, number>()
+  const indexes = new Map<string, number>()
   const projected = [...records]
   records.forEach((record, at) => {
-    if (!named.has(record.id)) return
+    if (!changedIds.has(record.id)) return
     byId.set(record.id, record)
-    places.set(record.id, at)
+    indexes.set(record.id, at)
   })
 
   const getPayload =
@@ -122,12 +119,12 @@ export function applyQueuedChanges<Item extends SyncedRecord>(
     if (item.operation === 'delete') {
       byId.delete(item.localId)
       deleted.add(item.localId)
-      // What was made here below it may name a parent that the records no longer hold.
-      for (const id of entityIdsOf(item)) if (!places.has(id)) byId.delete(id)
+      // Also removes its unconfirmed subtasks.
+      for (const id of entityIdsOf(item)) if (!indexes.has(id)) byId.delete(id)
       continue
     }
     const record = byId.get(item.localId)
-    if (!record && !canStandAlone(item)) continue
+    if (!record && !hasRequiredFields(item)) continue
     deleted.delete(item.localId)
     const payload = rebaseQueuedLists(item, getPayload(item), record)
     const changed = {...record, ...payload, id: item.localId} as Item
@@ -136,11 +133,11 @@ export function applyQueuedChanges<Item extends SyncedRecord>(
 
   const added: Item[] = []
   for (const [id, record] of byId) {
-    const place = places.get(id)
-    if (place === undefined) added.push(record)
-    else projected[place] = record
+    const index = indexes.get(id)
+    if (index === undefined) added.push(record)
+    else projected[index] = record
   }
-  // The newest project is the first one, as when it was made; all others have an order of their own.
+  // New workspaces come first, other records last.
   if (kind === 'workspace') projected.unshift(...added.reverse())
   else projected.push(...added)
   if (deleted.size === 0) return projected
@@ -149,14 +146,14 @@ export function applyQueuedChanges<Item extends SyncedRecord>(
     : projected.filter(({id}) => !deleted.has(id))
 }
 
-/** The same for records as they come from the service or from the device's storage. */
+/** Marks records from the service or the cache as synced, then applies the queued changes. */
 export function applyOutboxToEntities<Item extends SyncedRecord>(
   kind: RecordKind,
   records: readonly Item[],
   items: readonly OutboxItem[],
   now: string,
 ): Item[] {
-  // Read once: each reading of a text looks up the language.
+  // Read only once, because each access looks up the language.
   const {synced: message} = dataCopy.sync
   const synced = records.map(record => withSynced(record, now, message))
   return applyQueuedChanges<Item>(
@@ -167,7 +164,7 @@ export function applyOutboxToEntities<Item extends SyncedRecord>(
   )
 }
 
-/** A single record under what waits for it; nothing when that deletes it. */
+/** Applies the queued changes to a single record. Returns undefined if one of them deletes it. */
 export const applyQueuedChangesToRecord = <Item extends SyncedRecord>(
   kind: RecordKind,
   record: Item,

@@ -11,9 +11,9 @@ import type {OutboxItem, OutboxKind, OutboxOperation, SyncState, SyncStatus} fro
 type Payload = Record<string, unknown>
 
 export interface Outbox {
-  /** Queues a change that the caller has already applied to the store's records. */
+  /** Queues a change. The caller has already applied it to the store's records. */
   enqueueOutboxItem: (item: OutboxItem) => void
-  /** The same, with the item's id, times and counters filled in. */
+  /** Like `enqueueOutboxItem`, but fills in the ID, times and counters. */
   enqueueChange: (
     kind: OutboxKind,
     operation: OutboxOperation,
@@ -31,7 +31,7 @@ export interface Outbox {
   createOutboxId: (kind: OutboxKind, operation: OutboxOperation, localId: string) => string
   removeOutboxItem: (id: string) => void
   changeOutboxItem: (id: string, fields: Partial<OutboxItem>) => void
-  /** Drops what is queued for a series that was deleted here. */
+  /** Removes all queued changes of a series deleted on this device. */
   removeSeriesOutboxItems: (
     kind: 'task' | 'event',
     seriesId: string,
@@ -54,7 +54,7 @@ export interface Outbox {
     message?: string | null,
   ) => void
   getLaterOutboxItems: (item: OutboxItem) => OutboxItem[]
-  /** Nothing merges into these items or cancels them until the returned function is called. */
+  /** Prevents changes to these items until the returned function is called. */
   lockItemsWhileSending: (ids: readonly string[]) => () => void
 }
 
@@ -63,7 +63,7 @@ export const isSameRecord = (
   right: Pick<OutboxItem, 'kind' | 'localId'>,
 ) => left.kind === right.kind && left.localId === right.localId
 
-/** What waits beside that change. */
+/** Returns the outbox without the given item. */
 export const queueWithout = ({outbox}: Pick<StoreState, 'outbox'>, item: OutboxItem) =>
   outbox.filter(({id}) => id !== item.id)
 
@@ -71,23 +71,23 @@ export const isSeriesKind = (kind: OutboxKind): kind is 'taskSeries' | 'eventSer
   kind === 'taskSeries' || kind === 'eventSeries'
 
 /**
- * Creates of these kinds are told apart by their key alone: the service answers a repeated one with
- * the record of the first, whatever the second says.
+ * Returns whether the service assigns the ID of the created record. Only the idempotency key identifies such
+ * a create, so a retry returns the record of the first request even if its body differs.
  */
 export const isCreateWithRemoteId = ({kind, operation}: Pick<OutboxItem, 'kind' | 'operation'>) =>
   operation === 'create' && kind !== 'task' && kind !== 'note'
 
-/** What a delete takes along. */
+/** Returns the IDs of the records that are deleted together with this one. */
 export const entityIdsOf = ({payload}: Pick<OutboxItem, 'payload'>): string[] =>
   Array.isArray(payload?.entityIds) ? (payload.entityIds as string[]) : []
 
-/** The note's text travels with this change, so two versions of it can be in conflict. */
+/** Returns whether the change contains the note's text, which can cause a conflict. */
 export const hasQueuedNoteContent = ({payload = {}}: Pick<OutboxItem, 'payload'>) =>
   'content' in payload || 'text' in payload
 
 /**
- * Text typed for a note that was deleted elsewhere brings the note back, so the note stays here with
- * all that it holds until the text has been sent.
+ * Returns whether unsent text is queued for the note. Such a note is kept even if it was deleted remotely,
+ * because sending the text restores it.
  */
 export const hasQueuedNoteText = (outbox: readonly OutboxItem[], noteId: string) =>
   outbox.some(
@@ -105,10 +105,9 @@ export const getOutboxStatus = ({
   conflict ? 'conflict' : error ? 'failed' : 'local'
 
 /**
- * The queue after a new change. It merges into the newest queued change of its record, so that the
- * last value made is the last one sent. What may have reached the service already stays as it was sent:
- * the service takes one change once, and a changed one would be lost. `isSending` names the items that
- * are on their way.
+ * Adds a change to the queue. It is merged into the last change of the same record if possible. An item that
+ * may have reached the service is never modified: the service applies each idempotency key only once, so
+ * later modifications would be lost.
  */
 export function mergeChangeIntoQueue(
   items: readonly OutboxItem[],
@@ -129,7 +128,7 @@ export function mergeChangeIntoQueue(
   if (added.operation === 'update' && isPlainRecord && last.operation !== 'delete') {
     return replaceLast({
       ...merged,
-      // Nobody else can have changed the lists of a record that is still to be created.
+      // For a new record there are no remote changes to merge with.
       ...(last.operation === 'update' && {listsBefore: mergeListsBefore(last, added)}),
       serverUpdatedAt: last.serverUpdatedAt ?? added.serverUpdatedAt,
       conflict: last.conflict ?? false,
@@ -139,13 +138,13 @@ export function mergeChangeIntoQueue(
   }
   if (!isPlainRecord && last.operation === 'create') {
     if (added.operation === 'update') return replaceLast({...merged, error: null})
-    // The service never hears of what was made and deleted here.
+    // Created and deleted before it was sent, so nothing is sent.
     if (added.operation === 'delete') return items.filter(item => item !== last)
   }
   return [...items, added]
 }
 
-/** Clears the conflicts and waits that only an earlier version of the app knew. */
+/** Clears conflicts saved by older app versions for records that can no longer have any. */
 export const releaseObsoleteOutboxConflicts = (items: readonly OutboxItem[]): OutboxItem[] =>
   items.map(item =>
     item.conflict && !(item.kind === 'note' && hasQueuedNoteContent(item))
@@ -156,7 +155,7 @@ export const releaseObsoleteOutboxConflicts = (items: readonly OutboxItem[]): Ou
 const withWorkspaceId = <Value>(value: Value, oldId: string, newId: string | null): Value =>
   isRecord(value) && value.workspaceId === oldId ? {...value, workspaceId: newId} : value
 
-/** The queue with every mention of a workspace's temporary id replaced. */
+/** Replaces a workspace's local ID in all queued changes. */
 export function remapWorkspaceReferencesInOutbox(
   items: readonly OutboxItem[],
   oldId: string,
@@ -178,7 +177,7 @@ export function remapWorkspaceReferencesInOutbox(
   })
 }
 
-/** Identical, or records that read the same as JSON, where a field without a value isn't there. */
+/** Compares two values by their JSON, in which undefined fields are omitted. */
 export function isSameLocalValue(left: unknown, right: unknown): boolean {
   if (Object.is(left, right)) return true
   if (typeof left !== 'object' || typeof right !== 'object' || !left || !right) return false
@@ -189,7 +188,7 @@ export function isSameLocalValue(left: unknown, right: unknown): boolean {
   }
 }
 
-/** Whether a change of a note changes anything. A field without a value says nothing. */
+/** Returns whether a note update changes anything. Undefined fields are ignored. */
 export const hasNoteUpdateChanges = (cached: object | undefined, patch: object): boolean =>
   !cached ||
   Object.entries(patch).some(
@@ -198,18 +197,18 @@ export const hasNoteUpdateChanges = (cached: object | undefined, patch: object):
   )
 
 export function createOutbox(core: StoreCore): Outbox {
-  const held = new Map<string, number>()
-  const isHeld = ({id}: OutboxItem) => held.has(id)
+  const lockCounts = new Map<string, number>()
+  const isLocked = ({id}: OutboxItem) => lockCounts.has(id)
   const change = (next: (items: OutboxItem[]) => OutboxItem[]) =>
     core.update(({outbox: items}) => ({outbox: next(items)}))
 
-  /** A project that the service never saw leaves no trace in what was added to it. */
+  /** Removes a workspace that was never sent from all records that refer to it. */
   const detachFromWorkspace = (workspaceId: string) => {
-    const release = <Item extends {workspaceId?: string | null; subtasks?: Item[]}>(
+    const clearWorkspace = <Item extends {workspaceId?: string | null; subtasks?: Item[]}>(
       items: Item[],
     ): Item[] =>
       items.map(item => {
-        const subtasks = item.subtasks && release(item.subtasks)
+        const subtasks = item.subtasks && clearWorkspace(item.subtasks)
         return item.workspaceId === workspaceId
           ? {...item, ...(subtasks && {subtasks}), workspaceId: null, workspace: null}
           : subtasks && subtasks.some((one, at) => one !== item.subtasks![at])
@@ -218,9 +217,9 @@ export function createOutbox(core: StoreCore): Outbox {
       })
     core.ids.forget(workspaceId)
     core.update(({tasks, notes, events, outbox: items}) => ({
-      tasks: release(tasks),
-      notes: release(notes as ((typeof notes)[number] & {subtasks?: never})[]),
-      events: release(events as ((typeof events)[number] & {subtasks?: never})[]),
+      tasks: clearWorkspace(tasks),
+      notes: clearWorkspace(notes as ((typeof notes)[number] & {subtasks?: never})[]),
+      events: clearWorkspace(events as ((typeof events)[number] & {subtasks?: never})[]),
       outbox: remapWorkspaceReferencesInOutbox(items, workspaceId, null),
     }))
   }
@@ -228,7 +227,7 @@ export function createOutbox(core: StoreCore): Outbox {
   const outbox: Outbox = {
     enqueueOutboxItem(item) {
       const before = core.get().outbox
-      const after = mergeChangeIntoQueue(before, item, isHeld)
+      const after = mergeChangeIntoQueue(before, item, isLocked)
       core.update({outbox: after})
       if (
         item.operation === 'delete' &&
@@ -262,7 +261,7 @@ export function createOutbox(core: StoreCore): Outbox {
     changeOutboxItem(id, fields) {
       const item = core.get().outbox.find(one => one.id === id)
       const names = Object.keys(fields) as (keyof OutboxItem)[]
-      // Offline the same is said every few seconds.
+      // Avoids a write when nothing changes, since offline this is called every few seconds.
       if (!item || names.every(name => item[name] === fields[name])) return
       change(items => items.map(one => (one === item ? {...item, ...fields} : one)))
     },
@@ -272,8 +271,8 @@ export function createOutbox(core: StoreCore): Outbox {
       const create = core
         .get()
         .outbox.find(item => item.kind === seriesKind && item.localId === seriesId)
-      // The service may have the series already, so its delete has to follow the create.
-      const mayExist = create && (isHeld(create) || create.wasSent)
+      // The service may already have created the series, so it must also be deleted there.
+      const mayExist = create && (isLocked(create) || create.wasSent)
       change(items =>
         items.filter(item =>
           item.kind === seriesKind
@@ -302,10 +301,11 @@ export function createOutbox(core: StoreCore): Outbox {
         conflict: isConflict,
         nextAttemptAt: retryDelayMs === null ? null : new Date(now + retryDelayMs).toISOString(),
       }
-      // Offline the same happens every few seconds, and the whole document would be written each time.
+      // Offline, the same failure repeats every few seconds. It isn't saved, because that would rewrite the
+      // document each time.
       const before = items.find(item => item.id === id)
-      const isKnown = before?.error === message && !isConflict && retryDelayMs === null
-      const update = isKnown ? core.updateWithoutPersisting : core.update
+      const isRepeatedFailure = before?.error === message && !isConflict && retryDelayMs === null
+      const update = isRepeatedFailure ? core.updateWithoutPersisting : core.update
       update({
         outbox: items.map(item =>
           item.id === id
@@ -320,31 +320,33 @@ export function createOutbox(core: StoreCore): Outbox {
       })
     },
     setEntitySyncState(kind, id, status, message) {
-      const mark = <Item extends {sync?: SyncState}>(record: Item): Item =>
+      const setStatus = <Item extends {sync?: SyncState}>(record: Item): Item =>
         record.sync?.status === status && record.sync.message === (message ?? dataCopy.sync[status])
           ? record
           : core.withLocalSync(record, status, message)
-      const markIn = <Item extends {id: string; sync?: SyncState}>(records: Item[]): Item[] =>
+      const setStatusById = <Item extends {id: string; sync?: SyncState}>(
+        records: Item[],
+      ): Item[] =>
         records.some(record => record.id === id)
-          ? records.map(record => (record.id === id ? mark(record) : record))
+          ? records.map(record => (record.id === id ? setStatus(record) : record))
           : records
 
-      // A restart works it out from the queue.
+      // Not persisted: it is derived from the outbox after a restart.
       const change = (lists: Partial<StoreState>) => core.updateWithoutPersisting(lists)
       const {tasks, notes, events, workspaces} = core.get()
       if (kind === 'taskSeries') {
-        change({tasks: tasks.map(one => (getTaskSeriesId(one) === id ? mark(one) : one))})
+        change({tasks: tasks.map(one => (getTaskSeriesId(one) === id ? setStatus(one) : one))})
       } else if (kind === 'eventSeries') {
-        change({events: events.map(one => (getEventSeriesId(one) === id ? mark(one) : one))})
+        change({events: events.map(one => (getEventSeriesId(one) === id ? setStatus(one) : one))})
       } else if (kind === 'task') {
         const task = findTaskInTree(tasks, id)
-        if (task) change({tasks: replaceTaskInTaskTree(tasks, id, mark(task))})
+        if (task) change({tasks: replaceTaskInTaskTree(tasks, id, setStatus(task))})
       } else if (kind === 'note') {
-        change({notes: canonicalizeNoteCollection(markIn(notes))})
+        change({notes: canonicalizeNoteCollection(setStatusById(notes))})
       } else if (kind === 'event') {
-        change({events: markIn(events)})
+        change({events: setStatusById(events)})
       } else {
-        change({workspaces: markIn(workspaces)})
+        change({workspaces: setStatusById(workspaces)})
       }
     },
     getLaterOutboxItems(item) {
@@ -353,16 +355,16 @@ export function createOutbox(core: StoreCore): Outbox {
       return at < 0 ? [] : items.slice(at + 1).filter(later => isSameRecord(later, item))
     },
     lockItemsWhileSending(ids) {
-      for (const id of ids) held.set(id, (held.get(id) ?? 0) + 1)
+      for (const id of ids) lockCounts.set(id, (lockCounts.get(id) ?? 0) + 1)
       return () => {
         for (const id of ids) {
-          const count = (held.get(id) ?? 0) - 1
-          if (count > 0) held.set(id, count)
-          else held.delete(id)
+          const count = (lockCounts.get(id) ?? 0) - 1
+          if (count > 0) lockCounts.set(id, count)
+          else lockCounts.delete(id)
         }
       }
     },
   }
-  core.onReset(() => held.clear())
+  core.onReset(() => lockCounts.clear())
   return outbox
 }

@@ -1,4 +1,4 @@
-/** Which queued changes can't go yet, or needn't any more. */
+/** Determines which queued changes can't be sent yet or are obsolete. */
 import {findRecordInLists} from '../store/records'
 import {isLocalId, isLocalWorkspaceId} from '../model/syncState'
 import type {StoreState} from '../store/core'
@@ -11,18 +11,19 @@ const CONFLICT_RETRY_LIMIT_MS = 600_000
 export const getConflictRetryDelayMs = (attempts: number) =>
   Math.min(CONFLICT_RETRY_MS * 2 ** Math.max(0, attempts - 1), CONFLICT_RETRY_LIMIT_MS)
 
-/** A wait that a changed clock stretched beyond the longest one there is has ended. */
+/** Ignores delays longer than the maximum, which occur when the device's clock was changed. */
 export function isOutboxItemCoolingDown(item: OutboxItem, now: number): boolean {
   const wait = Date.parse(item.nextAttemptAt ?? '') - now
   return wait > 0 && wait <= CONFLICT_RETRY_LIMIT_MS
 }
 
-/** What the change's request would name: its own fields, over those of the record it sends along. */
+/** The references in the request: those of the change and of the record that is sent with it. */
 export type RecordReferences = {workspaceId?: unknown; parentId?: unknown; eventId?: unknown}
 
 /**
- * Something that failed or waits keeps back later changes of its record, and what is added to a record
- * that doesn't exist yet. A change that is always refused must not keep back what is added.
+ * Returns whether an unsent change blocks this one: because both change the same record, or because the
+ * blocker creates the workspace or parent task that this one refers to. Failed updates don't block new
+ * subtasks or other contents.
  */
 export const isOutboxItemBlockedByFailure = (
   item: OutboxItem,
@@ -42,7 +43,10 @@ export function hasUnresolvedLocalWorkspaceReference(
   return isLocalWorkspaceId(references.workspaceId) || isLocalWorkspaceId(series?.workspaceId)
 }
 
-/** Creates and whole notes carry the stored record along, so its references travel too. */
+/**
+ * Returns the references in the item's request. Creates and note updates send the whole record, so its
+ * references count, too.
+ */
 export function getReferences(
   state: StoreState,
   {kind, operation, localId, payload}: OutboxItem,
@@ -52,7 +56,7 @@ export function getReferences(
   return {...(findRecordInLists(state, kind, localId) as RecordReferences | undefined), ...payload}
 }
 
-/** Why this change can't go now, although nothing before it failed. */
+/** Returns whether the item depends on another change that hasn't been sent. */
 export function isBlockedByDependency(
   {outbox, pendingDelete}: StoreState,
   item: OutboxItem,
@@ -60,7 +64,7 @@ export function isBlockedByDependency(
 ): boolean {
   if (hasUnresolvedLocalWorkspaceReference(item, references)) return true
   if (item.kind === 'note') {
-    // The text of a note whose delete can be undone is not here to be sent along.
+    // A note with a pending delete isn't in the store, so it can't be sent in full.
     if (pendingDelete?.kind === 'note' && pendingDelete.entityId === item.localId) return true
     return outbox.some(
       other =>
@@ -70,7 +74,7 @@ export function isBlockedByDependency(
     )
   }
   if (item.operation !== 'delete') return false
-  // A temporary id means that the create has not been confirmed yet.
+  // A local ID means that the create is unconfirmed.
   if (isLocalId(item.localId)) return true
   const at = outbox.indexOf(item)
   return outbox
@@ -79,8 +83,8 @@ export function isBlockedByDependency(
 }
 
 /**
- * Whether nobody will see this change any more, since its record was deleted after it, or the task that
- * it belongs to. Refusing it must not keep the delete back.
+ * Returns whether the item is obsolete, because its record or parent task is deleted by a later item. If the
+ * service refused it, it would block that delete.
  */
 export function isSupersededByDelete(state: StoreState, item: OutboxItem): boolean {
   const {kind, operation, localId} = item
@@ -92,7 +96,7 @@ export function isSupersededByDelete(state: StoreState, item: OutboxItem): boole
       .slice(outbox.indexOf(item) + 1)
       .some(later => later.kind === kind && later.operation === 'delete' && isDeletedBy(later, id))
   if (operation === 'update') return isDeletedLater(localId)
-  // Only the answer to such a create tells what has to be deleted.
+  // Only the response to the create contains the ID needed for the delete.
   if (operation === 'delete' || (item.wasSent && isCreateWithRemoteId(item))) return false
   const parentId = kind === 'task' && getReferences(state, item).parentId
   return item.attempts > 0 && (isDeletedLater(localId) || (!!parentId && isDeletedLater(parentId)))

@@ -17,7 +17,7 @@ import {trimToFirstDifference} from '../ops/trimToFirstDifference'
 type ConflictRecord = Task | Note | CalendarEvent
 
 interface SyncConflictSheetProps {
-  /** The sheet is open while there is one. */
+  /** The sheet is open while this is set. */
   conflict: (SyncConflict & {local: ConflictRecord}) | null
   isResolving: boolean
   onClose: () => void
@@ -35,7 +35,7 @@ export function SyncConflictSheet({
   ...choices
 }: SyncConflictSheetProps) {
   const {t} = useTranslation()
-  // The sheet goes with what it showed.
+  // Keeps the last conflict while the sheet closes, so its content stays visible.
   const [shown, setShown] = useState(conflict)
   if (conflict && conflict !== shown) setShown(conflict)
   return (
@@ -43,12 +43,12 @@ export function SyncConflictSheet({
       visible={conflict !== null}
       title={t('sync.conflictTitle')}
       snapPoints={['72%']}
-      // The cloud version comes a moment later, and the sheet must not jump for it.
+      // A fixed height, so that the sheet doesn't resize when the remote version arrives.
       fillSnapPoint
       onClose={() => {
         if (!isResolving) onClose()
       }}
-      // All of them in view, since the first one writes over the other version.
+      // In the footer, so that all choices are visible: the first one overwrites the other version.
       footer={shown && <Choices conflict={shown} isResolving={isResolving} {...choices} />}
     >
       {shown && <Versions conflict={shown} isResolving={isResolving} onRetry={onRetry} />}
@@ -161,7 +161,7 @@ function Choices({
   )
 }
 
-/** The text of a call is what was said in it: what somebody wrote stands in the document alone. */
+/** For a call, `text` is the transcript, and what the user wrote is only in the document. */
 const getNotePreview = ({kind, content, text, summary}: Note) =>
   firstText(kind === 'call' && extractTextFromNoteContent(content), text, summary)
 
@@ -182,7 +182,7 @@ function VersionCard({
 }: {
   label: string
   record: ConflictRecord
-  /** What it is compared with, once that is there. */
+  /** The other version; null until it has been fetched. */
   other: ConflictRecord | null
   kind: ConflictKind
   tone: 'local' | 'remote'
@@ -191,7 +191,7 @@ function VersionCard({
   const styles = useThemedStyles(createStyles)
   const {updatedAt} = record
   const preview = previewOf(record, kind)
-  const rival = other && previewOf(other, kind)
+  const otherPreview = other && previewOf(other, kind)
   return (
     <View style={[styles.card, tone === 'remote' && styles.remoteCard]}>
       <Text style={styles.label}>{label}</Text>
@@ -200,7 +200,7 @@ function VersionCard({
       </TruncatedText>
       <TruncatedText style={styles.body} numberOfLines={3}>
         {preview
-          ? trimToFirstDifference(preview, rival || preview)
+          ? trimToFirstDifference(preview, otherPreview || preview)
           : t(kind === 'note' ? 'common.emptyNote' : 'common.noDescription')}
       </TruncatedText>
       <Text style={styles.time}>

@@ -22,13 +22,13 @@ const TICK_MS = 200
 const SECONDS = UNDO_DELETE_TIMEOUT_MS / 1000
 
 interface UndoDeleteToastProps {
-  /** A new one starts the toast and its countdown afresh. */
+  /** A new ID restarts the toast and its countdown. */
   id: string
   message: string
   onUndo: () => void
 }
 
-/** Stays for as long as its owner draws it. */
+/** Visible while rendered: the parent removes it. */
 export const UndoDeleteToast = (props: UndoDeleteToastProps) => <Toast key={props.id} {...props} />
 
 function useSecondsLeft() {
@@ -61,7 +61,7 @@ function Toast({message, onUndo}: UndoDeleteToastProps) {
     return () => cancelAnimation(timeLeft)
   }, [timeLeft])
 
-  // Not a live region, which would be read again each second.
+  // Not a live region, because screen readers would read it again every second.
   useEffect(() => announce(message), [message])
 
   const shrinking = useAnimatedStyle(() => ({transform: [{scaleX: timeLeft.get()}]}))
@@ -94,7 +94,7 @@ function Toast({message, onUndo}: UndoDeleteToastProps) {
   )
 }
 
-/** With the round button that rises out of it, and some air. */
+/** Includes the round button above the tab bar and some margin. */
 const TAB_BAR_HEIGHT = 108
 
 const createStyles = (colors: ThemePalette, shadow: CardShadow) =>

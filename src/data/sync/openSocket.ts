@@ -5,16 +5,16 @@ import type {OpenSocket} from '../store/realtimeClient'
 const RETRY_MS = 10_000
 
 /**
- * The realtime connection, over websockets only: the service offers no polling. Its client is no part
- * of the first script, so what it is told waits until it is there.
+ * Opens the realtime connection, over websockets only, since the service has no polling. Socket.IO is loaded
+ * lazily, so calls are queued until it has loaded.
  */
 export const openSocket: OpenSocket = (url, getAuth) => {
   let client: Socket | null = null
-  let isWanted = true
-  let orders: ((client: Socket) => void)[] = []
-  const tell = (order: (client: Socket) => void) => {
-    if (client) order(client)
-    else orders.push(order)
+  let shouldConnect = true
+  let queuedCalls: ((client: Socket) => void)[] = []
+  const callClient = (call: (client: Socket) => void) => {
+    if (client) call(client)
+    else queuedCalls.push(call)
   }
 
   async function load() {
@@ -23,15 +23,15 @@ export const openSocket: OpenSocket = (url, getAuth) => {
       transports: ['websocket'],
       reconnectionDelay: 1000,
       reconnectionDelayMax: 10_000,
-      autoConnect: isWanted,
+      autoConnect: shouldConnect,
       auth: send => void getAuth().then(send),
     })
-    for (const order of orders) order(client)
-    orders = []
+    for (const call of queuedCalls) call(client)
+    queuedCalls = []
   }
-  const keepTrying = () =>
-    void load().catch(() => void systemClock.setTimeout(keepTrying, RETRY_MS))
-  keepTrying()
+  const loadWithRetries = () =>
+    void load().catch(() => void systemClock.setTimeout(loadWithRetries, RETRY_MS))
+  loadWithRetries()
 
   return {
     get connected() {
@@ -41,16 +41,16 @@ export const openSocket: OpenSocket = (url, getAuth) => {
       return client?.active ?? true
     },
     connect() {
-      isWanted = true
+      shouldConnect = true
       client?.connect()
     },
     disconnect() {
-      isWanted = false
+      shouldConnect = false
       client?.disconnect()
     },
-    on: (event, handler) => tell(socket => socket.on(event, handler)),
-    off: (event, handler) => tell(socket => socket.off(event, handler)),
-    emit: (event, ...values) => tell(socket => socket.emit(event, ...values)),
-    removeAllListeners: () => tell(socket => socket.removeAllListeners()),
+    on: (event, handler) => callClient(socket => socket.on(event, handler)),
+    off: (event, handler) => callClient(socket => socket.off(event, handler)),
+    emit: (event, ...values) => callClient(socket => socket.emit(event, ...values)),
+    removeAllListeners: () => callClient(socket => socket.removeAllListeners()),
   }
 }

@@ -1,4 +1,4 @@
-/** How the realtime connection is doing, for whoever looks for the reason why something is missing. */
+/** The state of the realtime connections, for debugging. */
 import {useSyncExternalStore} from 'react'
 import {systemClock} from '@/platform/clock'
 import {createStore} from '@/platform/createStore'
@@ -8,10 +8,10 @@ type RealtimeChannel = 'sync' | 'notifications'
 export interface RealtimeDiagnostic {
   status: 'idle' | 'connecting' | 'connected' | 'disconnected' | 'error'
   url: string | null
-  /** Milliseconds since 1970. */
+  /** Timestamp in milliseconds. */
   connectedAt: number | null
   lastEvent: string | null
-  /** Since the app started. */
+  /** Number of events since the app started. */
   eventCount: number
   error: string | null
 }

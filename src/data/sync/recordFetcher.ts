@@ -6,30 +6,30 @@ import type {StoreCore} from '../store/core'
 import type {Refresh, SnapshotApplier} from '../store/moduleInterfaces'
 import type {CalendarEvent, Task} from '../types'
 
-interface ReadingNeeds {
-  /** Says later whether an answer may still be shown. */
+interface RecordFetcherDependencies {
+  /** Returns a function that is false once the response must no longer be shown. */
   createSignedInFreshnessCheck: () => () => boolean
   snapshots: SnapshotApplier
 }
 
-/** Reads a single record that something names, and keeps it among the others. */
+/** Fetches single records and adds them to the store. */
 export function createRecordFetcher(
   core: StoreCore,
-  {createSignedInFreshnessCheck, snapshots}: ReadingNeeds,
+  {createSignedInFreshnessCheck, snapshots}: RecordFetcherDependencies,
 ): Pick<Refresh, 'refreshEvent' | 'refreshTask'> {
-  const readOne =
+  const createFetch =
     <Item extends Task | CalendarEvent>(kind: 'task' | 'event') =>
     async (id: string): Promise<Item> => {
       core.requireAuthenticated()
       const isCurrent = createSignedInFreshnessCheck()
       const reply = await core.request(`/${COLLECTIONS[kind]}/${encodeURIComponent(id)}`)
-      const read = coerceRecords<Item>(kind, [reply])[0]
-      if (!read) throw new UserFacingError(dataCopy.errors.wrongObject)
-      const record = normalizeRecord(kind, read)
+      const fetched = coerceRecords<Item>(kind, [reply])[0]
+      if (!fetched) throw new UserFacingError(dataCopy.errors.wrongObject)
+      const record = normalizeRecord(kind, fetched)
       if (isCurrent()) {
         snapshots.applySyncEvent({entityType: kind, entityId: record.id, payload: record})
       }
       return record
     }
-  return {refreshEvent: readOne<CalendarEvent>('event'), refreshTask: readOne<Task>('task')}
+  return {refreshEvent: createFetch<CalendarEvent>('event'), refreshTask: createFetch<Task>('task')}
 }

@@ -22,49 +22,55 @@ import {fetchEventOccurrences, fetchEvents, fetchList} from '../lists/fetchLists
 import {createRecordFetcher} from './recordFetcher'
 import {createListFetchTracker, mergeFetchedLists, isStaleFetch} from '../lists/listFetchTracker'
 
-/** A month with the weeks around it, and time to read on before somebody gets to the end. */
-const SEEN_AT_ONCE_MS = 60 * DAY_MS
+/**
+ * Events are fetched when a day is this close to the edge of the fetched range: a visible month plus some
+ * margin.
+ */
+const WINDOW_MARGIN_MS = 60 * DAY_MS
 const FALLBACK_DELAY_MS = 3000
 const OCCURRENCES_RETRY_MS = 15_000
 
-/** What the service says of a list beats our own words; that there is no connection is known. */
-const reasonOf = (error: unknown, otherwise: string) =>
-  error instanceof ApiError ? getUserFacingMessage(error, otherwise) : otherwise
+/** Uses the service's message for a failed list; for other errors, such as no connection, the fallback. */
+const getErrorMessage = (error: unknown, fallback: string) =>
+  error instanceof ApiError ? getUserFacingMessage(error, fallback) : fallback
 
 const valueOf = <Value>(reply: PromiseSettledResult<Value>) =>
   reply.status === 'fulfilled' ? reply.value : null
 
-interface RefreshNeeds {
+interface RefreshDependencies {
   flush: OutboxFlush
   snapshots: SnapshotApplier
 }
 
-export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds): Refresh {
+export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDependencies): Refresh {
   let cancelRetry = () => {}
   let sharingRequests = 0
   let hasSnapshot = false
   let hasFallenBack = false
-  let isEmptied = false
+  let isSignedOutDataCleared = false
 
-  const canFollowUp = () => core.isReady() && core.session().isAuthenticated
+  const canFetch = () => core.isReady() && core.session().isAuthenticated
   const today = () => new Date(core.now())
 
-  /** Says later whether an answer may still be shown. */
+  /** Returns a function that is false once the response must no longer be shown. */
   function createSignedInFreshnessCheck() {
     const isCurrent = core.createFreshnessCheck()
     return () => isCurrent() && core.session().isAuthenticated
   }
 
-  /** Around a day far from today that somebody has looked at. */
-  let farWindow: CalendarWindow | null = null
-  let farReading = Promise.resolve(true)
-  const eventWindows = () => [calendarWindow(core.now()), ...(farWindow ? [farWindow] : [])]
-  const readings = createListFetchTracker(core, snapshots)
-  const beginListFetch = () => readings.begin(eventWindows())
+  /** The date range around a distant day that the user has opened. */
+  let distantWindow: CalendarWindow | null = null
+  let distantFetch = Promise.resolve(true)
+  const eventWindows = () => [calendarWindow(core.now()), ...(distantWindow ? [distantWindow] : [])]
+  const fetchTracker = createListFetchTracker(core, snapshots)
+  const beginListFetch = () => fetchTracker.begin(eventWindows())
 
-  /** Signed out, nothing may be seen. The same user, signed in again, has to be sent everything. */
+  /**
+   * Clears the data after signing out. Without a cursor, the service sends everything again after the next
+   * sign-in.
+   */
   function clearSignedOutData(lists: Partial<StoreState>) {
-    isEmptied = true
+    isSignedOutDataCleared = true
     core.update({...lists, cursor: null})
   }
 
@@ -89,27 +95,27 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       if (!isCurrent()) return
       sharingRequests += 1
       if (!keepsError) core.updateWithoutPersisting({error: null})
-      await readEverything(isCurrent)
+      await fetchAllLists(isCurrent)
     } catch (error) {
       if (isCurrent())
-        core.updateWithoutPersisting({error: reasonOf(error, dataCopy.errors.loadFailed)})
+        core.updateWithoutPersisting({error: getErrorMessage(error, dataCopy.errors.loadFailed)})
     }
     if (isCurrent()) core.updateWithoutPersisting({isLoading: false})
   }
 
-  async function readEverything(isCurrent: () => boolean): Promise<void> {
-    const reading = beginListFetch()
+  async function fetchAllLists(isCurrent: () => boolean): Promise<void> {
+    const listFetch = beginListFetch()
     const day = today()
     const moment = encodeURIComponent(toLocalDateTimeSeconds(day))
     const replies = await Promise.allSettled([
       fetchList<Task>(core, '/tasks'),
-      fetchList<Task>(core, getTaskOccurrencesRangePath(reading.startedAt)),
+      fetchList<Task>(core, getTaskOccurrencesRangePath(listFetch.startedAt)),
       fetchList<Note>(core, '/notes'),
-      fetchEvents(core, reading.windows),
-      fetchEventOccurrences(core, reading.windows),
+      fetchEvents(core, listFetch.windows),
+      fetchEventOccurrences(core, listFetch.windows),
       fetchList<Workspace>(core, '/workspaces'),
       core.request(`/workspaces/overview/today?date=${moment}`),
-      // A service without a plan for the day may answer 404.
+      // The service may respond 404 when there is no plan for the day.
       core.request(`/ai-plan?date=${toLocalDateInput(day)}`).catch((error: unknown) => {
         if (isNotFoundError(error)) return null
         throw error
@@ -118,18 +124,18 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     if (!isCurrent()) return
     const [tasks, taskOccurrences, notes, events, eventOccurrences, workspaces, overview, plan] =
       replies
-    const isOld = isStaleFetch(reading, core.get(), {
+    const isStale = isStaleFetch(listFetch, core.get(), {
       tasks: valueOf(tasks),
       notes: valueOf(notes),
       events: valueOf(events),
       workspaces: valueOf(workspaces),
     })
-    if (isOld) return readEverything(isCurrent)
+    if (isStale) return fetchAllLists(isCurrent)
     const failed = [tasks, taskOccurrences, notes, events, workspaces, overview].find(
       reply => reply.status === 'rejected',
     )
     core.update(state => {
-      const lists = mergeFetchedLists(reading, state, {
+      const lists = mergeFetchedLists(listFetch, state, {
         tasks: valueOf(tasks),
         taskOccurrences: valueOf(taskOccurrences),
         notes: valueOf(notes),
@@ -140,13 +146,13 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       return {
         ...lists,
         ...(plan.status === 'fulfilled' &&
-          reading.claimIfNewest('plan') && {
+          listFetch.claimIfNewest('plan') && {
             todayPlan: datePlan(extractTodayPlan(plan.value), day),
           }),
-        error: failed ? reasonOf(failed.reason, dataCopy.errors.partialLoad) : null,
+        error: failed ? getErrorMessage(failed.reason, dataCopy.errors.partialLoad) : null,
       }
     })
-    adoptOverview(core, reading.merger, valueOf(overview))
+    adoptOverview(core, listFetch.merger, valueOf(overview))
     if (notes.status === 'fulfilled') void removeInaccessibleNotes(notes.value, isCurrent)
   }
 
@@ -158,13 +164,13 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     const ids = new Set(listed.map(({id}) => id))
     const isQueued = (noteId: string) =>
       core.get().outbox.some(({kind, localId}) => kind === 'note' && localId === noteId)
-    const mark = core.writeTracker.getPosition()
+    const position = core.writeTracker.getPosition()
     const removeIfRevoked = async (id: string) => {
       const isRevoked = await core.request(`/note-sharing/access/${encodeURIComponent(id)}`).then(
         () => false,
         (error: unknown) => isNotFoundError(error) || isForbidden(error),
       )
-      const isUnchanged = core.writeTracker.getPosition() === mark && !isQueued(id)
+      const isUnchanged = core.writeTracker.getPosition() === position && !isQueued(id)
       if (isRevoked && isUnchanged && isCurrent())
         core.update(state => removeRecord(state, 'note', id))
     }
@@ -172,26 +178,26 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     await Promise.all(omitted.map(({id}) => removeIfRevoked(id)))
   }
 
-  async function readAllEvents(isCurrent: () => boolean): Promise<void> {
-    const reading = beginListFetch()
+  async function fetchAllEvents(isCurrent: () => boolean): Promise<void> {
+    const listFetch = beginListFetch()
     const [events, eventOccurrences] = await Promise.all([
-      fetchEvents(core, reading.windows),
-      fetchEventOccurrences(core, reading.windows),
+      fetchEvents(core, listFetch.windows),
+      fetchEventOccurrences(core, listFetch.windows),
     ])
     if (!isCurrent()) return
-    if (isStaleFetch(reading, core.get(), {events})) return readAllEvents(isCurrent)
-    core.update(state => mergeFetchedLists(reading, state, {events, eventOccurrences}))
+    if (isStaleFetch(listFetch, core.get(), {events})) return fetchAllEvents(isCurrent)
+    core.update(state => mergeFetchedLists(listFetch, state, {events, eventOccurrences}))
   }
 
-  async function readTasks(isCurrent: () => boolean): Promise<void> {
-    const reading = beginListFetch()
+  async function fetchAllTasks(isCurrent: () => boolean): Promise<void> {
+    const listFetch = beginListFetch()
     const [tasks, taskOccurrences] = await Promise.all([
       fetchList<Task>(core, '/tasks'),
       fetchList<Task>(core, getTaskOccurrencesRangePath(core.now())),
     ])
     if (!isCurrent()) return
-    if (isStaleFetch(reading, core.get(), {tasks})) return readTasks(isCurrent)
-    core.update(state => mergeFetchedLists(reading, state, {tasks, taskOccurrences}))
+    if (isStaleFetch(listFetch, core.get(), {tasks})) return fetchAllTasks(isCurrent)
+    core.update(state => mergeFetchedLists(listFetch, state, {tasks, taskOccurrences}))
   }
 
   async function loadEvents() {
@@ -201,10 +207,12 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       return
     }
     try {
-      await readAllEvents(isCurrent)
+      await fetchAllEvents(isCurrent)
     } catch (error) {
       if (isCurrent()) {
-        core.updateWithoutPersisting({error: reasonOf(error, dataCopy.errors.eventsLoadFailed)})
+        core.updateWithoutPersisting({
+          error: getErrorMessage(error, dataCopy.errors.eventsLoadFailed),
+        })
       }
     }
   }
@@ -218,10 +226,12 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     }
     core.updateWithoutPersisting({error: null})
     try {
-      await readTasks(isCurrent)
+      await fetchAllTasks(isCurrent)
     } catch (error) {
       if (isCurrent()) {
-        core.updateWithoutPersisting({error: reasonOf(error, dataCopy.errors.tasksLoadFailed)})
+        core.updateWithoutPersisting({
+          error: getErrorMessage(error, dataCopy.errors.tasksLoadFailed),
+        })
       }
     }
     if (isCurrent()) core.updateWithoutPersisting({isLoading: false})
@@ -229,7 +239,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
 
   core.onReset(() => {
     cancelRetry()
-    farWindow = null
+    distantWindow = null
     hasSnapshot = false
     hasFallenBack = false
   })
@@ -238,36 +248,36 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     refreshAll: deferUntilReady(core, loadAll),
     retryFailedLoad: () => loadAll({keepsError: true}),
     refreshAfterEdit: () =>
-      void core.isReachable().then(isThere => (isThere ? refresh.refreshAll() : undefined)),
+      void core.isReachable().then(isReachable => (isReachable ? refresh.refreshAll() : undefined)),
     refreshEvents: deferUntilReady(core, loadEvents),
     refreshTasks,
     beginListFetch,
     ...createRecordFetcher(core, {createSignedInFreshnessCheck, snapshots}),
 
     async loadEventsAround(day) {
-      if (!canFollowUp()) return true
-      const isHeld = ({from, to}: CalendarWindow) =>
-        day.getTime() - from.getTime() >= SEEN_AT_ONCE_MS &&
-        to.getTime() - day.getTime() >= SEEN_AT_ONCE_MS
-      if (isHeld(calendarWindow(core.now()))) return true
-      // It may still be on its way.
-      if (farWindow && isHeld(farWindow)) return farReading
+      if (!canFetch()) return true
+      const isCovered = ({from, to}: CalendarWindow) =>
+        day.getTime() - from.getTime() >= WINDOW_MARGIN_MS &&
+        to.getTime() - day.getTime() >= WINDOW_MARGIN_MS
+      if (isCovered(calendarWindow(core.now()))) return true
+      // The range may still be loading.
+      if (distantWindow && isCovered(distantWindow)) return distantFetch
       const isCurrent = createSignedInFreshnessCheck()
-      const wanted = calendarWindow(day)
-      farWindow = wanted
-      farReading = readAllEvents(isCurrent).then(
+      const requestedWindow = calendarWindow(day)
+      distantWindow = requestedWindow
+      distantFetch = fetchAllEvents(isCurrent).then(
         () => true,
         () => {
-          // Whoever looks there again tries again.
-          if (farWindow === wanted) farWindow = null
+          // Allows another attempt when the user returns to these days.
+          if (distantWindow === requestedWindow) distantWindow = null
           return false
         },
       )
-      return farReading
+      return distantFetch
     },
 
     async refreshRecurringOccurrences() {
-      if (!canFollowUp()) return
+      if (!canFetch()) return
       const isCurrent = createSignedInFreshnessCheck()
       cancelRetry()
       const {windows, merger, claimIfNewest} = beginListFetch()
@@ -277,7 +287,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
       ])
       if (!isCurrent()) return
       if (tasks.status === 'rejected' || events.status === 'rejected') {
-        // The service tells only once that a series has changed.
+        // The service announces a changed series only once, so a failed fetch is retried.
         cancelRetry()
         cancelRetry = core.scheduleTimeout(
           OCCURRENCES_RETRY_MS,
@@ -306,28 +316,28 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     },
 
     async refreshWorkspaceMembers() {
-      if (!canFollowUp()) return
+      if (!canFetch()) return
       const isCurrent = createSignedInFreshnessCheck()
-      const reading = beginListFetch()
+      const listFetch = beginListFetch()
       const workspaces = await fetchList<Workspace>(core, '/workspaces').catch(() => null)
-      if (isCurrent()) core.update(state => mergeFetchedLists(reading, state, {workspaces}))
+      if (isCurrent()) core.update(state => mergeFetchedLists(listFetch, state, {workspaces}))
     },
 
     async refreshNoteSharing() {
-      if (!canFollowUp()) return
+      if (!canFetch()) return
       const isCurrent = createSignedInFreshnessCheck()
       sharingRequests += 1
-      const own = sharingRequests
-      const mark = core.writeTracker.getPosition()
-      const read = await fetchList<Note>(core, '/notes').catch(() => null)
-      if (!isCurrent() || own !== sharingRequests || !read) return
+      const requestNumber = sharingRequests
+      const position = core.writeTracker.getPosition()
+      const fetched = await fetchList<Note>(core, '/notes').catch(() => null)
+      if (!isCurrent() || requestNumber !== sharingRequests || !fetched) return
       core.update(({notes}) => ({
         notes: applyNoteSharingMetadata(
           notes,
-          core.writeTracker.preserveNewerRecords('note', read, notes, mark),
+          core.writeTracker.preserveNewerRecords('note', fetched, notes, position),
         ),
       }))
-      await removeInaccessibleNotes(read, isCurrent)
+      await removeInaccessibleNotes(fetched, isCurrent)
     },
 
     requestFallbackRefresh() {
@@ -339,14 +349,15 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     expectSnapshot: () => void (hasSnapshot = false),
   }
 
-  // An occurrence that comes back after an undo may belong to a series that has gone meanwhile, which
-  // only the lists tell.
-  let readingsBeforeDelete = 0
+  // After undoing a delete, refreshes the occurrences: the series may have been deleted remotely while the
+  // record was hidden, and only the lists show that.
+  let fetchCountBeforeDelete = 0
   core.watch(
     () => [core.get().pendingDelete],
     () => {
-      if (core.get().pendingDelete) readingsBeforeDelete = readings.count()
-      else if (readings.count() > readingsBeforeDelete) void refresh.refreshRecurringOccurrences()
+      if (core.get().pendingDelete) fetchCountBeforeDelete = fetchTracker.count()
+      else if (fetchTracker.count() > fetchCountBeforeDelete)
+        void refresh.refreshRecurringOccurrences()
     },
   )
   core.watch(
@@ -357,14 +368,14 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshNeeds)
     () => {
       if (!core.isReady()) return undefined
       if (core.session().isAuthenticated) {
-        if (isEmptied) {
-          isEmptied = false
+        if (isSignedOutDataCleared) {
+          isSignedOutDataCleared = false
           hasFallenBack = false
           core.updateWithoutPersisting({isLoading: true})
         }
         return core.scheduleTimeout(FALLBACK_DELAY_MS, refresh.requestFallbackRefresh)
       }
-      // Nobody is signed in: what the account held leaves the screen.
+      // Signed out: clears the data.
       void refresh.refreshAll()
       return undefined
     },

@@ -33,7 +33,7 @@ type Fields = Record<string, unknown>
 
 const isId = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
-const REVIVAL_RETRY_MS = 15_000
+const RESTORED_RECORD_RETRY_MS = 15_000
 
 const KINDS: Record<string, RecordKind> = {
   task: 'task',
@@ -55,15 +55,15 @@ function kindOf({entityType}: SyncChange): RecordKind | null {
   return Object.hasOwn(KINDS, name) ? KINDS[name]! : null
 }
 
-/** The change with the record in it brought to our types. */
-function changeWithRightTypes(change: SyncChange): SyncChange {
+/** Coerces the fields of the record in a change. */
+function coerceChange(change: SyncChange): SyncChange {
   const kind = kindOf(change)
   if (!kind || !isRecord(change.payload)) return change
   return {...change, payload: coerceFieldTypes(kind, change.payload)}
 }
 
-/** What a change says, whatever the spelling. */
-function readChange(change: SyncChange) {
+/** Parses a change. The names of kinds and events vary between services. */
+function parseChange(change: SyncChange) {
   const payload = isRecord(change.payload) ? change.payload : {}
   const eventType = String(change.eventType ?? '').toLowerCase()
   return {
@@ -75,8 +75,11 @@ function readChange(change: SyncChange) {
   }
 }
 
-/** Those that the other queue lacks, or has otherwise. A try that failed makes no difference. */
-function listMissing(items: readonly OutboxItem[], others: readonly OutboxItem[]): OutboxItem[] {
+/** Returns the items that are missing or different in `others`. Failed attempts are ignored. */
+function findDifferences(
+  items: readonly OutboxItem[],
+  others: readonly OutboxItem[],
+): OutboxItem[] {
   const byId = new Map(others.map(item => [item.id, item]))
   return items.filter(item => {
     const other = byId.get(item.id)
@@ -85,7 +88,7 @@ function listMissing(items: readonly OutboxItem[], others: readonly OutboxItem[]
   })
 }
 
-interface SnapshotNeeds extends Pick<Refresh, 'refreshAll'> {
+interface SnapshotDependencies extends Pick<Refresh, 'refreshAll'> {
   sender: OutboxSender
   runs: TaskRunOperations
   conflict: ConflictResolution
@@ -93,38 +96,39 @@ interface SnapshotNeeds extends Pick<Refresh, 'refreshAll'> {
 
 export function createSnapshotApplier(
   core: StoreCore,
-  {sender, runs, conflict: versions, refreshAll}: SnapshotNeeds,
+  {sender, runs, conflict: conflictResolution, refreshAll}: SnapshotDependencies,
 ): SnapshotApplier {
-  /** What the connection brings was read after this moment. */
-  let connectionMark = core.writeTracker.getPosition()
-  /** Records whose delete the connection has reported, so that it may bring them back. */
-  const reported = new Set<string>()
+  /** Position in the write tracker when the connection began. Everything it sends is newer. */
+  let connectionPosition = core.writeTracker.getPosition()
+  /** Records whose delete was reported on this connection, so later messages may restore them. */
+  const reportedDeletes = new Set<string>()
   /**
-   * By record, changes to look at again once the queue or the pending delete has changed: those of records
-   * that can't be shown yet, and those that lie under a change of this device. Its confirmation may be older.
+   * Changes by record ID that are applied again when the outbox or the pending delete changes: those of
+   * records that can't be shown yet, and those of records with a queued change, whose confirmation may be
+   * older.
    */
   const deferredChanges = new Map<string, SyncChange[]>()
-  const isWaiting = (id: string) => Boolean(deferredChanges.get(id)?.length)
-  const kindOfWaiting = (id: string) => readChange(deferredChanges.get(id)?.[0] ?? {}).kind
+  const isDeferred = (id: string) => Boolean(deferredChanges.get(id)?.length)
+  const getDeferredKind = (id: string) => parseChange(deferredChanges.get(id)?.[0] ?? {}).kind
   function deferChange(id: string, change: SyncChange) {
     const earlier = deferredChanges.get(id) ?? []
     deferredChanges.set(id, earlier)
     const last = earlier.at(-1)
-    if (!last || readChange(last).isDelete || readChange(change).isDelete) {
+    if (!last || parseChange(last).isDelete || parseChange(change).isDelete) {
       earlier.push(change)
       return
     }
-    // A message may hold only the changed fields, which are no whole record without the earlier message.
-    const [before, after] = [last, change].map(one => readChange(one).payload)
-    const isOvertaken = Date.parse(String(after!.updatedAt)) < Date.parse(String(before!.updatedAt))
-    const payload = isOvertaken ? {...after, ...before} : {...before, ...after}
+    // A message may contain only the changed fields, so it is merged into the previous one.
+    const [before, after] = [last, change].map(one => parseChange(one).payload)
+    const isOlder = Date.parse(String(after!.updatedAt)) < Date.parse(String(before!.updatedAt))
+    const payload = isOlder ? {...after, ...before} : {...before, ...after}
     earlier.splice(-1, 1, {...change, payload})
   }
 
   /**
-   * A record whose delete can still be undone stays away until that is settled, and its subtasks with
-   * it. So does the service's copy of a record that was made here and isn't confirmed: it would stand
-   * beside the one that is shown already, under another id.
+   * Returns whether a record must stay hidden for now: because its delete, or its parent's, can still be
+   * undone, or because it may be the service's copy of an unconfirmed local record, which would be shown
+   * twice.
    */
   function mustDefer(lists: RecordLists, kind: RecordKind, id: string, payload: Fields): boolean {
     const {pendingDelete, outbox} = core.get()
@@ -143,24 +147,26 @@ export function createSnapshotApplier(
       }
     }
     return (
-      isWaiting(id) || matchesUnconfirmedCreate(outbox, kind, payload, lists[COLLECTIONS[kind]])
+      isDeferred(id) || matchesUnconfirmedCreate(outbox, kind, payload, lists[COLLECTIONS[kind]])
     )
   }
 
-  /** Somebody may have brought a deleted record back, and only the service knows which of the two came first. */
+  /**
+   * Fetches a record that was deleted here but appears in a new message: another user may have restored it.
+   */
   async function refetchRestoredRecord(kind: RecordKind, id: string) {
-    // What the service has told since then is newer than the news that led here.
-    const isKnown = () => reported.has(`${kind}:${id}`)
-    if (isKnown()) return
+    // A newer message has arrived meanwhile.
+    const isReported = () => reportedDeletes.has(`${kind}:${id}`)
+    if (isReported()) return
     const isCurrent = core.createFreshnessCheck()
     try {
       const payload = await sender.fetchRecord(kind, id)
-      if (!payload || !isCurrent() || isKnown()) return
-      reported.add(`${kind}:${id}`)
+      if (!payload || !isCurrent() || isReported()) return
+      reportedDeletes.add(`${kind}:${id}`)
       applyChanges([{entityType: kind, entityId: id, payload}], null)
     } catch {
       if (isCurrent())
-        core.scheduleTimeout(REVIVAL_RETRY_MS, () => void refetchRestoredRecord(kind, id))
+        core.scheduleTimeout(RESTORED_RECORD_RETRY_MS, () => void refetchRestoredRecord(kind, id))
     }
   }
 
@@ -171,13 +177,13 @@ export function createSnapshotApplier(
     payload: Fields,
   ): RecordLists {
     if (core.writeTracker.isOutdated(kind, id, payload.updatedAt)) return lists
-    const held = findRecordInLists(lists, kind, id)
+    const existing = findRecordInLists(lists, kind, id)
     const isDeletedHere =
-      !held &&
-      !reported.has(`${kind}:${id}`) &&
-      core.writeTracker.isDeletedHereSince(kind, id, connectionMark)
+      !existing &&
+      !reportedDeletes.has(`${kind}:${id}`) &&
+      core.writeTracker.isDeletedHereSince(kind, id, connectionPosition)
     if (isDeletedHere) {
-      // Either the connection hasn't come to that yet, or somebody has brought the record back since.
+      // Either this message is older than the delete, or another user has restored the record.
       if (core.writeTracker.versionOf(kind, id) !== payload.updatedAt) {
         core.scheduleTimeout(0, () => void refetchRestoredRecord(kind, id))
       }
@@ -190,35 +196,38 @@ export function createSnapshotApplier(
       typeof payload.updatedAt === 'string' ? payload.updatedAt : null,
     )
     const {outbox, localSeriesTombstones} = core.get()
-    const merged = addRequiredFields(kind, {...held, ...payload, id})
+    const merged = addRequiredFields(kind, {...existing, ...payload, id})
     const record =
       kind === 'note'
-        ? protectCachedCallNoteContent(held as Note | undefined, merged as unknown as Note)
+        ? protectCachedCallNoteContent(existing as Note | undefined, merged as unknown as Note)
         : normalizeRecord(kind, merged)
     if (isLocallyDeletedSeries(kind, record, localSeriesTombstones)) return lists
     const current = applyQueuedChangesToRecord(kind, record, outbox, core.nowIso())
-    // Usually the message repeats this device's own change. Storing it again would cost another render.
-    if (held && isDeepEqual(held, current)) return lists
+    // Usually the message only repeats this device's own change. Storing it again would cause a render.
+    if (existing && isDeepEqual(existing, current)) return lists
     return {
       ...lists,
       ...(current ? upsertRecordInLists(lists, kind, current) : removeRecord(lists, kind, id)),
     }
   }
 
-  /** What this device has yet to hear or to put back may be older than what arrives now. */
+  /**
+   * Returns whether a queued change or pending delete could later overwrite this change with an older
+   * version.
+   */
   function isUnsettled(kind: RecordKind, id: string): boolean {
     const {outbox, pendingDelete} = core.get()
     if (pendingDelete?.kind === kind) return true
     return outbox.some(
       item =>
         isSameRecord(item, {kind, localId: id}) ||
-        // Which record it makes is known only once it is confirmed.
+        // An unconfirmed create can turn out to be this record.
         (item.kind === kind && isCreateWithRemoteId(item) && item.wasSent),
     )
   }
 
   function applyChange(lists: RecordLists, change: SyncChange): RecordLists {
-    const {kind, id, isDelete, payload} = readChange(change)
+    const {kind, id, isDelete, payload} = parseChange(change)
     if (!kind || !id) return lists
     if (isDelete) deferredChanges.delete(id)
     const isHidden = !isDelete && mustDefer(lists, kind, id, payload)
@@ -226,15 +235,15 @@ export function createSnapshotApplier(
     if (isHidden) return lists
     if (!isDelete) return applyRecord(lists, kind, id, payload)
     core.writeTracker.trackRemoteDelete(kind, id)
-    reported.add(`${kind}:${id}`)
+    reportedDeletes.add(`${kind}:${id}`)
     return kind === 'note' && hasQueuedNoteText(core.get().outbox, id)
       ? lists
       : {...lists, ...removeRecord(lists, kind, id)}
   }
 
-  /** Each change builds on what the one before it left, and all of them are shown at once. */
+  /** Applies changes in order, with a single state update. */
   function applyChanges(changes: readonly SyncChange[], cursor: unknown) {
-    const plain = changes.filter(change => !isCallRecordingSyncEvent(change))
+    const recordChanges = changes.filter(change => !isCallRecordingSyncEvent(change))
     const position = [cursor, ...changes.map(one => one.cursor).reverse()].find(
       one => typeof one === 'string' && one !== '',
     )
@@ -242,38 +251,38 @@ export function createSnapshotApplier(
       const {tasks, notes, events, workspaces} = state
       const before: RecordLists = {tasks, notes, events, workspaces}
       return {
-        ...plain.reduce(applyChange, before),
+        ...recordChanges.reduce(applyChange, before),
         ...(position !== undefined && {cursor: position as string}),
       }
     })
     for (const change of changes) {
-      const {kind, id, isDelete, payload} = readChange(change)
+      const {kind, id, isDelete, payload} = parseChange(change)
       const {conflict} = core.get()
       if (isDelete && conflict?.kind === kind && conflict.entityId === id) {
-        // One of the two versions that the user is choosing from has gone.
-        versions.retrySyncConflictLoad()
+        // One of the conflicting versions has been deleted.
+        conflictResolution.retrySyncConflictLoad()
       }
       runs.upsertTaskRun(getTaskRunFromSyncPayload(payload, {taskId: id || null}))
     }
-    if (plain.length < changes.length) void refreshAll()
+    if (recordChanges.length < changes.length) void refreshAll()
   }
 
-  let wholeLists = 0
-  let seen: Pick<StoreState, 'pendingDelete' | 'outbox'> = core.get()
+  let snapshotCount = 0
+  let lastSeen: Pick<StoreState, 'pendingDelete' | 'outbox'> = core.get()
 
-  /** The records of which something waits and for which what has changed since the last look can matter. */
+  /** Returns the IDs of the deferred changes that may be affected by what has changed since the last call. */
   function findAffected(): string[] {
-    const before = seen
+    const before = lastSeen
     const {pendingDelete, outbox} = core.get()
-    seen = {pendingDelete, outbox}
+    lastSeen = {pendingDelete, outbox}
     if (deferredChanges.size === 0) return []
-    const queued = listMissing(outbox, before.outbox)
-    // A delete on this device makes all earlier messages about the record obsolete.
+    const queued = findDifferences(outbox, before.outbox)
+    // A local delete makes all earlier messages about the record obsolete.
     for (const {id, operation, localId} of queued)
       if (operation === 'delete' && !before.outbox.some(item => item.id === id))
         deferredChanges.delete(localId)
-    const changed = [...listMissing(before.outbox, outbox), ...queued]
-    /** Kinds of which any record may have been deferred, not only the one that the queued change names. */
+    const changed = [...findDifferences(before.outbox, outbox), ...queued]
+    /** Kinds for which all deferred records must be checked, not only the one in the queued change. */
     const kinds = new Set<string | null | undefined>()
     if (pendingDelete !== before.pendingDelete) {
       kinds.add(before.pendingDelete?.kind).add(pendingDelete?.kind)
@@ -284,8 +293,8 @@ export function createSnapshotApplier(
     }
     const ids = new Set(changed.map(({localId}) => localId))
     return kinds.size === 0
-      ? [...ids].filter(isWaiting)
-      : [...deferredChanges.keys()].filter(id => ids.has(id) || kinds.has(kindOfWaiting(id)))
+      ? [...ids].filter(isDeferred)
+      : [...deferredChanges.keys()].filter(id => ids.has(id) || kinds.has(getDeferredKind(id)))
   }
 
   core.watch(
@@ -294,15 +303,15 @@ export function createSnapshotApplier(
       const ids = findAffected()
       if (ids.length === 0) return
       const changes = ids.flatMap(id => deferredChanges.get(id)!)
-      // Those that have to wait on keep their place.
+      // Clears the lists but keeps the keys, so that changes deferred again stay in order.
       for (const id of ids) deferredChanges.set(id, [])
       applyChanges(changes, null)
-      for (const id of ids) if (!isWaiting(id)) deferredChanges.delete(id)
+      for (const id of ids) if (!isDeferred(id)) deferredChanges.delete(id)
     },
   )
   core.onReset(() => {
     deferredChanges.clear()
-    reported.clear()
+    reportedDeletes.clear()
   })
 
   const storeCursor: SnapshotApplier['storeCursor'] = cursor => {
@@ -315,29 +324,29 @@ export function createSnapshotApplier(
       deferChange(record.id, {entityType: kind, entityId: record.id, payload: record}),
     hasDeferredRecords: () =>
       [...deferredChanges.keys()].some(id => {
-        const kind = kindOfWaiting(id)
+        const kind = getDeferredKind(id)
         return kind && !findRecord(core.get(), kind, id)
       }),
-    getSnapshotCount: () => wholeLists,
+    getSnapshotCount: () => snapshotCount,
     markConnection() {
-      connectionMark = core.writeTracker.getPosition()
-      reported.clear()
+      connectionPosition = core.writeTracker.getPosition()
+      reportedDeletes.clear()
     },
 
     applyAppSnapshot(snapshot) {
       const {todayOverview, todayPlan, cursor} = snapshot
-      const merger = createListMerger(core, connectionMark, snapshots.deferRecord)
+      const merger = createListMerger(core, connectionPosition, snapshots.deferRecord)
       // The list merger coerces only new records: coercing thousands of unchanged ones would be slow.
-      const read = <Item extends {id: string}>(list: Item[] | undefined) =>
+      const getRecords = <Item extends {id: string}>(list: Item[] | undefined) =>
         Array.isArray(list) ? filterRecordsWithId<Item>(list) : null
       if (snapshot.tasks ?? snapshot.notes ?? snapshot.events ?? snapshot.workspaces)
-        wholeLists += 1
+        snapshotCount += 1
       core.update(state => {
         const lists = merger.all(state, {
-          tasks: read(snapshot.tasks),
-          notes: read(snapshot.notes),
-          events: read(snapshot.events),
-          workspaces: read(snapshot.workspaces),
+          tasks: getRecords(snapshot.tasks),
+          notes: getRecords(snapshot.notes),
+          events: getRecords(snapshot.events),
+          workspaces: getRecords(snapshot.workspaces),
         })
         return {
           ...lists,
@@ -355,23 +364,27 @@ export function createSnapshotApplier(
       const {workspace, members, tasks, events, notes, cursor} = snapshot
       const asChanges = (entityType: RecordKind, records: unknown): SyncChange[] =>
         filterRecordsWithId(records).map(payload =>
-          changeWithRightTypes({entityType, entityId: payload.id, payload}),
+          coerceChange({entityType, entityId: payload.id, payload}),
         )
-      const place = workspace && {...workspace, ...(members && {members})}
+      const completeWorkspace = workspace && {...workspace, ...(members && {members})}
       const content = [...asChanges('task', tasks), ...asChanges('event', events)]
       const {todayOverview} = core.get()
       applyChanges(
-        [...asChanges('workspace', place && [place]), ...content, ...asChanges('note', notes)],
+        [
+          ...asChanges('workspace', completeWorkspace && [completeWorkspace]),
+          ...content,
+          ...asChanges('note', notes),
+        ],
         cursor,
       )
-      // Without its workspace a snapshot leaves the overview as it was.
+      // A snapshot without a workspace leaves the overview unchanged.
       core.update({error: null, ...(!workspace?.id && {todayOverview})})
     },
 
-    applySyncEvent: change => applyChanges([changeWithRightTypes(change)], null),
+    applySyncEvent: change => applyChanges([coerceChange(change)], null),
     applySyncChanges: ({changes, cursor}) =>
       applyChanges(
-        Array.isArray(changes) ? changes.filter(isRecord).map(changeWithRightTypes) : [],
+        Array.isArray(changes) ? changes.filter(isRecord).map(coerceChange) : [],
         cursor,
       ),
   }

@@ -18,21 +18,23 @@ import type {RealtimeAuth, RealtimeClient, RealtimeHandler} from '../store/realt
 import {recordRealtimeDiagnosticEvent, updateRealtimeDiagnostic} from './realtimeDiagnostics'
 import {getRealtimeSocketUrl} from './socketUrl'
 
-const ACKNOWLEDGEMENT_MS = 12_000
+const ACKNOWLEDGEMENT_TIMEOUT_MS = 12_000
 const RETRY_MS = 10_000
-/** A list that always fails must not have the whole account loaded every few seconds. */
-const LONGEST_RETRY_MS = 5 * 60_000
+/** Limits the retries when a list always fails, because each retry loads the whole account. */
+const MAX_RETRY_MS = 5 * 60_000
 
-/** Snapshots within this time share one read of all members and note sharing. */
+/** Snapshots within this interval share one fetch of workspace members and note collaborators. */
 const SHARING_READ_INTERVAL_MS = 10_000
 
-/** Holds no records: it only reports a change of something that isn't a record itself, such as a series. */
+/**
+ * True for a snapshot without records. It only reports that something else, such as a series, has changed.
+ */
 const isEmptySnapshot = (snapshot: AppSnapshot) =>
   Object.keys(snapshot).every(
     field => field === 'cursor' || (field === 'changes' && !snapshot.changes?.length),
   )
 
-/** Reads at once, and once more at the end of the interval if it was called again meanwhile. */
+/** Throttles `read`: calls it at once, and again at the end of the interval if it was requested meanwhile. */
 function throttleRead(core: StoreCore, intervalMs: number, read: () => Promise<unknown>) {
   let isThrottled = false
   let isRequested = false
@@ -48,7 +50,7 @@ function throttleRead(core: StoreCore, intervalMs: number, read: () => Promise<u
   }
 }
 
-interface RealtimeNeeds {
+interface RealtimeDependencies {
   snapshots: SnapshotApplier
   refresh: Refresh
   runs: TaskRunOperations
@@ -57,9 +59,9 @@ interface RealtimeNeeds {
 
 export function createRealtime(
   core: StoreCore,
-  {snapshots, refresh, runs, flush}: RealtimeNeeds,
+  {snapshots, refresh, runs, flush}: RealtimeDependencies,
 ): Realtime {
-  /** Outlives every socket. */
+  /** Handlers by event. They are registered again on every new socket. */
   const subscribers = new Map<string, Set<RealtimeHandler>>()
   let socket: RealtimeClient | null = null
   let close = () => {}
@@ -69,8 +71,8 @@ export function createRealtime(
     const {isAuthenticated, accessToken, fingerprint} = core.session()
     return isAuthenticated && Boolean(accessToken) && Boolean(fingerprint) && core.get().isHydrated
   }
-  /** The position in the stream of changes, where one is known. */
-  const fromCursor = () => {
+  /** Returns the sync cursor, if there is one. */
+  const getCursor = () => {
     const {cursor} = core.get()
     return cursor ? {cursor} : {}
   }
@@ -80,7 +82,7 @@ export function createRealtime(
     try {
       token = await core.session().getRealtimeAccessToken()
     } catch {
-      // The token at hand may still do; if not, the service refuses the connection.
+      // The current token may still be valid. If not, the service rejects the connection.
     }
     const {accessToken, fingerprint} = core.session()
     return getRealtimeAuth(token ?? accessToken, fingerprint)
@@ -90,67 +92,67 @@ export function createRealtime(
     const url = getUrl()
     const {hasAiConsent} = core.session()
     updateRealtimeDiagnostic('sync', {status: 'connecting', url, lastEvent: null, error: null})
-    const own = core.deps.openSocket(url, getAuth)
-    socket = own
+    const currentSocket = core.deps.openSocket(url, getAuth)
+    socket = currentSocket
     for (const [event, handlers] of subscribers) {
-      for (const handler of handlers) own.on(event, handler)
+      for (const handler of handlers) currentSocket.on(event, handler)
     }
 
     const isCurrent = core.createFreshnessCheck()
-    const guarded = (handler: (payload: unknown) => void) => (payload: unknown) => {
-      if (socket === own && isCurrent()) handler(payload)
+    const ifCurrent = (handler: (payload: unknown) => void) => (payload: unknown) => {
+      if (socket === currentSocket && isCurrent()) handler(payload)
     }
     const onData = (event: string, handler: (payload: Record<string, unknown>) => void) =>
-      own.on(
+      currentSocket.on(
         event,
-        guarded(payload => {
+        ifCurrent(payload => {
           recordRealtimeDiagnosticEvent('sync', event)
           handler(isRecord(payload) ? payload : {})
         }),
       )
 
-    const readSharing = throttleRead(core, SHARING_READ_INTERVAL_MS, async () => {
-      if (socket === own && isCurrent())
+    const fetchSharing = throttleRead(core, SHARING_READ_INTERVAL_MS, async () => {
+      if (socket === currentSocket && isCurrent())
         await Promise.all([refresh.refreshWorkspaceMembers(), refresh.refreshNoteSharing()])
     })
     let isFirstSnapshot = true
 
-    // The client tries again by itself after a lost line, but not when the service has refused it.
+    // Socket.IO reconnects after a lost connection, but not after the service has rejected it.
     let stopRetry = () => {}
     const retryLater = () => {
       stopRetry()
       stopRetry = core.scheduleTimeout(RETRY_MS, () => {
-        if (socket === own && !own.connected) own.connect()
+        if (socket === currentSocket && !currentSocket.connected) currentSocket.connect()
       })
     }
 
-    own.on(
+    currentSocket.on(
       'connect',
-      guarded(() => {
+      ifCurrent(() => {
         updateRealtimeDiagnostic('sync', {status: 'connected', url})
         recordRealtimeDiagnosticEvent('sync', 'connect')
         snapshots.markConnection()
         isFirstSnapshot = true
-        own.emit('app:join', fromCursor())
-        if (hasAiConsent) own.emit('ai:subscribe', {})
+        currentSocket.emit('app:join', getCursor())
+        if (hasAiConsent) currentSocket.emit('ai:subscribe', {})
         void runs.refreshActiveTaskRuns()
         void flush.flushOutbox()
       }),
     )
-    own.on(
+    currentSocket.on(
       'connect_error',
-      guarded(reason => {
+      ifCurrent(reason => {
         const error = reason instanceof Error ? reason.message : String(reason)
         updateRealtimeDiagnostic('sync', {status: 'error', url, lastEvent: 'connect_error', error})
         refresh.requestFallbackRefresh()
-        // A session that was ended from another device ends here with its next request.
-        if (!own.active) core.request('/users/me').catch(() => undefined)
+        // Any request detects a session that was ended on another device.
+        if (!currentSocket.active) core.request('/users/me').catch(() => undefined)
         retryLater()
       }),
     )
-    own.on(
+    currentSocket.on(
       'disconnect',
-      guarded(() => {
+      ifCurrent(() => {
         updateRealtimeDiagnostic('sync', {status: 'disconnected', url, lastEvent: 'disconnect'})
         retryLater()
       }),
@@ -160,11 +162,11 @@ export function createRealtime(
       refresh.markSnapshotReceived()
       snapshots.applyAppSnapshot(snapshot)
       const followUps = [refresh.refreshRecurringOccurrences()]
-      // All notes are read for their sharing, which a changed series says nothing about.
-      if (isFirstSnapshot || !isEmptySnapshot(snapshot)) followUps.push(readSharing())
+      // Fetching the collaborators loads all notes, which a changed series doesn't require.
+      if (isFirstSnapshot || !isEmptySnapshot(snapshot)) followUps.push(fetchSharing())
       isFirstSnapshot = false
       void Promise.allSettled(followUps).then(
-        guarded(() => core.updateWithoutPersisting({isLoading: false})) as () => void,
+        ifCurrent(() => core.updateWithoutPersisting({isLoading: false})) as () => void,
       )
       if (Array.isArray(snapshot.changes)) {
         snapshots.applySyncChanges({changes: snapshot.changes, cursor: snapshot.cursor})
@@ -177,33 +179,33 @@ export function createRealtime(
     })
     onData('sync:event', snapshots.applySyncEvent)
     onData('workspace:event', snapshots.applySyncEvent)
-    subscribeTaskRunUpdates(own, run => {
-      if (socket !== own || !isCurrent()) return
+    subscribeTaskRunUpdates(currentSocket, run => {
+      if (socket !== currentSocket || !isCurrent()) return
       recordRealtimeDiagnosticEvent('sync', TASK_RUN_UPDATED_EVENT)
       runs.upsertTaskRun(run, {requireNewerSequence: true})
     })
     onData('sync:changes', snapshots.applySyncChanges)
 
     const stopListening = core.deps.appState.subscribe(state => {
-      if (socket !== own || !isCurrent()) return
+      if (socket !== currentSocket || !isCurrent()) return
       if (state !== 'active') {
-        own.disconnect()
+        currentSocket.disconnect()
         stopRetry()
         return
       }
-      if (!own.connected) own.connect()
-      // What is sent before the connection stands is delivered once it does.
-      if (core.get().cursor) own.emit('sync:getChanges', fromCursor())
-      if (hasAiConsent) own.emit('ai:subscribe', {})
+      if (!currentSocket.connected) currentSocket.connect()
+      // Socket.IO delivers messages sent before the connection is open.
+      if (core.get().cursor) currentSocket.emit('sync:getChanges', getCursor())
+      if (hasAiConsent) currentSocket.emit('ai:subscribe', {})
       void flush.flushOutbox()
     })
     close = () => {
       close = () => {}
       stopListening()
       stopRetry()
-      own.removeAllListeners()
-      own.disconnect()
-      if (socket === own) socket = null
+      currentSocket.removeAllListeners()
+      currentSocket.disconnect()
+      if (socket === currentSocket) socket = null
     }
   }
 
@@ -220,24 +222,24 @@ export function createRealtime(
       return () => close()
     },
   )
-  // A new connection brings everything; one that stands says nothing of what could not be loaded beside it.
+  // Retries a failed load while the connection stays open. A new connection loads everything anyway.
   core.watch(
     () => [core.get().error === null],
     () => {
       if (core.get().error === null) return undefined
-      let isOver = false
+      let isStopped = false
       let cancel = () => {}
       const retry = async (lastDelay: number) => {
         if (!socket?.connected) return retryAfter(RETRY_MS)
         await refresh.retryFailedLoad()
-        if (!isOver) retryAfter(Math.min(2 * lastDelay, LONGEST_RETRY_MS))
+        if (!isStopped) retryAfter(Math.min(2 * lastDelay, MAX_RETRY_MS))
       }
       const retryAfter = (delay: number) => {
         cancel = core.scheduleTimeout(delay, () => void retry(delay))
       }
       retryAfter(RETRY_MS)
       return () => {
-        isOver = true
+        isStopped = true
         cancel()
       }
     },
@@ -248,9 +250,9 @@ export function createRealtime(
     subscribeRealtime(event, handler) {
       const handlers = subscribers.get(event) ?? new Set()
       subscribers.set(event, handlers.add(handler))
-      const own = socket
-      own?.on(event, handler)
-      if (event === 'connect' && own?.connected) {
+      const currentSocket = socket
+      currentSocket?.on(event, handler)
+      if (event === 'connect' && currentSocket?.connected) {
         void Promise.resolve().then(() => {
           if (subscribers.get(event)?.has(handler)) handler()
         })
@@ -258,13 +260,13 @@ export function createRealtime(
       return () => {
         handlers.delete(handler)
         if (handlers.size === 0 && subscribers.get(event) === handlers) subscribers.delete(event)
-        own?.off(event, handler)
-        if (socket !== own) socket?.off(event, handler)
+        currentSocket?.off(event, handler)
+        if (socket !== currentSocket) socket?.off(event, handler)
       }
     },
 
     joinWorkspace(workspaceId) {
-      if (workspaceId) socket?.emit('workspace:join', {workspaceId, ...fromCursor()})
+      if (workspaceId) socket?.emit('workspace:join', {workspaceId, ...getCursor()})
     },
 
     requestAiSnapshot() {
@@ -272,23 +274,24 @@ export function createRealtime(
     },
 
     emitAiAck(event, payload) {
-      const own = socket
-      if (!own?.connected) return Promise.reject(new UserFacingError(dataCopy.socket.noConnection))
+      const currentSocket = socket
+      if (!currentSocket?.connected)
+        return Promise.reject(new UserFacingError(dataCopy.socket.noConnection))
       return new Promise((resolve, reject) => {
         const stopWaiting = () => {
           cancelTimer()
-          own.off('disconnect', onDisconnect)
+          currentSocket.off('disconnect', onDisconnect)
         }
         const fail = (message: string) => {
           stopWaiting()
           reject(new UserFacingError(message))
         }
         const onDisconnect = () => fail(dataCopy.socket.disconnected)
-        const cancelTimer = core.scheduleTimeout(ACKNOWLEDGEMENT_MS, () =>
+        const cancelTimer = core.scheduleTimeout(ACKNOWLEDGEMENT_TIMEOUT_MS, () =>
           fail(dataCopy.socket.ackTimeout),
         )
-        own.on('disconnect', onDisconnect)
-        own.emit(event, payload, (acknowledgement: unknown) => {
+        currentSocket.on('disconnect', onDisconnect)
+        currentSocket.emit(event, payload, (acknowledgement: unknown) => {
           if (isRecord(acknowledgement) && acknowledgement.ok === true) {
             stopWaiting()
             resolve(acknowledgement as RealtimeAcknowledgement)

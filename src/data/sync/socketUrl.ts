@@ -1,6 +1,6 @@
 const LOCAL_HOSTS = ['localhost', '127.0.0.1', '0.0.0.0']
 
-/** Whether the address leads to this machine; null when it is none. */
+/** Returns whether the URL's host is this machine; null for an invalid URL. */
 export function isLocal(url: string): boolean | null {
   try {
     return LOCAL_HOSTS.includes(new URL(url).hostname)
@@ -12,16 +12,16 @@ export function isLocal(url: string): boolean | null {
 export const withoutSlashes = (url: string) => url.replace(/\/+$/, '')
 
 /**
- * The realtime connection's address: the first one given that lies where the service lies, this machine
- * or the network, else "/ws" under the service's own address.
+ * Returns the URL of the realtime connection. The first candidate is used if it and the API are both local or
+ * both remote; otherwise it is "/ws" below the API's URL.
  */
 export function getRealtimeSocketUrl(
   apiUrl: string,
   candidates: readonly (string | null | undefined)[] = [],
 ): string {
   const candidate = candidates.map(url => url?.trim()).find(Boolean)
-  const place = candidate ? isLocal(candidate) : null
-  return candidate && place !== null && place === isLocal(apiUrl)
+  const isCandidateLocal = candidate ? isLocal(candidate) : null
+  return candidate && isCandidateLocal !== null && isCandidateLocal === isLocal(apiUrl)
     ? withoutSlashes(candidate)
     : `${withoutSlashes(apiUrl)}/ws`
 }
