@@ -52,8 +52,8 @@ export const sendOnce =
     const isDelete = options.method === 'DELETE'
     const read: ApiFetch = async (...request) => {
       const reply = await withTimeout(apiFetch, VERIFY_TIMEOUT_MS)(...request)
-      if (typeof reply !== 'object' || reply === null)
-        throw new TypeError('The reply holds no record')
+      // `null` is an empty list.
+      if (typeof reply !== 'object') throw new TypeError('The reply holds no record')
       return reply
     }
 

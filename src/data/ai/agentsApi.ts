@@ -73,7 +73,7 @@ export const patchAiAgent = async (
 export async function deleteAiAgentRequest(apiFetch: ApiFetch, agentId: string): Promise<void> {
   const send = sendOnce(apiFetch, {
     async findResult(read) {
-      const agents = findAgents(await read('/ai-agents'), ACCOUNT_FIELDS)
+      const agents = findAgents((await read('/ai-agents')) ?? [], ACCOUNT_FIELDS)
       if (!agents) throw new TypeError('The reply holds no list')
       return agents.every(({id}) => id !== agentId)
     },

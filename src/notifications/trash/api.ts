@@ -51,7 +51,7 @@ export function normalizeTrashItem(entry: unknown, resource: TrashResource): Tra
 }
 
 export async function isOutOfTrash(apiFetch: ApiFetch, {resource, key}: TrashItem) {
-  const entries = findTrashCollection(await apiFetch(`/${resource}/trash`), resource)
+  const entries = findTrashCollection((await apiFetch(`/${resource}/trash`)) ?? [], resource)
   if (!entries) throw new TypeError('The reply holds no list')
   return entries.every(entry => normalizeTrashItem(entry, resource)?.key !== key)
 }

@@ -38,8 +38,8 @@ const PARENT = '11111111-1111-4111-8111-111111111111'
 const CHILD = '22222222-2222-4222-8222-222222222222'
 
 /** A project with a task, its subtask and an event in it, all deleted with the project. */
-async function openTrash() {
-  const world = createStoreWorld()
+async function openTrash(options = {}) {
+  const world = createStoreWorld(options)
   const {request} = world
   const {id: workspaceId} = request<{id: string}>('POST', '/workspaces', {name: 'House'})
   request('PUT', `/tasks/${PARENT}`, {title: 'Paint', workspaceId, updatedAt: null})
@@ -71,8 +71,11 @@ test('restoring a project also restores its tasks and events', async () => {
   expect(events).toMatchObject([{title: 'Visit'}])
 })
 
-test('a restore whose reply was lost counts as successful', async () => {
-  const {control, trash} = await openTrash()
+test.each([
+  ['an empty list', false],
+  ['null', true],
+])('a restore whose reply is lost succeeds if the trash is %s', async (_trash, hasOtherReplies) => {
+  const {control, trash} = await openTrash({hasOtherReplies})
   await trash.reload()
   control.intercept({method: 'POST', path: '/workspaces/*/restore', loses: 'reply'})
   await trash.restore(trash.get().items[0]!)
