@@ -8,17 +8,14 @@ import {
   type ComponentRef,
   type ReactNode,
   type Ref,
-  type RefObject,
   useCallback,
   useEffect,
   useImperativeHandle,
-  useLayoutEffect,
   useRef,
   useState,
   useSyncExternalStore,
 } from 'react'
 import {
-  Dimensions,
   Keyboard,
   Platform,
   Pressable,
@@ -31,14 +28,15 @@ import {
 import Animated, {Easing, interpolate, useAnimatedStyle} from 'react-native-reanimated'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useTranslation} from '@/i18n/i18n'
-import {createStore} from '@/platform/createStore'
 import {trapFocus, preventSheetScroll, setDialogLabel} from './trapFocus'
-import {createSheetPresenter, type SheetPresenterEvents} from './sheetPresenter'
 import {SHEET_MAX_WIDTH} from './sheetWidth'
 import {useColors} from './theme/ThemeProvider'
 import {useBackKey} from './useBackKey'
-import {useKeyboardLift} from './useKeyboardLift'
 import {useLatestCallback} from './useLatestCallback'
+import {createSheetPresence} from './createSheetPresence'
+import {type LiveValue, useLiveValue} from './useLiveValue'
+import {useSheetKeyboardMode} from './useSheetKeyboardMode'
+import {useSheetPresenter} from './useSheetPresenter'
 
 export interface BottomSheetHandle {
   /** Closes the sheet like a swipe: `onClose` is called after the animation. */
@@ -129,11 +127,11 @@ export function BottomSheet({
   const insets = useSafeAreaInsets()
   const window = useWindowDimensions()
   const modal = useRef<BottomSheetModal>(null)
-  const [presence] = useState(createPresence)
+  const [presence] = useState(createSheetPresence)
   const isDragDisabled = locked || (onCloseRequest !== undefined && hasWork)
   // Never changes, because the package remounts the whole content when this prop does.
   const [isContentDragDisabled] = useState(locked || onCloseRequest !== undefined)
-  const presenter = usePresenter(modal, presence.setPresent, {
+  const presenter = useSheetPresenter(modal, presence.setPresent, {
     onClose,
     onDismissed: () => onDismissed?.(),
     isLocked: () => isDragDisabled,
@@ -144,7 +142,7 @@ export function BottomSheet({
     if (visible && Platform.OS !== 'web') Keyboard.dismiss()
     presenter.setVisible(visible)
   }, [presenter, visible])
-  const keyboard = useKeyboardMode(visible)
+  const keyboard = useSheetKeyboardMode(visible)
   const margin = (window.width - SHEET_MAX_WIDTH) / 2
 
   const requestClose = useLatestCallback(() => {
@@ -231,95 +229,8 @@ export function BottomSheet({
   )
 }
 
-/**
- * Since the app is drawn behind the system bars, Android doesn't resize its window for the keyboard, so the
- * sheet must avoid it. In split screen, Android moves the window itself, and the package would calculate
- * the keyboard's height from the screen's edge.
- */
-function useKeyboardMode(visible: boolean) {
-  const lift = useKeyboardLift()
-  const {isSplit, screenHeight} = measureScreen(useWindowDimensions())
-  const [initialHeight, setInitialHeight] = useState(screenHeight)
-  if (!visible && initialHeight !== screenHeight) setInitialHeight(screenHeight)
-  // The package keeps the screen height from when the sheet opened, so after a rotation the keyboard's
-  // height is applied here.
-  const isRotated = visible && initialHeight !== screenHeight && !isSplit
-  return {
-    mode: isSplit || isRotated ? 'adjustResize' : 'adjustPan',
-    lift: isRotated ? lift : 0,
-  } as const
-}
-
-/** Split screen: two apps, one above the other. A floating window is also narrower than the screen. */
-function measureScreen({width, height}: {width: number; height: number}) {
-  const screen = Dimensions.get('screen')
-  return {
-    isSplit: Platform.OS === 'android' && width >= screen.width && height < 0.85 * screen.height,
-    screenHeight: screen.height,
-  }
-}
-
-/**
- * Passes a value to the sheet's content without delay. The package renders its children later than their
- * parent, so a controlled text field would lose letters. The sheet's title is passed in the same way, since
- * a new background component would take the focus from the field being edited.
- */
-function useLiveValue<Value>(value: Value) {
-  const [store] = useState(() => createStore(value))
-  useLayoutEffect(() => store.set(value))
-  return store
-}
-
-type LiveValue<Value> = ReturnType<typeof useLiveValue<Value>>
-
 function Content({store}: {store: LiveValue<ReactNode>}) {
   return useSyncExternalStore(store.subscribe, store.get, store.get)
-}
-
-/**
- * Works around a bug of @gorhom/bottom-sheet 5.2.14: a sheet that rerenders while it closes is registered
- * again with its host and stays there, invisible but blocking all presses. This container renders nothing
- * once the sheet has closed. Remove it when the package unregisters such sheets.
- */
-function createPresence() {
-  const isPresent = createStore(false)
-  return {
-    setPresent: isPresent.set,
-    Container: ({children}: {children?: ReactNode}) =>
-      useSyncExternalStore(isPresent.subscribe, isPresent.get, isPresent.get) && children,
-  }
-}
-
-/** Creates the sheet's presenter, which always calls the latest callbacks. */
-function usePresenter(
-  modal: RefObject<BottomSheetModal | null>,
-  setPresent: (isPresent: boolean) => void,
-  callbacks: Pick<SheetPresenterEvents, 'onClose' | 'onDismissed' | 'isLocked'>,
-) {
-  const events = {
-    onClose: useLatestCallback(callbacks.onClose),
-    onDismissed: useLatestCallback(callbacks.onDismissed),
-    isLocked: useLatestCallback(callbacks.isLocked),
-  }
-  const [presenter] = useState(() =>
-    createSheetPresenter({
-      ...events,
-      modal: () =>
-        modal.current && {
-          present: () => {
-            setPresent(true)
-            modal.current?.present()
-          },
-          dismiss: () => modal.current?.dismiss(),
-        },
-      nextFrame: callback => {
-        const frame = requestAnimationFrame(callback)
-        return () => cancelAnimationFrame(frame)
-      },
-    }),
-  )
-  useEffect(() => () => presenter.dispose(), [presenter])
-  return presenter
 }
 
 interface BackdropProps extends BottomSheetBackdropProps {
