@@ -31,10 +31,10 @@ export function InstructionsField({
   const themed = useThemedStyles(fieldStyles)
   const colors = useColors()
   const {height} = useWindowDimensions()
-  const {cursor, moveBehind} = useCursorAtEnd(ref)
+  const {cursor, moveCursorToEnd} = useCursorAtEnd(ref)
   const fill = (text: string) => {
     onChange(text)
-    moveBehind(text)
+    moveCursorToEnd(text)
     requestAnimationFrame(onShowEnd)
   }
   const voice = useInstructionsVoice(value, fill, reportSpeech)

@@ -25,8 +25,8 @@ export function TopmostWindowPortalHost({isOpen}: {isOpen: boolean}) {
   }, [isOpen, windowId])
   const read = () => (windows.get().at(-1) === windowId ? notice.get() : null)
   const subscribeToBoth = (listener: () => void) => {
-    const stops = [windows.subscribe(listener), notice.subscribe(listener)]
-    return () => stops.forEach(stop => stop())
+    const unsubscribes = [windows.subscribe(listener), notice.subscribe(listener)]
+    return () => unsubscribes.forEach(unsubscribe => unsubscribe())
   }
   return useSyncExternalStore(subscribeToBoth, read, read)
 }

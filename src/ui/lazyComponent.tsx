@@ -178,7 +178,7 @@ function ScreenFailure({retry}: {retry: () => void}) {
   const [section] = useSegments()
   // Tabs have the tab bar, and a signed-out user would be redirected back here.
   const canLeave = section !== '(tabs)' && section !== 'auth'
-  const leave = () => (router.canGoBack() ? router.back() : router.replace('/'))
+  const goBack = () => (router.canGoBack() ? router.back() : router.replace('/'))
   return (
     <View style={styles.failure}>
       <EmptyState
@@ -188,7 +188,7 @@ function ScreenFailure({retry}: {retry: () => void}) {
         action={
           <View style={styles.actions}>
             <PrimaryButton label={copy.retry} onPress={retry} />
-            {canLeave && <PrimaryButton variant="outline" label={copy.back} onPress={leave} />}
+            {canLeave && <PrimaryButton variant="outline" label={copy.back} onPress={goBack} />}
           </View>
         }
       />

@@ -28,15 +28,18 @@ function wrapTabFocus(event: KeyboardEvent) {
   const focused = document.activeElement
   const dialog = focused?.closest(MODAL)
   if (!focused || !dialog) return
-  const stops = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE_SELECTOR)].filter(
-    stop => stop.tabIndex >= 0 && !stop.matches(':disabled, [inert] *') && stop.checkVisibility(),
+  const controls = [...dialog.querySelectorAll<HTMLElement>(FOCUSABLE_SELECTOR)].filter(
+    control =>
+      control.tabIndex >= 0 &&
+      !control.matches(':disabled, [inert] *') &&
+      control.checkVisibility(),
   )
   const isAtEdge = event.shiftKey
-    ? focused.contains(stops[0] ?? null)
-    : focused === stops.at(-1) || focused === dialog
+    ? focused.contains(controls[0] ?? null)
+    : focused === controls.at(-1) || focused === dialog
   if (!isAtEdge) return
   event.preventDefault()
-  stops.at(event.shiftKey ? -1 : 0)?.focus()
+  controls.at(event.shiftKey ? -1 : 0)?.focus()
 }
 
 // In the capture phase, because text fields stop the event.

@@ -6,7 +6,7 @@ export function useCursorAtEnd(field: RefObject<{focus: () => void} | null>) {
   return {
     cursor: {selection, onSelectionChange: () => setSelection(undefined)},
     /** Waits a frame, until the field shows the text. */
-    moveBehind: (text: string) =>
+    moveCursorToEnd: (text: string) =>
       void requestAnimationFrame(() => {
         field.current?.focus()
         setSelection({start: text.length, end: text.length})

@@ -32,8 +32,8 @@ interface Control {
  * one at the same index. A button that shows the selected value may have a new name.
  */
 function findControl(container: HTMLElement, {element, name, index}: Control) {
-  const held = element.deref()
-  if (held?.isConnected) return held
+  const previous = element.deref()
+  if (previous?.isConnected) return previous
   const buttons = buttonsIn(container)
   return buttons.find(button => nameOf(button) === name) ?? buttons[index]
 }

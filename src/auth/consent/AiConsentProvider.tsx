@@ -28,11 +28,11 @@ export function AiConsentProvider({children}: {children: ReactNode}) {
     [consent, apiFetch, isAuthenticated, mergeUser, user],
   )
 
-  const given = readConsent(state, {isAuthenticated, user})
+  const consentStatus = readConsent(state, {isAuthenticated, user})
   const {prompt, saveError, voiceDeclinedAt} = state
-  const {hasAiConsent, isAiConsentSaving} = given
+  const {hasAiConsent, isAiConsentSaving} = consentStatus
   return (
-    <AiConsentContext value={{...given, ...consent.operations}}>
+    <AiConsentContext value={{...consentStatus, ...consent.operations}}>
       <AiConsentPromptContext
         value={{prompt, saveError, hasAiConsent, isAiConsentSaving, ...consent.promptOperations}}
       >

@@ -69,9 +69,9 @@ export function createBiometricLock(core: SessionCore) {
   const {keyValueStore} = core.storage
 
   async function checkBiometricAvailability() {
-    const found = await readAvailability(platform.biometrics)
-    core.set(found)
-    return found
+    const availability = await readAvailability(platform.biometrics)
+    core.set(availability)
+    return availability
   }
 
   async function authenticate(message: string, cancelLabel: string) {

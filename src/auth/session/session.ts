@@ -122,12 +122,12 @@ export function createSession(platform: SessionPlatform) {
   function restore(): Promise<void> {
     if (!core.state().isHydrating) return Promise.resolve()
     if (!restoring) {
-      let isWanted = true
+      let isActive = true
       const cancel = () => {
-        isWanted = false
+        isActive = false
         restoring = null
       }
-      restoring = {ended: restorer.hydrate(() => isWanted), cancel}
+      restoring = {ended: restorer.hydrate(() => isActive), cancel}
       fireAndForget(checkBiometricAvailability())
     }
     return restoring.ended

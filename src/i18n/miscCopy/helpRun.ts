@@ -53,5 +53,5 @@ const es: CopyShape<typeof ru> = {
 
 export const helpRun = {ru, en, es}
 
-/** Of the strip under a task, which the first screen may show. */
+/** Texts of the task help status below a task. A separate table, because the first screen may need it. */
 export const taskHelpStatusCopy = localizedCopy(helpRun)

@@ -1,6 +1,6 @@
 import type {ru} from './ru'
 
-/** The Spanish plural rules have no "few". */
+/** Spanish has no "few" plural form. */
 type SpanishTexts = Omit<typeof ru, 'undoToast'> & {
   undoToast: Omit<(typeof ru)['undoToast'], 'secondsLeft_few'>
 }

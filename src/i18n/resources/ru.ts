@@ -162,7 +162,7 @@ export const ru = {
     empty: 'Уведомлений нет',
     emptySystem: 'Здесь появятся системные уведомления',
     loadFailed: 'Не удалось загрузить. Нажмите, чтобы повторить.',
-    // Compared with the titles that the service gives its digests, never shown.
+    // Never shown. Compared with the titles of digests from the service.
     morningDigestReady: 'утренний разбор готов',
     open: 'Открыть: {{title}}',
     readAll: 'Прочитать всё',

@@ -1,8 +1,8 @@
-/** "sentence (detail)", or the bare sentence when there is no detail. */
+/** Returns "sentence (detail)", or only the sentence if there is no detail. */
 const withDetail = (sentence: string) => (detail?: string) =>
   detail ? `${sentence} (${detail})` : sentence
 
-/** The biometric kinds by their names below, in the cases that the two prompts need. */
+/** Biometric methods by their names below, in the grammatical cases of the two prompts. */
 const dative = new Map([
   ['отпечаток пальца', 'отпечатку пальца'],
   ['биометрию', 'биометрии'],
@@ -12,7 +12,7 @@ const instrumental = new Map([
   ['биометрию', 'биометрией'],
 ])
 
-/** "вход по отпечатку пальца": what is switched on and off is the way in, not the finger. */
+/** The feature is named after signing in ("вход по отпечатку пальца"), not after the finger. */
 export const by = (method: string) => `по ${dative.get(method) ?? method}`
 
 export const ru = {

@@ -33,7 +33,7 @@ export function GroupHeading({
   const themed = useThemedStyles(headingStyles)
   const {muted, rose} = useColors()
   const name = [label, detail].filter(Boolean).join(', ')
-  const spoken = count === undefined ? name : `${name}: ${count}`
+  const accessibleName = count === undefined ? name : `${name}: ${count}`
   const style = [styles.heading, !isFirst && styles.next]
   const content = (
     <>
@@ -56,7 +56,13 @@ export function GroupHeading({
   )
   if (!fold) {
     return (
-      <View accessible accessibilityRole="header" aria-level={2} aria-label={spoken} style={style}>
+      <View
+        accessible
+        accessibilityRole="header"
+        aria-level={2}
+        aria-label={accessibleName}
+        style={style}
+      >
         {content}
       </View>
     )
@@ -64,7 +70,7 @@ export function GroupHeading({
   return (
     <Pressable
       accessibilityRole="button"
-      accessibilityLabel={spoken}
+      accessibilityLabel={accessibleName}
       aria-expanded={fold.isOpen}
       onPress={fold.onToggle}
       style={style}

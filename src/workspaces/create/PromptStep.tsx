@@ -22,15 +22,15 @@ import {usePromptVoice} from './usePromptVoice'
 interface PromptStepProps {
   prompt: string
   onChange: (prompt: string) => void
-  /** The prompt as it stands, or another text. */
+  /** Submits `text`, by default the current prompt. */
   onSubmit: (text?: string) => void
   onSwitchToManual: () => void
-  /** The last dictated words are being recognized, and the prompt is submitted with them. */
+  /** True while the last dictated words are being recognized before the prompt is submitted. */
   isSubmitting: boolean
   reportSpeech: ReportSpeech
 }
 
-/** Where the user says what the project is to be. */
+/** First step of creating a workspace with the AI: the user describes it. */
 export function PromptStep({
   prompt,
   onChange,
@@ -43,10 +43,10 @@ export function PromptStep({
   const colors = useColors()
   const {bottom} = useSafeAreaInsets()
   const field = useRef<{focus: () => void}>(null)
-  const {cursor, moveBehind} = useCursorAtEnd(field)
+  const {cursor, moveCursorToEnd} = useCursorAtEnd(field)
   const fill = (text: string) => {
     onChange(text)
-    moveBehind(text)
+    moveCursorToEnd(text)
   }
   const voice = usePromptVoice(prompt, fill, reportSpeech)
   const texts = workspacesCopy.ai
@@ -65,7 +65,7 @@ export function PromptStep({
       <View style={styles.wide}>
         <BottomSheetTextInput
           ref={input => {
-            // The package's type is that of the class, not of the field.
+            // The package types the ref as the component class instead of the input.
             field.current = input as unknown as {focus: () => void} | null
           }}
           accessibilityLabel={texts.whatToCreate}
