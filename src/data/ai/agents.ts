@@ -30,7 +30,7 @@ import {getAgentAvatarKey} from './avatarKeys'
 import {agentErrorCopy} from './copy'
 import {getTaskRun, patchTaskAgent} from './taskRunsApi'
 
-/** The same in every language, so that a copy is known as one wherever it is read. */
+/** Not translated, so that a copy is recognizable in every language. */
 const COPY_SUFFIX = ' — копия'
 
 const mapLists = (
@@ -56,20 +56,19 @@ export function createAgentOperations(
     showRecord,
   }: {flush: OutboxFlush; runs: TaskRunOperations; showRecord: ApplyRemoteRecord},
 ): AgentOperations {
-  const pending = new Map<string, Promise<AiAgent[]>>()
-  let pendingAccount: Promise<AiAgent[]> | null = null
-  /** Lists that were read whole. Others hold only the agents that were met one by one. */
-  let isAccountRead = false
-  const workspacesRead = new Set<string>()
-  /** What was read before the device's copy is loaded would be lost with it. */
-  const storeReady = deferUntilReady(core, () => Promise.resolve())
+  const pendingByWorkspace = new Map<string, Promise<AiAgent[]>>()
+  let pendingAccountRequest: Promise<AiAgent[]> | null = null
   /**
-   * Agents made, changed or removed here, and wishes for the list as it is now: an answer to what was
-   * asked before doesn't know of them.
+   * True once all agents of the account have been loaded. Before that, `aiAgents` can contain single ones.
    */
+  let isAccountLoaded = false
+  const loadedWorkspaceIds = new Set<string>()
+  /** Requests wait for the cache to load, which would overwrite their results. */
+  const storeReady = deferUntilReady(core, () => Promise.resolve())
+  /** Counts local changes and forced reloads. A response to an earlier request is stale. */
   let changeCount = 0
 
-  const putFirst = (agent: AiAgent) => {
+  const prependAgent = (agent: AiAgent) => {
     changeCount += 1
     core.update(({aiAgents}) => ({
       aiAgents: [agent, ...aiAgents.filter(({id}) => id !== agent.id)],
@@ -79,13 +78,14 @@ export function createAgentOperations(
   const unansweredKeys: UnansweredKeys = new Map()
   const post = (input: AiAgentInput) =>
     postAiAgent(sendOnce(core.request, {unansweredKeys}), input).catch((error: unknown) => {
-      // It may have been made all the same, so the list is read again.
-      isAccountRead = false
+      // The agent may have been created anyway, so the list is loaded again.
+      isAccountLoaded = false
       throw error
     })
 
   async function ensureTaskSynced(taskId: string) {
-    // Its words matter, too. Only for a change that the service has put off nobody need wait.
+    // Also waits for queued edits, because the AI needs the task's current text, except those that the
+    // service has delayed.
     const isUnsent = () =>
       core
         .get()
@@ -106,23 +106,23 @@ export function createAgentOperations(
       await storeReady()
       const {aiAgents} = core.get()
       if (force) changeCount += 1
-      else if (isAccountRead && aiAgents.length > 0) return aiAgents
-      if (pendingAccount) return pendingAccount
+      else if (isAccountLoaded && aiAgents.length > 0) return aiAgents
+      if (pendingAccountRequest) return pendingAccountRequest
       const isCurrent = core.createFreshnessCheck()
       const read = async (): Promise<AiAgent[]> => {
         const before = changeCount
         const agents = await getAiAgents(core.request)
         if (!isCurrent()) return agents
         if (before !== changeCount) return read()
-        isAccountRead = true
+        isAccountLoaded = true
         core.updateWithoutPersisting({aiAgents: agents})
         return agents
       }
-      const own = read().finally(() => {
-        if (pendingAccount === own) pendingAccount = null
+      const request = read().finally(() => {
+        if (pendingAccountRequest === request) pendingAccountRequest = null
       })
-      pendingAccount = own
-      return own
+      pendingAccountRequest = request
+      return request
     },
 
     async loadAiAgents(givenId) {
@@ -130,25 +130,25 @@ export function createAgentOperations(
       if (!workspaceId) return []
       await storeReady()
       const known = core.get().aiAgentsByWorkspace[workspaceId]
-      if (known && workspacesRead.has(workspaceId)) return known
-      const reading = pending.get(workspaceId)
-      if (reading) return reading
+      if (known && loadedWorkspaceIds.has(workspaceId)) return known
+      const pendingRequest = pendingByWorkspace.get(workspaceId)
+      if (pendingRequest) return pendingRequest
       const isCurrent = core.createFreshnessCheck()
       const read = async () => {
         const agents = await getWorkspaceAiAgents(core.request, workspaceId)
         if (isCurrent()) {
-          workspacesRead.add(workspaceId)
+          loadedWorkspaceIds.add(workspaceId)
           core.updateWithoutPersisting(({aiAgentsByWorkspace}) => ({
             aiAgentsByWorkspace: {...aiAgentsByWorkspace, [workspaceId]: agents},
           }))
         }
         return agents
       }
-      const own = read().finally(() => {
-        if (pending.get(workspaceId) === own) pending.delete(workspaceId)
+      const request = read().finally(() => {
+        if (pendingByWorkspace.get(workspaceId) === request) pendingByWorkspace.delete(workspaceId)
       })
-      pending.set(workspaceId, own)
-      return own
+      pendingByWorkspace.set(workspaceId, request)
+      return request
     },
 
     async loadAiAgent(givenId) {
@@ -174,7 +174,7 @@ export function createAgentOperations(
       await core.requireAiConsent()
       const agent = await post(input)
       if (!agent) throw new UserFacingError(agentErrorCopy.createdMissing)
-      putFirst(agent)
+      prependAgent(agent)
       return agent
     },
 
@@ -204,7 +204,7 @@ export function createAgentOperations(
         avatar: getAgentAvatarKey(source.avatar ?? source.avatarUrl, source.id || source.name),
       })
       if (!agent) throw new UserFacingError(agentErrorCopy.duplicatedMissing)
-      putFirst(agent)
+      prependAgent(agent)
       return agent
     },
 
@@ -233,7 +233,7 @@ export function createAgentOperations(
       }
 
       const runIdBefore = getRunId(found)
-      // Each assignment starts a new run, also of the same agent.
+      // A new run proves that the assignment succeeded, even if the agent is the same.
       const send = sendOnce(core.request, {
         async findResult(read) {
           const task = await fetchTask(read, taskId)
@@ -279,11 +279,11 @@ export function createAgentOperations(
   }
 
   core.onReset(() => {
-    pending.clear()
+    pendingByWorkspace.clear()
     unansweredKeys.clear()
-    pendingAccount = null
-    isAccountRead = false
-    workspacesRead.clear()
+    pendingAccountRequest = null
+    isAccountLoaded = false
+    loadedWorkspaceIds.clear()
   })
   return operations
 }

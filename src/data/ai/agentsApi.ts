@@ -8,7 +8,7 @@ import {agentErrorCopy} from './copy'
 import {patchTaskAgent} from './taskRunsApi'
 import type {TaskRun} from '../model/aiTypes'
 
-/** An agent, or a record that holds one, as an `AiAgent`; null when it has no id. */
+/** Parses an agent, or a record that contains one in `agent`; null without an ID. */
 export function normalizeAiAgent(payload: unknown): AiAgent | null {
   if (!isRecord(payload)) return null
   const agent = isRecord(payload.agent) ? payload.agent : payload
@@ -26,7 +26,9 @@ export function normalizeAiAgent(payload: unknown): AiAgent | null {
   }
 }
 
-/** The agents of a list, or of the first of those fields that holds one; undefined without a list. */
+/**
+ * Parses the agents in a list or in the first of `fields` that contains one; undefined when there is no list.
+ */
 function findAgents(reply: unknown, fields: readonly string[]): AiAgent[] | undefined {
   const list = isRecord(reply)
     ? fields.map(field => reply[field]).find(value => Array.isArray(value))
@@ -81,16 +83,16 @@ export async function deleteAiAgentRequest(apiFetch: ApiFetch, agentId: string):
   await send(agentPath(agentId), {method: 'DELETE'})
 }
 
-/** The service has no code for this, so its words have to tell it, in either language. */
+/** The service has no error code for this, so its message is searched, in English and Russian. */
 function isAlreadyAttached(failure: unknown): boolean {
   if (!(failure instanceof ApiError)) return false
   if (failure.status === 409) return true
   if (failure.status !== 400 && failure.status !== 422) return false
-  const said = `${failure.message} ${JSON.stringify(failure.payload ?? '')}`.toLowerCase()
-  return ['already', 'attached', 'exists', 'подключ'].some(word => said.includes(word))
+  const errorText = `${failure.message} ${JSON.stringify(failure.payload ?? '')}`.toLowerCase()
+  return ['already', 'attached', 'exists', 'подключ'].some(word => errorText.includes(word))
 }
 
-/** Lets an agent work in a workspace; one that does already is fine too. */
+/** Gives an agent access to a workspace. Succeeds if it already has it. */
 export async function attachAiAgentToWorkspace(
   apiFetch: ApiFetch,
   agentId: string,
@@ -105,7 +107,7 @@ export async function attachAiAgentToWorkspace(
   }
 }
 
-/** Gives a task that the service has just created to an agent, which replaces any person. */
+/** Assigns a newly created task to an agent instead of a user. */
 export async function assignCreatedTaskToAgent(
   apiFetch: ApiFetch,
   task: Task,

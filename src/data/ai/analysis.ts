@@ -29,7 +29,10 @@ export function createAiAnalyses(
   core: StoreCore,
   {realtime, events}: {realtime: Realtime; events: AiEvents},
 ): AiAnalyses {
-  /** A start that failed may have arrived all the same: its repetition carries the same id. */
+  /**
+   * IDs of unconfirmed requests. The service may have received a failed request, so its retry uses the same
+   * ID.
+   */
   const pendingRequests = new Map<string, string>()
   core.onReset(() => pendingRequests.clear())
   core.watch(
@@ -39,12 +42,12 @@ export function createAiAnalyses(
     },
   )
 
-  function report({stage, operation, context, code}: AnalysisEvent) {
-    const facts = {operation, context_type: context.type}
-    if (stage === 'completed') core.deps.capture('ai analysis completed', facts)
+  function trackEvent({stage, operation, context, code}: AnalysisEvent) {
+    const analyticsProperties = {operation, context_type: context.type}
+    if (stage === 'completed') core.deps.capture('ai analysis completed', analyticsProperties)
     if (stage === 'failed') {
       const reason = code ? 'service_error' : 'unknown'
-      core.deps.capture('ai analysis failed', {...facts, reason})
+      core.deps.capture('ai analysis failed', {...analyticsProperties, reason})
     }
   }
 
@@ -53,13 +56,13 @@ export function createAiAnalyses(
       events.on(`ai:${operation}:${stage}`, payload => {
         const event = readAnalysisEvent(operation, stage, payload)
         if (!event || events.isDuplicate(payload)) return
-        report(event)
+        trackEvent(event)
         changeAiState(core, state => applyAnalysisEvent(state, event))
       })
     }
   }
 
-  /** The job takes the place of the request for it; it may have told of itself already. */
+  /** Replaces the request's run by that of the started job, whose events may already have arrived. */
   function confirm(requestKey: string, jobId: string, queued: AiAnalysisRun) {
     changeAiState(core, ({runsById}) => {
       const known = runsById[jobId]
@@ -70,11 +73,11 @@ export function createAiAnalyses(
   }
 
   return {
-    async startAiAnalysis(operation, {type, ...place}) {
-      const context = {type, ...place} as AiAnalysisContext
+    async startAiAnalysis(operation, {type, ...target}) {
+      const context = {type, ...target} as AiAnalysisContext
       await core.requireAiConsent()
-      const facts = {operation, context_type: type}
-      core.deps.capture('ai analysis requested', facts)
+      const analyticsProperties = {operation, context_type: type}
+      core.deps.capture('ai analysis requested', analyticsProperties)
       const subject = `${operation}:${aiContextKey(context)}`
       const requestId = pendingRequests.get(subject) ?? core.createUuid()
       pendingRequests.set(subject, requestId)
@@ -108,7 +111,7 @@ export function createAiAnalyses(
         if (isCurrent()) confirm(requestKey, acknowledgement.jobId ?? requestKey, queued)
         return acknowledgement
       } catch (error) {
-        core.deps.capture('ai analysis request failed', facts)
+        core.deps.capture('ai analysis request failed', analyticsProperties)
         if (isCurrent()) {
           changeAiState(core, ({runsById}) => ({
             runsById: {

@@ -1,4 +1,4 @@
-/** How the analyses that the service works on get from its events into the state. */
+/** Applies the events of running AI analyses to the state. */
 import {dataCopy} from '../copy'
 import {firstReason} from '../replyFields'
 import {isRecord} from '@/auth/api/errors'
@@ -26,7 +26,7 @@ export const sameAiRun = (
 
 export type AnalysisStage = 'progress' | 'summary' | 'card' | 'completed' | 'failed'
 
-/** What the service tells of a job; checked by `readAnalysisEvent`. */
+/** An event of an analysis job, parsed by `readAnalysisEvent`. */
 export interface AnalysisEvent {
   operation: AiOperation
   stage: AnalysisStage
@@ -63,7 +63,7 @@ const readContext = (value: unknown): AiAnalysisContext | null => {
     : null
 }
 
-/** Null for an event that lacks what its stage is about. */
+/** Parses an event; null if it lacks the data of its stage. */
 export function readAnalysisEvent(
   operation: AiOperation,
   stage: AnalysisStage,
@@ -71,13 +71,13 @@ export function readAnalysisEvent(
 ): AnalysisEvent | null {
   const {jobId, summary, card, result, message, code} = payload
   const context = readContext(payload.context)
-  const isWhole =
+  const isComplete =
     stage === 'summary'
       ? typeof summary === 'string'
       : stage === 'card'
         ? isRecord(card) && Boolean(card.id)
         : stage !== 'completed' || isRecord(result)
-  if (typeof jobId !== 'string' || !jobId || !context || !isWhole) return null
+  if (typeof jobId !== 'string' || !jobId || !context || !isComplete) return null
   return {
     operation,
     stage,
@@ -97,7 +97,10 @@ const withCard = (cards: readonly AiAnalysisCard[], card: AiAnalysisCard) =>
     ? cards.map(other => (other.id === card.id ? card : other))
     : [...cards, card]
 
-function changeOf(event: AnalysisEvent, run: AiAnalysisRun | undefined): Partial<AiAnalysisRun> {
+function getRunChange(
+  event: AnalysisEvent,
+  run: AiAnalysisRun | undefined,
+): Partial<AiAnalysisRun> {
   const cards = run?.cards ?? []
   const phase = event.phase ?? run?.phase ?? null
   switch (event.stage) {
@@ -135,7 +138,7 @@ export function applyAnalysisEvent(state: AiState, event: AnalysisEvent): Partia
     summary: null,
     cards: [],
     ...run,
-    ...(changeOf(event, run) as Pick<AiAnalysisRun, 'status' | 'phase' | 'error'>),
+    ...(getRunChange(event, run) as Pick<AiAnalysisRun, 'status' | 'phase' | 'error'>),
     id: jobId,
     operation,
     context,
@@ -148,15 +151,15 @@ export function applyAnalysisEvent(state: AiState, event: AnalysisEvent): Partia
   }
 }
 
-/** The analyses in what the service sends after each connection. */
+/** Returns the analyses in the snapshot that the service sends after each connection. */
 export function analysesOfSnapshot(payload: Record<string, unknown>): Partial<AiState> {
   const entriesOf = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : undefined)
   const results = entriesOf(payload.analyses)?.flatMap(({operation, context, result}) => {
-    const place = readContext(context)
-    return typeof operation === 'string' && place && isRecord(result)
+    const target = readContext(context)
+    return typeof operation === 'string' && target && isRecord(result)
       ? [
           [
-            aiAnalysisKey(place, operation as AiOperation),
+            aiAnalysisKey(target, operation as AiOperation),
             {latestResult: result, staleReason: null},
           ],
         ]

@@ -1,13 +1,13 @@
 import {hashText} from '../model/hashText'
 
-/** The built-in pictures of agents, "tandeo-agent-avatar-01" to "tandeo-agent-avatar-21". */
+/** The built-in agent avatars, "tandeo-agent-avatar-01" to "tandeo-agent-avatar-21". */
 export const AGENT_AVATAR_KEYS: readonly string[] = Array.from(
   {length: 21},
   (_, index) => `tandeo-agent-avatar-${String(index + 1).padStart(2, '0')}`,
 )
 
-/** Names that older agents carry; they stand for the first keys, in this order. */
-const OLDER_NAMES = ['spark', 'bot', 'search', 'brain', 'idea', 'wand']
+/** Avatar names of older agents, which map to the first keys in this order. */
+const LEGACY_NAMES = ['spark', 'bot', 'search', 'brain', 'idea', 'wand']
 
 export const isAgentAvatarKey = (value: unknown): value is string =>
   typeof value === 'string' && AGENT_AVATAR_KEYS.includes(value)
@@ -15,10 +15,10 @@ export const isAgentAvatarKey = (value: unknown): value is string =>
 const hashKey = (text: string): string =>
   AGENT_AVATAR_KEYS[hashText(text) % AGENT_AVATAR_KEYS.length]!
 
-/** The built-in picture for any avatar value; one that names none gets the picture of its `seed`. */
+/** Returns the built-in avatar for a value. An unknown value gets one derived from `seed`. */
 export function getAgentAvatarKey(value: unknown, seed?: unknown): string {
   if (isAgentAvatarKey(value)) return value
-  const older = typeof value === 'string' ? OLDER_NAMES.indexOf(value) : -1
+  const older = typeof value === 'string' ? LEGACY_NAMES.indexOf(value) : -1
   if (older !== -1) return AGENT_AVATAR_KEYS[older]!
   const text = [seed, value].find(one => typeof one === 'string' && one !== '')
   return hashKey((text as string | undefined) ?? 'agent')

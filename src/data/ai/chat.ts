@@ -19,10 +19,10 @@ import {
 } from './chatThreads'
 import type {AiChatThread} from '../model/aiTypes'
 
-/** So long an answer may pause before the service is asked what has become of it. */
-const ANSWER_PAUSE_MS = 20_000
-const SESSIONS_READ = 3
-const MESSAGES_READ = 50
+/** When an answer pauses for this long, its messages are fetched to check whether it is complete. */
+const ANSWER_TIMEOUT_MS = 20_000
+const SESSION_PAGE_SIZE = 3
+const MESSAGE_PAGE_SIZE = 50
 
 type AiChat = Pick<
   DataOperations,
@@ -35,7 +35,7 @@ export function createAiChat(
   core: StoreCore,
   {realtime, events}: {realtime: Realtime; events: AiEvents},
 ): AiChat {
-  /** The number of the last piece of an answer, by session. They run on from answer to answer. */
+  /** Sequence number of the last received delta by session. The numbers continue across answers. */
   const lastDeltaSequences = new Map<string, number>()
   const answerTimeouts = new Map<string, () => void>()
   core.onReset(() => {
@@ -56,12 +56,12 @@ export function createAiChat(
   const readMessages = async (sessionId: string) =>
     readChatHistory(
       await core.request(
-        `/ai-chat/${encodeURIComponent(sessionId)}/messages?limit=${MESSAGES_READ}&offset=0`,
+        `/ai-chat/${encodeURIComponent(sessionId)}/messages?limit=${MESSAGE_PAGE_SIZE}&offset=0`,
       ),
     )
 
-  // An answer is watched until it ends, whatever becomes of the connection meanwhile: else a question
-  // would wait for ever, and no other could be asked.
+  // The timeout runs until the answer ends, even if the connection is lost. Otherwise the chat would stay in
+  // the "generating" state, which blocks new messages.
 
   function stopAnswerTimeout(sessionId: string) {
     answerTimeouts.get(sessionId)?.()
@@ -71,7 +71,7 @@ export function createAiChat(
   function startAnswerTimeout(sessionId: string) {
     stopAnswerTimeout(sessionId)
     const isCurrent = core.createFreshnessCheck()
-    const stop = core.scheduleTimeout(ANSWER_PAUSE_MS, () => {
+    const stop = core.scheduleTimeout(ANSWER_TIMEOUT_MS, () => {
       answerTimeouts.delete(sessionId)
       if (isCurrent()) void checkAnswer(sessionId, isCurrent)
     })
@@ -80,13 +80,13 @@ export function createAiChat(
 
   async function checkAnswer(sessionId: string, isCurrent: () => boolean) {
     const {aiNoAnswerCreated, aiAnswerCheckFailed} = dataCopy.errors
-    // It went on, or ended, while the service was asked.
-    const isOver = () =>
+    // The answer may have continued or ended during the request.
+    const isFinished = () =>
       !isCurrent() || answerTimeouts.has(sessionId) || !threadOf(sessionId)?.generating
-    if (isOver()) return
+    if (isFinished()) return
     try {
       const messages = await readMessages(sessionId)
-      if (isOver()) return
+      if (isFinished()) return
       const isAnswered = messages.at(-1)?.role === 'assistant'
       changeThread(sessionId, () => ({
         ...(isAnswered && {messages}),
@@ -94,7 +94,7 @@ export function createAiChat(
         error: isAnswered ? null : aiNoAnswerCreated,
       }))
     } catch {
-      if (isOver()) return
+      if (isFinished()) return
       changeThread(sessionId, () => ({generating: false, error: aiAnswerCheckFailed}))
     }
   }
@@ -116,13 +116,13 @@ export function createAiChat(
 
   events.on('ai:chat:assistant:delta', payload => {
     const {sessionId, messageId, sequence, text} = payload
-    const isWhole = typeof sessionId === 'string' && typeof messageId === 'string'
-    if (!isWhole || !sessionId || !messageId) return
+    const hasIds = typeof sessionId === 'string' && typeof messageId === 'string'
+    if (!hasIds || !sessionId || !messageId) return
     if (typeof sequence !== 'number' || typeof text !== 'string') return
     const last = lastDeltaSequences.get(sessionId)
     const isNext = last === undefined ? sequence === 0 || sequence === 1 : sequence === last + 1
     if (!isNext && (last === undefined || sequence > last)) {
-      // Something is missing before it; the service tells anew how far the answer is.
+      // A delta was missed, so a snapshot with the complete text is requested.
       realtime.requestAiSnapshot()
       return
     }
@@ -137,7 +137,7 @@ export function createAiChat(
     }))
   })
 
-  /** The answer to a session's question is over, in whichever way. */
+  /** Subscribes to an event that ends an answer. */
   const onEnd = (event: string, end: (sessionId: string, payload: AiPayload) => void) =>
     events.on(event, payload => {
       const {sessionId} = payload
@@ -190,14 +190,14 @@ export function createAiChat(
     const streaming = Array.isArray(payload.streamingMessages)
       ? payload.streamingMessages.filter(isRecord)
       : []
-    const noteLastPiece = (sessionId: unknown, sequence: unknown) => {
+    const setLastDeltaSequence = (sessionId: unknown, sequence: unknown) => {
       if (typeof sessionId === 'string' && typeof sequence === 'number') {
         lastDeltaSequences.set(sessionId, sequence)
       }
     }
-    for (const {sessionId, sequence} of streaming) noteLastPiece(sessionId, sequence)
+    for (const {sessionId, sequence} of streaming) setLastDeltaSequence(sessionId, sequence)
     for (const [sessionId, chat] of Object.entries(chats ?? {})) {
-      if (isRecord(chat)) noteLastPiece(sessionId, chat.lastAssistantSequence)
+      if (isRecord(chat)) setLastDeltaSequence(sessionId, chat.lastAssistantSequence)
     }
     changeAiState(core, ({chatsBySession}) => {
       const threads = chats ? threadsOf(chats) : {...chatsBySession}
@@ -257,33 +257,34 @@ export function createAiChat(
       const isCurrent = core.createFreshnessCheck()
       changeThread(sessionId, () => ({loading: true, error: null}))
       const known = threadOf(sessionId)!.messages
-      const isWanted = () => isCurrent() && core.session().hasAiConsent
+      const canApply = () => isCurrent() && core.session().hasAiConsent
       try {
         const history = await readMessages(sessionId)
-        if (!isWanted()) return
+        if (!canApply()) return
         changeThread(sessionId, thread => ({
           ...mergeChatHistory(thread, known, history),
           loading: false,
           error: null,
         }))
       } catch (error) {
-        if (isWanted()) changeThread(sessionId, () => ({loading: false}))
+        if (canApply()) changeThread(sessionId, () => ({loading: false}))
         throw error
       }
     },
 
-    async loadAiChatSessions({limit = SESSIONS_READ, cursor, query = ''} = {}) {
+    async loadAiChatSessions({limit = SESSION_PAGE_SIZE, cursor, query = ''} = {}) {
       await core.requireAiConsent()
       const isCurrent = core.createFreshnessCheck()
-      const wanted = query.trim()
+      const trimmedQuery = query.trim()
       const page = readChatPage(
         await core.request(
           `/ai-chat?limit=${limit}` +
             (cursor ? `&cursor=${encodeURIComponent(cursor)}` : '') +
-            (wanted ? `&query=${encodeURIComponent(wanted)}` : ''),
+            (trimmedQuery ? `&query=${encodeURIComponent(trimmedQuery)}` : ''),
         ),
       )
-      if (isCurrent() && !cursor && !wanted) changeAiState(core, () => ({sessions: page.items}))
+      if (isCurrent() && !cursor && !trimmedQuery)
+        changeAiState(core, () => ({sessions: page.items}))
       return page
     },
   }

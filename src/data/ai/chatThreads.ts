@@ -1,11 +1,11 @@
-/** Conversations as the store holds them, and what the service's messages make of them. */
+/** Functions on chat threads: parses the service's messages and merges them into the state. */
 import {isRecord} from '@/auth/api/errors'
 import {nullableText, objectOf} from '../store/coerceRecords'
 import {type Fields, readEach, textOrNull} from '../replyFields'
 import type {AiChatMessage, AiChatSession, AiChatSessionPage, AiChatThread} from '../model/aiTypes'
 
 const TITLE_LENGTH = 50
-const SESSIONS_KEPT = 3
+const MAX_SESSIONS = 3
 
 export const EMPTY_THREAD: AiChatThread = {
   messages: [],
@@ -25,7 +25,7 @@ const toMessage = (value: Fields, sessionId: unknown): AiChatMessage => ({
   suggestedReplies: value.suggestedReplies ?? null,
 })
 
-/** A message out of an event; null when something of it is missing. */
+/** Parses the message in an event; null if a field is missing. */
 export function readChatMessage(value: unknown, sessionId: string): AiChatMessage | null {
   if (!isRecord(value) || typeof value.text !== 'string') return null
   const message = toMessage(value, sessionId)
@@ -62,7 +62,7 @@ export const upsertMessage = (
     ? messages.map(other => (other.id === message.id ? message : other))
     : [...messages, message]
 
-interface AnswerPiece {
+interface AnswerDelta {
   sessionId: string
   messageId: string
   text: string
@@ -70,10 +70,10 @@ interface AnswerPiece {
 
 export function appendAnswerDelta(
   messages: readonly AiChatMessage[],
-  {sessionId, messageId, text}: AnswerPiece,
+  {sessionId, messageId, text}: AnswerDelta,
   createdAt: string,
 ): AiChatMessage[] {
-  const begun = messages.find(({id}) => id === messageId) ?? {
+  const existing = messages.find(({id}) => id === messageId) ?? {
     id: messageId,
     sessionId,
     role: 'assistant',
@@ -81,12 +81,12 @@ export function appendAnswerDelta(
     createdAt,
     suggestedReplies: null,
   }
-  return upsertMessage(messages, {...begun, content: begun.content + text})
+  return upsertMessage(messages, {...existing, content: existing.content + text})
 }
 
 /**
- * The history that was read, with what came here while it was read and the answer that still grows:
- * the service may know neither of them yet.
+ * Merges the fetched history with messages that arrived during the request and the answer being generated,
+ * which the history may lack.
  */
 export function mergeChatHistory(
   thread: AiChatThread,
@@ -94,15 +94,18 @@ export function mergeChatHistory(
   history: readonly AiChatMessage[],
 ): Pick<AiChatThread, 'messages' | 'generating'> {
   const newest = thread.messages.at(-1)
-  const growing = thread.generating && newest?.role === 'assistant' ? newest : null
-  const own = thread.messages.filter(message => message === growing || !known.includes(message))
+  const generatedMessage = thread.generating && newest?.role === 'assistant' ? newest : null
+  const newMessages = thread.messages.filter(
+    message => message === generatedMessage || !known.includes(message),
+  )
   return {
-    messages: own.reduce(upsertMessage, [...history]),
-    generating: thread.generating && (own.length > 0 || history.at(-1)?.role !== 'assistant'),
+    messages: newMessages.reduce(upsertMessage, [...history]),
+    generating:
+      thread.generating && (newMessages.length > 0 || history.at(-1)?.role !== 'assistant'),
   }
 }
 
-/** The session that was written in last comes first. */
+/** Moves the session of the last message to the top. */
 export const prependSession = (
   sessions: readonly AiChatSession[],
   {sessionId, content, createdAt}: AiChatMessage,
@@ -110,4 +113,4 @@ export const prependSession = (
   [
     {id: sessionId, title: content.slice(0, TITLE_LENGTH), createdAt, updatedAt: createdAt},
     ...sessions.filter(({id}) => id !== sessionId),
-  ].slice(0, SESSIONS_KEPT)
+  ].slice(0, MAX_SESSIONS)

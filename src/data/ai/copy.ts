@@ -1,6 +1,6 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 
-/** What the user reads when the service's answer lacks the agent or the task that it should hold. */
+/** Error messages for responses that lack the expected agent or task. */
 export const agentErrorCopy = localizedCopy({
   ru: {
     createdMissing: 'Сервер не вернул созданного агента.',

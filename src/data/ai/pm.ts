@@ -12,7 +12,7 @@ import {
 import {createPmProjectState} from '../store/pmState'
 import type {PmPortfolioState, PmProjectState} from '../model/aiTypes'
 
-/** The assistant's view of one project and of all of them. */
+/** Loads the AI project manager's assessments of single projects and of the whole portfolio. */
 interface ProjectManager {
   loadPmProjectState: (workspaceId: string) => Promise<void>
   loadPmPortfolioState: () => Promise<void>
@@ -20,55 +20,59 @@ interface ProjectManager {
   startPmPortfolioSummary: () => Promise<void>
 }
 
-interface Entry<State> {
+interface StateEntry<State> {
   get: () => State
   change: (values: Partial<State>) => void
-  /** The request whose answer counts; a later one takes its place. */
-  guard: (state: State) => string | null
-  /** Without a word of its own, so that a failure that was told stays. */
-  readAgain: () => Promise<void>
+  /** Returns the ID of the latest request. Responses to earlier ones are stale. */
+  getLatestRequestId: (state: State) => string | null
+  /** Reloads the state without changing a displayed error. */
+  reload: () => Promise<void>
 }
 
 interface Job<State> {
-  kind: 'load' | 'work'
-  start: (guard: string) => Partial<State>
-  ask: () => Promise<unknown>
+  kind: 'load' | 'generate'
+  start: (requestId: string) => Partial<State>
+  send: () => Promise<unknown>
   succeed: (result: unknown) => Partial<State>
   fail: (error: unknown) => Partial<State>
 }
 
 export function createProjectManager(core: StoreCore): ProjectManager {
-  /** By entry: requests under way, and whether an answer was dropped that no later one tells. */
-  const requestsByEntry = new Map<string, {running: number; last: string; hasMissed: boolean}>()
+  /**
+   * By entry: the number of requests in flight, and whether a reload is needed because a stale response was
+   * ignored.
+   */
+  const requestsByEntry = new Map<string, {running: number; last: string; needsReload: boolean}>()
   core.onReset(() => requestsByEntry.clear())
 
-  async function run<State>(name: string, entry: Entry<State>, job: Job<State>) {
-    const guard = `pm:${core.createUuid()}`
+  async function run<State>(name: string, entry: StateEntry<State>, job: Job<State>) {
+    const requestId = `pm:${core.createUuid()}`
     const isCurrent = core.createFreshnessCheck()
-    const lane = requestsByEntry.get(name) ?? {running: 0, last: job.kind, hasMissed: false}
-    requestsByEntry.set(name, lane)
-    lane.running += 1
-    lane.last = job.kind
-    entry.change(job.start(guard))
+    const requests = requestsByEntry.get(name) ?? {running: 0, last: job.kind, needsReload: false}
+    requestsByEntry.set(name, requests)
+    requests.running += 1
+    requests.last = job.kind
+    entry.change(job.start(requestId))
     const finish = (outcome: () => Partial<State>) => {
-      if (isCurrent() && entry.guard(entry.get()) === guard) entry.change(outcome())
-      else lane.hasMissed ||= job.kind === 'work' || lane.last === 'work'
+      if (isCurrent() && entry.getLatestRequestId(entry.get()) === requestId)
+        entry.change(outcome())
+      else requests.needsReload ||= job.kind === 'generate' || requests.last === 'generate'
     }
     try {
-      const result = unwrapPmResponse(await job.ask())
+      const result = unwrapPmResponse(await job.send())
       finish(() => job.succeed(result))
     } catch (error) {
       finish(() => job.fail(error))
       throw error
     } finally {
-      lane.running -= 1
-      const isDue = lane.running === 0 && lane.hasMissed
-      if (isDue) lane.hasMissed = false
-      if (isDue && isCurrent() && core.session().hasAiConsent) entry.readAgain().catch(() => {})
+      requests.running -= 1
+      const isDue = requests.running === 0 && requests.needsReload
+      if (isDue) requests.needsReload = false
+      if (isDue && isCurrent() && core.session().hasAiConsent) entry.reload().catch(() => {})
     }
   }
 
-  const projectEntry = (workspaceId: string): Entry<PmProjectState> => {
+  const projectEntry = (workspaceId: string): StateEntry<PmProjectState> => {
     const get = () =>
       core.get().aiState.pm.projectsByWorkspaceId[workspaceId] ?? createPmProjectState()
     return {
@@ -83,8 +87,8 @@ export function createProjectManager(core: StoreCore): ProjectManager {
             },
           },
         })),
-      guard: ({activeJobId}) => activeJobId,
-      readAgain: () => readProjectAgain(workspaceId),
+      getLatestRequestId: ({activeJobId}) => activeJobId,
+      reload: () => reloadProject(workspaceId),
     }
   }
 
@@ -112,7 +116,7 @@ export function createProjectManager(core: StoreCore): ProjectManager {
     })
   }
 
-  const readProject = async (workspaceId: string) =>
+  const fetchProject = async (workspaceId: string) =>
     core.request(`/workspaces/${encodeURIComponent(workspaceId)}/pm/state`)
 
   async function loadPmProjectState(workspaceId: string) {
@@ -126,18 +130,18 @@ export function createProjectManager(core: StoreCore): ProjectManager {
         activeJobId,
         retryAction: null,
       }),
-      ask: () => readProject(workspaceId),
+      send: () => fetchProject(workspaceId),
       failure: dataCopy.aiPm.assessmentLoadFailed,
       retryAction: 'reload',
     })
   }
 
-  function readProjectAgain(workspaceId: string) {
+  function reloadProject(workspaceId: string) {
     const entry = projectEntry(workspaceId)
     return run<PmProjectState>(workspaceId, entry, {
       kind: 'load',
       start: activeJobId => ({activeJobId}),
-      ask: () => readProject(workspaceId),
+      send: () => fetchProject(workspaceId),
       succeed(value) {
         const result = normalizePmProjectResult(value)
         const status = result.assessment ? 'ready' : entry.get().status
@@ -152,7 +156,7 @@ export function createProjectManager(core: StoreCore): ProjectManager {
     core.deps.capture('ai pm project assessment requested')
     const {assessment} = projectEntry(workspaceId).get()
     await runProject(workspaceId, {
-      kind: 'work',
+      kind: 'generate',
       start: activeJobId => ({
         status: assessment ? 'refreshing' : 'loading',
         error: null,
@@ -160,7 +164,7 @@ export function createProjectManager(core: StoreCore): ProjectManager {
         retryAction: null,
         activeJobId,
       }),
-      ask: async () =>
+      send: async () =>
         core.request(`/workspaces/${encodeURIComponent(workspaceId)}/pm/assessment`, {
           method: 'POST',
           timeoutMs: AI_TIMEOUT_MS,
@@ -170,12 +174,12 @@ export function createProjectManager(core: StoreCore): ProjectManager {
     })
   }
 
-  const portfolio: Entry<PmPortfolioState> = {
+  const portfolio: StateEntry<PmPortfolioState> = {
     get: () => core.get().aiState.pm.portfolio,
     change: values =>
       changeAiState(core, ({pm}) => ({pm: {...pm, portfolio: {...pm.portfolio, ...values}}})),
-    guard: ({activeSummaryJobId}) => activeSummaryJobId,
-    readAgain: readPortfolioAgain,
+    getLatestRequestId: ({activeSummaryJobId}) => activeSummaryJobId,
+    reload: reloadPortfolio,
   }
 
   const withSummary = ({summary, emptyState}: PmPortfolioResult): Partial<PmPortfolioState> => ({
@@ -197,7 +201,7 @@ export function createProjectManager(core: StoreCore): ProjectManager {
         error: null,
         activeSummaryJobId,
       }),
-      ask: () => core.request('/pm/portfolio/state'),
+      send: () => core.request('/pm/portfolio/state'),
       succeed(value) {
         const result = normalizePmPortfolioResult(value)
         return {...withSummary(result), projects: result.projects, error: null}
@@ -206,17 +210,17 @@ export function createProjectManager(core: StoreCore): ProjectManager {
         status: hasProjects() ? 'ready' : 'failed',
         error: getUserFacingMessage(error, dataCopy.aiPm.projectsLoadFailed),
         activeSummaryJobId: null,
-        // The summary that this read overtook shows no result of its own any more.
+        // This load made the response of a running summary request stale.
         ...(portfolio.get().summaryStatus === 'refreshing' && {summaryStatus: 'idle'}),
       }),
     })
   }
 
-  function readPortfolioAgain() {
+  function reloadPortfolio() {
     return run<PmPortfolioState>('', portfolio, {
       kind: 'load',
       start: activeSummaryJobId => ({activeSummaryJobId}),
-      ask: () => core.request('/pm/portfolio/state'),
+      send: () => core.request('/pm/portfolio/state'),
       succeed(value) {
         const {projects, summary, emptyState} = normalizePmPortfolioResult(value)
         return {projects, summary, summaryEmptyState: emptyState, activeSummaryJobId: null}
@@ -229,7 +233,7 @@ export function createProjectManager(core: StoreCore): ProjectManager {
     await core.requireAiConsent()
     core.deps.capture('ai pm portfolio summary requested')
     await run<PmPortfolioState>('', portfolio, {
-      kind: 'work',
+      kind: 'generate',
       start: activeSummaryJobId => ({
         status: 'ready',
         summaryStatus: 'refreshing',
@@ -237,7 +241,7 @@ export function createProjectManager(core: StoreCore): ProjectManager {
         summaryEmptyState: null,
         activeSummaryJobId,
       }),
-      ask: () => core.request('/pm/portfolio/summary', {method: 'POST', timeoutMs: AI_TIMEOUT_MS}),
+      send: () => core.request('/pm/portfolio/summary', {method: 'POST', timeoutMs: AI_TIMEOUT_MS}),
       succeed: value => withSummary(normalizePmPortfolioResult(value)),
       fail: error => ({
         summaryStatus: 'failed',
@@ -245,8 +249,8 @@ export function createProjectManager(core: StoreCore): ProjectManager {
         activeSummaryJobId: null,
       }),
     })
-    // Projects that nobody had looked at may have been judged for it.
-    if (portfolio.get().summary) await readPortfolioAgain().catch(() => {})
+    // Creating the summary may also have assessed further projects.
+    if (portfolio.get().summary) await reloadPortfolio().catch(() => {})
   }
 
   return {

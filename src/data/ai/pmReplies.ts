@@ -1,4 +1,4 @@
-/** What the project manager's replies hold, in whichever of their forms they come. */
+/** Parses the project manager's responses, whose format varies. */
 import {isRecord, UserFacingError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {listOf, nullableText, objectOf} from '../store/coerceRecords'
@@ -37,7 +37,7 @@ const readSummary = objectOf({id: nullableText, text: nullableText, createdAt: n
   value: unknown,
 ) => PmPortfolioSummary | null
 
-/** The result in a reply. The service also tells a failure with status 200. */
+/** Returns the result of a response. Throws for an error, which the service can send with status 200. */
 export function unwrapPmResponse(reply: unknown): unknown {
   if (!isRecord(reply)) return reply
   if (reply.ok === false) {

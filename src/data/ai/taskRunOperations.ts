@@ -25,20 +25,23 @@ const summaryOf = (run: TaskRun): TaskAgentRunSummary => ({
   inputRequestId: run.inputRequest?.id ?? null,
 })
 
-/** Whether the task shows this state already, in whatever form the service put it there. */
-const showsSummary = (shown: TaskAgentRunSummary | null | undefined, next: TaskAgentRunSummary) =>
-  Boolean(shown) &&
-  shown!.id === next.id &&
-  shown!.status === next.status &&
-  shown!.sequence === next.sequence &&
-  (shown!.publicMessage ?? null) === next.publicMessage &&
-  (shown!.requiresInput ?? false) === next.requiresInput &&
-  (shown!.cancelRequested ?? false) === next.cancelRequested &&
-  (shown!.inputRequestId ?? null) === next.inputRequestId
+/** Returns whether the task already contains this run state. */
+const isSameSummary = (
+  displayed: TaskAgentRunSummary | null | undefined,
+  next: TaskAgentRunSummary,
+) =>
+  Boolean(displayed) &&
+  displayed!.id === next.id &&
+  displayed!.status === next.status &&
+  displayed!.sequence === next.sequence &&
+  (displayed!.publicMessage ?? null) === next.publicMessage &&
+  (displayed!.requiresInput ?? false) === next.requiresInput &&
+  (displayed!.cancelRequested ?? false) === next.cancelRequested &&
+  (displayed!.inputRequestId ?? null) === next.inputRequestId
 
 /**
- * The task with the run's state on it, so that its row can show the agent's progress. A task that
- * another run works on keeps that one.
+ * Adds the run's state to its task, whose row shows the agent's progress. A task with another active run is
+ * returned unchanged.
  */
 export function mergeAgentRunIntoTask(
   task: Task,
@@ -47,29 +50,29 @@ export function mergeAgentRunIntoTask(
 ): Task {
   const current = task.currentTaskRunId ?? null
   if (run.taskId !== task.id || (current && current !== run.id)) return task
-  const shown = task.agentRun
-  if (shown?.id === run.id) {
-    if (run.sequence < shown.sequence) return task
-    if (requireNewerSequence && run.sequence === shown.sequence) return task
+  const displayed = task.agentRun
+  if (displayed?.id === run.id) {
+    if (run.sequence < displayed.sequence) return task
+    if (requireNewerSequence && run.sequence === displayed.sequence) return task
   }
   const currentTaskRunId = isActiveTaskRun(run) ? run.id : null
   const agentRun = summaryOf(run)
   const noteId = run.noteId ?? run.resultEntityId
-  const isShown =
+  const isUnchanged =
     currentTaskRunId === current &&
     task.agentRunId === run.id &&
-    showsSummary(shown, agentRun) &&
+    isSameSummary(displayed, agentRun) &&
     (!noteId || task.noteId === noteId)
-  return isShown
+  return isUnchanged
     ? task
     : {...task, currentTaskRunId, agentRunId: run.id, agentRun, ...(noteId && {noteId})}
 }
 
 /**
- * Whether the task tells that the run is over, and how. Why one was called off, which decides whether it is
- * shown, only the run itself tells.
+ * Returns whether the task already contains the run's final state. Not for cancelled runs: only the run
+ * itself contains the reason, on which its display depends.
  */
-function hasEnded(task: Task | undefined, runId: string): boolean {
+function hasFinalState(task: Task | undefined, runId: string): boolean {
   const {agentRun, currentTaskRunId} = task ?? {}
   if (agentRun?.id !== runId || currentTaskRunId || !agentRun.status) return false
   return !isActiveTaskRun(agentRun) && agentRun.status.toUpperCase() !== 'CANCELLED'
@@ -80,11 +83,11 @@ export function createTaskRunOperations(
   {refreshTask}: Pick<Refresh, 'refreshTask'>,
 ): TaskRunOperations {
   const pending = new Map<string, Promise<TaskRun | null>>()
-  /** Ended runs whose task has been read again, once for each. */
-  const finished = new Set<string>()
-  /** Runs that the service doesn't know, although tasks name them. */
-  const missing = new Set<string>()
-  /** A run that a notification names is asked for before the device's copy has been read. */
+  /** IDs of finished runs whose task has already been refreshed. */
+  const refreshedRunIds = new Set<string>()
+  /** IDs of runs that tasks refer to but the service doesn't have. */
+  const missingRunIds = new Set<string>()
+  /** Requests wait for the cache to load: a notification can open a run before that. */
   const storeReady = deferUntilReady(core, () => Promise.resolve())
   const cached = (runId: string): TaskRun | undefined => core.get().taskRunsById[runId]
   const unansweredKeys: UnansweredKeys = new Map()
@@ -92,28 +95,28 @@ export function createTaskRunOperations(
   const runs: TaskRunOperations = {
     upsertTaskRun(run, options = {}) {
       if (!run) return
-      const isKnown = hasEnded(findTaskInTree(core.get().tasks, run.taskId), run.id)
+      const isKnown = hasFinalState(findTaskInTree(core.get().tasks, run.taskId), run.id)
       core.update(({taskRunsById, tasks}) => {
-        const held = taskRunsById[run.id]
-        const merged = mergeTaskRunBySequence(held, run, {...options, now: core.now()})
+        const currentRun = taskRunsById[run.id]
+        const merged = mergeTaskRunBySequence(currentRun, run, {...options, now: core.now()})
         const task = findTaskInTree(tasks, run.taskId)
         const changed = task && mergeAgentRunIntoTask(task, run, options)
         return {
-          ...(merged !== held && {taskRunsById: {...taskRunsById, [run.id]: merged}}),
+          ...(merged !== currentRun && {taskRunsById: {...taskRunsById, [run.id]: merged}}),
           ...(changed !== task && {tasks: replaceTaskInTaskTree(tasks, run.taskId, changed!)}),
         }
       })
-      if (!run.taskId || isKnown || isActiveTaskRun(run) || finished.has(run.id)) return
-      finished.add(run.id)
-      // The agent may have changed more of the task than the run tells.
+      if (!run.taskId || isKnown || isActiveTaskRun(run) || refreshedRunIds.has(run.id)) return
+      refreshedRunIds.add(run.id)
+      // The agent may have changed other fields of the task.
       refreshTask(run.taskId).catch(() => {})
     },
 
     hydrateTaskRun(givenId, taskId) {
       const runId = givenId.trim()
       if (!runId) return Promise.resolve(null)
-      const reading = pending.get(runId)
-      if (reading) return reading
+      const pendingRequest = pending.get(runId)
+      if (pendingRequest) return pendingRequest
       const read = async () => {
         await storeReady()
         const isCurrent = core.createFreshnessCheck()
@@ -122,11 +125,11 @@ export function createTaskRunOperations(
         if (isCurrent()) runs.upsertTaskRun(run)
         return run
       }
-      const own = read().finally(() => {
-        if (pending.get(runId) === own) pending.delete(runId)
+      const request = read().finally(() => {
+        if (pending.get(runId) === request) pending.delete(runId)
       })
-      pending.set(runId, own)
-      return own
+      pending.set(runId, request)
+      return request
     },
 
     async refreshActiveTaskRuns() {
@@ -173,9 +176,11 @@ export function createTaskRunOperations(
           inputAcknowledgedAt: core.now(),
         })
       } else {
-        // A new question is shown; the answered one has only not been taken off yet.
-        const asksAgain = (reply.inputRequest?.id ?? reply.inputRequestId) === input.inputRequestId
-        runs.upsertTaskRun(asksAgain ? acknowledge(known) : reply)
+        // A new question is stored. If it is still the answered one, the service just hasn't updated the run
+        // yet.
+        const isAnsweredQuestion =
+          (reply.inputRequest?.id ?? reply.inputRequestId) === input.inputRequestId
+        runs.upsertTaskRun(isAnsweredQuestion ? acknowledge(known) : reply)
       }
       return reply
     },
@@ -195,11 +200,12 @@ export function createTaskRunOperations(
       const {tasks, taskRunsById} = core.get()
       for (const task of tasks) {
         const runId = task.currentTaskRunId || task.agentRunId || task.agentRun?.id
-        if (!runId || taskRunsById[runId] || pending.has(runId) || missing.has(runId)) continue
-        // Who looks at it reads it then.
-        if (hasEnded(task, runId)) continue
+        if (!runId || taskRunsById[runId] || pending.has(runId) || missingRunIds.has(runId))
+          continue
+        // A finished run is only fetched when it is opened.
+        if (hasFinalState(task, runId)) continue
         runs.hydrateTaskRun(runId, task.id).catch((error: unknown) => {
-          if (isNotFoundError(error)) missing.add(runId)
+          if (isNotFoundError(error)) missingRunIds.add(runId)
         })
       }
     },
@@ -215,7 +221,7 @@ export function createTaskRunOperations(
   )
   core.onReset(() => {
     pending.clear()
-    missing.clear()
+    missingRunIds.clear()
     unansweredKeys.clear()
   })
   return runs

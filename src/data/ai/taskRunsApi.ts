@@ -11,19 +11,19 @@ import type {
 } from '../model/aiTypes'
 
 /**
- * An agent's work on a task, as the service reports it: over the socket, in replies and inside other
- * records, in any order. The highest `sequence` is the newest state.
+ * Parses and merges agent runs. The service sends them over the socket, in responses and inside other
+ * records, in any order. The state with the highest `sequence` is the newest.
  */
 
 const booleanOrNull = (value: unknown) => (typeof value === 'boolean' ? value : null)
 
 // Statuses
 
-/** In their order of progress. */
+/** In order of progress. */
 const WORKING_STATUSES = ['QUEUED', 'PREPARING', 'WORKING', 'REVIEWING', 'IMPROVING']
 const WAITING_STATUSES = ['NEEDS_INPUT', 'NEEDS_REVIEW']
 
-/** The statuses of a run that is still going on. */
+/** Statuses of an active run. */
 export const ACTIVE_TASK_RUN_STATUSES: ReadonlySet<string> = new Set([
   ...WORKING_STATUSES,
   ...WAITING_STATUSES,
@@ -36,7 +36,7 @@ const isWaiting = (status: string) => WAITING_STATUSES.includes(status)
 export const isActiveTaskRun = (run: Pick<TaskRun, 'status'> | null | undefined): boolean =>
   run ? ACTIVE_TASK_RUN_STATUSES.has(run.status.toUpperCase()) : false
 
-// Reading what the service sends
+// Parsing
 
 function readOption(value: unknown): TaskRunInputOption | null {
   if (typeof value === 'string') {
@@ -84,12 +84,12 @@ export function normalizeTaskRunInputRequest(value: unknown): TaskRunInputReques
   }
 }
 
-/** What is known of a run besides its payload. */
+/** Data known from the context of the payload. */
 interface TaskRunContext {
   taskId?: string | null
 }
 
-/** A run, or a record that holds one, as a `TaskRun`; null when it names no run or no task. */
+/** Parses a run, or a record that contains one; null without a run ID or task ID. */
 export function normalizeTaskRun(value: unknown, context?: TaskRunContext): TaskRun | null {
   if (!isRecord(value)) return null
   const inner = typeof value.id === 'string' ? value : (value.taskRun ?? value.run)
@@ -119,28 +119,28 @@ export function normalizeTaskRun(value: unknown, context?: TaskRunContext): Task
   }
 }
 
-/** The run that a change of another record, or a socket event, brings along. */
+/** Returns the run contained in a sync event. */
 export const getTaskRunFromSyncPayload = (
   payload: unknown,
   context?: TaskRunContext,
 ): TaskRun | null =>
   isRecord(payload) ? normalizeTaskRun(payload.taskRun ?? payload.run, context) : null
 
-// Keeping one state out of many copies
+// Merging
 
-/** How long copies that still ask an answered question are held back. */
-const ACKNOWLEDGEMENT_MS = 30_000
+/** After an answer, copies of the run that still contain the answered question are ignored for this long. */
+const ANSWERED_QUESTION_TIMEOUT_MS = 30_000
 
 const namedRequestId = (run: TaskRun) => run.inputRequest?.id ?? run.inputRequestId
 
 interface MergeTaskRunOptions {
-  /** Milliseconds on this device's clock. */
+  /** Timestamp of the device's clock, in milliseconds. */
   now: number
-  /** A copy with the same sequence is no news; for the socket, which repeats itself. */
+  /** Ignores a run with the same sequence. The socket sends duplicates. */
   requireNewerSequence?: boolean
 }
 
-/** The held run itself when the copy that arrived brings nothing new, else both in one. */
+/** Merges a newer copy into the run. Returns `previous` when the copy contains nothing new. */
 export function mergeTaskRunBySequence(
   previous: TaskRun | null | undefined,
   next: TaskRun,
@@ -151,48 +151,50 @@ export function mergeTaskRunBySequence(
   if (previous) {
     if (next.sequence < previous.sequence) return previous
     if (requireNewerSequence && next.sequence === previous.sequence) return previous
-    const stillAsksAnswered =
+    const isAnsweredQuestion =
       acknowledgedId !== null &&
       requestId === acknowledgedId &&
       next.sequence <= previous.sequence &&
-      now - (previous.inputAcknowledgedAt ?? 0) < ACKNOWLEDGEMENT_MS
-    if (stillAsksAnswered) return previous
+      now - (previous.inputAcknowledgedAt ?? 0) < ANSWERED_QUESTION_TIMEOUT_MS
+    if (isAnsweredQuestion) return previous
   }
 
   const status = next.status.toUpperCase()
-  const known = previous?.inputRequest
-  const asksAnew = requestId !== null && requestId !== acknowledgedId
+  const previousRequest = previous?.inputRequest
+  const hasNewQuestion = requestId !== null && requestId !== acknowledgedId
   return {
     ...previous,
     ...next,
     status,
     inputRequest:
       next.inputRequest ??
-      (known && next.inputRequestId !== null && known.id === next.inputRequestId ? known : null),
+      (previousRequest && next.inputRequestId !== null && previousRequest.id === next.inputRequestId
+        ? previousRequest
+        : null),
     lastActiveStatus: WORKING_STATUSES.includes(status)
       ? status
       : (previous?.lastActiveStatus ?? next.lastActiveStatus ?? null),
-    acknowledgedInputRequestId: asksAnew
+    acknowledgedInputRequestId: hasNewQuestion
       ? null
       : (acknowledgedId ?? next.acknowledgedInputRequestId ?? null),
-    inputAcknowledgedAt: asksAnew
+    inputAcknowledgedAt: hasNewQuestion
       ? null
       : (previous?.inputAcknowledgedAt ?? next.inputAcknowledgedAt ?? null),
   }
 }
 
-/** The run right after the user answered, until the service reports how it goes on. */
+/** Returns the run's temporary state after an answer, until the service sends the next one. */
 export function acknowledgeTaskRunInput(
   run: TaskRun,
   inputRequestId: string,
   now: number,
 ): TaskRun {
   const status = run.lastActiveStatus?.toUpperCase()
-  const hasStopped =
+  const isInactive =
     !status || isWaiting(status) || ['FAILED', 'CANCELLED', 'COMPLETED'].includes(status)
   return {
     ...run,
-    status: hasStopped ? 'WORKING' : status,
+    status: isInactive ? 'WORKING' : status,
     requiresInput: false,
     inputRequest: null,
     inputRequestId: null,
@@ -201,13 +203,13 @@ export function acknowledgeTaskRunInput(
   }
 }
 
-// Calls to the service
+// Requests
 
 const runPath = (runId: string) => `/task-runs/${encodeURIComponent(runId)}`
 
 const NO_REQUEST = {requiresInput: false, inputRequest: null, inputRequestId: null}
 
-/** A reply that is a run, or a bare status that is laid onto the run held here. */
+/** Parses a response that is either a run or only a status, which is merged into the cached run. */
 function readCommandReply(
   reply: unknown,
   runId: string,
@@ -233,7 +235,7 @@ export const getTaskRun = async (
   taskId?: string | null,
 ): Promise<TaskRun | null> => normalizeTaskRun(await apiFetch(runPath(runId)), {taskId})
 
-/** The service may echo the answered request, which is no run. */
+/** The service can respond with the answered question instead of the run. */
 const isAnsweredInputRequest = (reply: unknown, runId: string) =>
   isRecord(reply) && (reply.runId === runId || Array.isArray(reply.questions))
 
@@ -261,7 +263,7 @@ export async function postTaskRunCancel(
   return readCommandReply(reply, runId, cached, () => false)
 }
 
-/** Gives a task to an agent. `task` is the service's record of it, when the reply holds one. */
+/** Assigns a task to an agent. `task` is the updated task, if the response contains it. */
 export async function patchTaskAgent(
   apiFetch: ApiFetch,
   taskId: string,
@@ -275,7 +277,7 @@ export async function patchTaskAgent(
   return {task: reply.task, run: normalizeTaskRun(reply.run)}
 }
 
-// The socket
+// Socket events
 
 export const TASK_RUN_UPDATED_EVENT = 'TASK_RUN_UPDATED'
 
@@ -284,7 +286,7 @@ interface EventSource {
   off: (event: string, listener: (payload: unknown) => void) => unknown
 }
 
-/** Calls the handler for each run that the socket reports. Returns how to stop. */
+/** Calls the handler for each run received over the socket. Returns an unsubscribe function. */
 export function subscribeTaskRunUpdates(
   socket: EventSource,
   handler: (run: TaskRun) => void,

@@ -20,12 +20,12 @@ import type {ConflictResolution, OutboxFlush} from '../store/moduleInterfaces'
 import type {CalendarEvent, ConflictKind, Note, OutboxItem, SyncConflict, Task} from '../types'
 import type {NoteOperations} from './notes'
 
-/** What makes it this very note, and not its copy. */
-const IDENTITY = ['id', 'createdAt', 'updatedAt', 'serverUpdatedAt', 'sync']
+/** Fields that a copy of the note must not inherit. */
+const IDENTITY_FIELDS = ['id', 'createdAt', 'updatedAt', 'serverUpdatedAt', 'sync']
 const withoutIdentity = (note: Note): Partial<Note> =>
-  Object.fromEntries(Object.entries(note).filter(([field]) => !IDENTITY.includes(field)))
+  Object.fromEntries(Object.entries(note).filter(([field]) => !IDENTITY_FIELDS.includes(field)))
 
-interface ConflictNeeds {
+interface ConflictDependencies {
   outbox: Outbox
   sender: OutboxSender
   flush: OutboxFlush
@@ -35,7 +35,7 @@ interface ConflictNeeds {
 
 export function createConflictResolution(
   core: StoreCore,
-  {outbox, sender, flush, confirmChange, notes}: ConflictNeeds,
+  {outbox, sender, flush, confirmChange, notes}: ConflictDependencies,
 ): ConflictResolution {
   const isOpenFor = ({kind, entityId}: Pick<SyncConflict, 'kind' | 'entityId'>) => {
     const {conflict} = core.get()
@@ -52,7 +52,7 @@ export function createConflictResolution(
     core.update(({outbox}) => ({outbox: outbox.filter(({id}) => !ids.has(id))}))
   }
 
-  async function readRemote(kind: ConflictKind, entityId: string) {
+  async function fetchRemote(kind: ConflictKind, entityId: string) {
     const reply = await core.request(`/${COLLECTIONS[kind]}/${encodeURIComponent(entityId)}`)
     if (!hasValidRemoteEntityId(reply)) throw new UserFacingError(dataCopy.errors.wrongObject)
     return normalizeRecord(kind, reply as Task | Note | CalendarEvent)
@@ -67,7 +67,7 @@ export function createConflictResolution(
       core.update(({conflict}) => ({conflict: {...conflict!, loading: false, ...change}}))
     }
     try {
-      finishLoading({remote: await readRemote(kind, entityId), error: null})
+      finishLoading({remote: await fetchRemote(kind, entityId), error: null})
     } catch (error) {
       if (isCurrent() && isOpenFor(opened) && isNotFoundError(error))
         keepLocalAfterRemoteDelete(opened)
@@ -75,7 +75,7 @@ export function createConflictResolution(
     }
   }
 
-  /** The other version was deleted, so there is nothing left to choose from: this one is sent. */
+  /** The remote version was deleted, so the local one is sent without asking. */
   function keepLocalAfterRemoteDelete(conflict: Pick<SyncConflict, 'kind' | 'entityId'>) {
     core.update(({outbox}) => ({
       conflict: null,
@@ -88,21 +88,21 @@ export function createConflictResolution(
     void flush.flushOutbox()
   }
 
-  /** The cloud's version becomes the store's. */
+  /** Replaces the local version by the remote one. */
   function applyRemoteVersion({kind, entityId, remote}: SyncConflict) {
-    // A list that was read before must not bring the older one back.
+    // Prevents a list requested earlier from restoring the older version.
     core.writeTracker.trackRemoteWrite(kind, entityId, toServerUpdatedAt(remote?.updatedAt))
     core.update(state => {
-      const held = findRecordInLists(state, kind, entityId) as Partial<Task> | undefined
+      const localRecord = findRecordInLists(state, kind, entityId) as Partial<Task> | undefined
       const record = core.withSynced({...remote!, id: entityId})
-      // The reply says nothing of subtasks.
-      if (held?.subtasks) Object.assign(record, {subtasks: held.subtasks})
+      // The response doesn't include subtasks.
+      if (localRecord?.subtasks) Object.assign(record, {subtasks: localRecord.subtasks})
       return upsertRecordInLists(state, kind, record)
     })
   }
 
-  /** The open conflict, when the user may choose now. */
-  function readyConflict(): SyncConflict | null {
+  /** Returns the open conflict if it can be resolved now. */
+  function getResolvableConflict(): SyncConflict | null {
     const {conflict, isResolvingConflict} = core.get()
     return conflict?.remote && !isResolvingConflict ? conflict : null
   }
@@ -124,7 +124,7 @@ export function createConflictResolution(
     },
 
     takeRemoteVersion() {
-      const conflict = readyConflict()
+      const conflict = getResolvableConflict()
       if (!conflict) return
       removeItems(queuedUpdates(conflict))
       applyRemoteVersion(conflict)
@@ -132,28 +132,31 @@ export function createConflictResolution(
     },
 
     async keepLocalVersion() {
-      const conflict = readyConflict()
+      const conflict = getResolvableConflict()
       const base = toServerUpdatedAt(conflict?.remote?.updatedAt)
       if (!conflict || !base) return
       const {kind, entityId} = conflict
-      const sent = queuedUpdates(conflict)
-      if (sent.length === 0) {
+      const sentItems = queuedUpdates(conflict)
+      if (sentItems.length === 0) {
         core.deps.showAlert(dataCopy.conflict.applyFailedTitle, dataCopy.conflict.applyFailedBody)
         return
       }
       const isCurrent = core.createFreshnessCheck()
       const retry: OutboxItem = {
-        ...sent[0]!,
+        ...sentItems[0]!,
         id: outbox.createOutboxId(kind, 'update', entityId),
-        payload: Object.assign({}, ...sent.map(({payload}) => payload)) as Record<string, unknown>,
+        payload: Object.assign({}, ...sentItems.map(({payload}) => payload)) as Record<
+          string,
+          unknown
+        >,
         serverUpdatedAt: base,
         attempts: 0,
         error: null,
         conflict: false,
       }
       core.update({conflict: null, isResolvingConflict: true})
-      // What is typed from here on is a change of its own, and stays queued.
-      const release = outbox.lockItemsWhileSending(sent.map(({id}) => id))
+      // Later edits are queued separately and aren't part of this request.
+      const release = outbox.lockItemsWhileSending(sentItems.map(({id}) => id))
       try {
         const reply = await sender.sendOutboxItem(retry)
         if (!isCurrent()) return
@@ -162,7 +165,11 @@ export function createConflictResolution(
         }
         core.update(({outbox}) => ({
           outbox: outbox.flatMap(item =>
-            item.id === sent[0]!.id ? [retry] : sent.some(({id}) => id === item.id) ? [] : [item],
+            item.id === sentItems[0]!.id
+              ? [retry]
+              : sentItems.some(({id}) => id === item.id)
+                ? []
+                : [item],
           ),
         }))
         confirmChange(retry, reply)
@@ -170,8 +177,8 @@ export function createConflictResolution(
         if (!isCurrent()) return
         if (isConflictError(error)) void load(kind, entityId)
         else {
-          // Perhaps only the answer got lost, and the version in the cloud is another one by now.
-          const remote = await readRemote(kind, entityId).catch(() => conflict.remote)
+          // The request may have succeeded without a response, so the remote version is fetched again.
+          const remote = await fetchRemote(kind, entityId).catch(() => conflict.remote)
           if (!isCurrent()) return
           const message = getUserFacingMessage(error, dataCopy.errors.tryAgain)
           core.update({conflict: {...conflict, remote, error: message}})
@@ -183,7 +190,7 @@ export function createConflictResolution(
     },
 
     async saveLocalCopy() {
-      const conflict = readyConflict()
+      const conflict = getResolvableConflict()
       if (conflict?.kind !== 'note') return
       const local = core.get().notes.find(({id}) => id === conflict.entityId)
       if (!local) {
@@ -206,7 +213,7 @@ export function createConflictResolution(
         applyRemoteVersion(conflict)
         core.update({conflict: null})
       } catch (error) {
-        // Nothing has changed: the sheet stays open on both versions.
+        // Keeps the sheet open with both versions.
         if (isCurrent() && isOpenFor(conflict)) {
           core.update({
             conflict: {...conflict, error: getUserFacingMessage(error, dataCopy.errors.tryAgain)},

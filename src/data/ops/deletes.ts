@@ -1,4 +1,4 @@
-/** What the deletes of all records have in common: they can be undone for a moment, then they are queued. */
+/** Deletes records of all kinds. A delete can be undone for a few seconds, then it is queued. */
 import {COLLECTIONS, findRecordInLists, upsertRecordInLists, removeRecord} from '../store/records'
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {applyQueuedChangesToRecord} from '../outbox/applyQueuedChanges'
@@ -10,14 +10,11 @@ import type {UndoDeletes} from './undo'
 
 type Removed = SyncedRecord & {subtasks?: Removed[]}
 
-/**
- * A removed record as it comes back. Changes that waited or were on their way when it was removed may
- * have reached the service by now, and others may have been queued.
- */
+/** Restores a record after an undo, with the changes that were queued or confirmed since the delete. */
 function applyChangesSinceDelete(core: StoreCore, kind: RecordKind, removed: Removed): Removed {
   const record = core.ids.resolveIn(removed)
   const versions = [getEntityServerUpdatedAt(record), core.writeTracker.versionOf(kind, record.id)]
-  // Instants in one form sort as texts.
+  // Both are ISO instants, so they can be sorted as text.
   const newest = versions
     .filter(version => version !== null)
     .sort()
@@ -37,15 +34,15 @@ function applyChangesSinceDelete(core: StoreCore, kind: RecordKind, removed: Rem
   }
 }
 
-/** The subtasks that go along. */
-const idsBelow = ({subtasks = []}: Removed): string[] =>
-  subtasks.flatMap(subtask => [subtask.id, ...idsBelow(subtask)])
+/** Returns the IDs of all subtasks, which are deleted, too. */
+const getSubtaskIds = ({subtasks = []}: Removed): string[] =>
+  subtasks.flatMap(subtask => [subtask.id, ...getSubtaskIds(subtask)])
 
 export interface DeleteOperations {
   deleteRecord: (kind: RecordKind, record: Removed, message: string) => void
 }
 
-interface DeleteNeeds {
+interface DeleteDependencies {
   outbox: Outbox
   flush: OutboxFlush
   undo: UndoDeletes
@@ -53,7 +50,7 @@ interface DeleteNeeds {
 
 export function createDeleteOperations(
   core: StoreCore,
-  {outbox, flush, undo}: DeleteNeeds,
+  {outbox, flush, undo}: DeleteDependencies,
 ): DeleteOperations {
   return {
     deleteRecord(kind, record, message) {
@@ -69,9 +66,9 @@ export function createDeleteOperations(
         message,
         async commit() {
           const id = core.ids.resolve(record.id)
-          // Another device's change of the record may have brought it back meanwhile.
+          // A remote change may have restored the record in the store.
           remove(id)
-          const entityIds = idsBelow(record)
+          const entityIds = getSubtaskIds(record)
           outbox.enqueueChange(
             kind,
             'delete',

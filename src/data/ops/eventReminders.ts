@@ -3,7 +3,7 @@ import {buildEventReminderPayload, planEventReminderSync} from '../recurrence/ev
 import type {StoreCore} from '../store/core'
 import type {Reminder} from '../types'
 
-/** Brings the reminders of an occurrence's own record in line, one request after another. */
+/** Saves the reminders of an occurrence with its own record. The service stores them separately. */
 export async function saveEventReminders(
   core: StoreCore,
   eventId: string,

@@ -16,7 +16,7 @@ import {
 import type {StoreCore} from '../store/core'
 import {type CalendarEvent, type EventSeriesSummary, EventType, type Workspace} from '../types'
 import type {DeleteOperations} from './deletes'
-import type {RepeatNeeds} from './seriesDeleteOperations'
+import type {SeriesDependencies} from './seriesDeleteOperations'
 import {eventSeriesAdapter} from './seriesAdapters'
 import {createSeriesOperations} from './seriesOperations'
 
@@ -25,16 +25,19 @@ type EventOperations = Pick<
   'createEvent' | 'updateEventSeries' | 'updateEvent' | 'deleteEvent'
 >
 
-interface EventNeeds extends RepeatNeeds {
+interface EventDependencies extends SeriesDependencies {
   deletes: DeleteOperations
 }
 
-export function createEventOperations(core: StoreCore, needs: EventNeeds): EventOperations {
-  const {outbox, deletes} = needs
+export function createEventOperations(
+  core: StoreCore,
+  dependencies: EventDependencies,
+): EventOperations {
+  const {outbox, deletes} = dependencies
   const findWorkspace = (workspaceId: string | null | undefined): Workspace | null =>
     findRecordWorkspace({workspaceId}, core.get().workspaces)
 
-  const repeats = createSeriesOperations(core, needs, eventSeriesAdapter)
+  const seriesOperations = createSeriesOperations(core, dependencies, eventSeriesAdapter)
 
   function updateOrdinaryEvent(
     change: Partial<CalendarEvent> & {id: string},
@@ -88,12 +91,16 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
       }
       core.assertWorkspaceCanEdit(workspaceIdOf(input))
       if (recurring && shouldCreateEventSeries(input)) {
-        const told = {event_type: input.type ?? EventType.Event}
-        return repeats.createSeries(input, recurring, told) as unknown as EventSeriesSummary
+        const analyticsProperties = {event_type: input.type ?? EventType.Event}
+        return seriesOperations.createSeries(
+          input,
+          recurring,
+          analyticsProperties,
+        ) as unknown as EventSeriesSummary
       }
 
-      const sent = buildOrdinaryEventPayload(input, core.now())
-      const payload = convertEventTimesToInstants(sent, undefined, core.now())
+      const clockTimePayload = buildOrdinaryEventPayload(input, core.now())
+      const payload = convertEventTimesToInstants(clockTimePayload, undefined, core.now())
       const now = core.nowIso()
       const event = core.withLocalSync(
         normalizeEventRecurrenceMetadata({
@@ -124,10 +131,10 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
     async updateEvent(input) {
       core.requireAuthenticated()
       const change = omitUndefined(input)
-      const stored = repeats.find(change.id)
-      const occurrence = repeats.readOccurrence(change, stored)
+      const stored = seriesOperations.find(change.id)
+      const occurrence = seriesOperations.readOccurrence(change, stored)
       return occurrence
-        ? repeats.updateOccurrence(
+        ? seriesOperations.updateOccurrence(
             withMovedReminders(
               'event',
               convertEventTimesToInstants(change, stored, core.now()),
@@ -140,14 +147,14 @@ export function createEventOperations(core: StoreCore, needs: EventNeeds): Event
     },
 
     updateEventSeries: async (seriesId, change, recurring, shownAt) =>
-      repeats.updateSeries(seriesId, omitUndefined(change), recurring, shownAt),
+      seriesOperations.updateSeries(seriesId, omitUndefined(change), recurring, shownAt),
 
     async deleteEvent(id, options) {
       core.requireAuthenticated()
-      const event = repeats.find(id)
+      const event = seriesOperations.find(id)
       if (!event) return
       core.assertCanEdit(event)
-      if (await repeats.deleteItem(event, options)) return
+      if (await seriesOperations.deleteItem(event, options)) return
       if (!event.isVirtual) {
         return deletes.deleteRecord('event', event, dataCopy.toasts.eventDeleted)
       }

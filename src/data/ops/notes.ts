@@ -16,7 +16,7 @@ export type NoteOperations = Pick<
   'createNote' | 'upsertNote' | 'updateNote' | 'deleteNote'
 >
 
-interface NoteNeeds {
+interface NoteDependencies {
   outbox: Outbox
   deletes: DeleteOperations
   showRecord: ApplyRemoteRecord
@@ -24,7 +24,7 @@ interface NoteNeeds {
 
 export function createNoteOperations(
   core: StoreCore,
-  {outbox, deletes, showRecord}: NoteNeeds,
+  {outbox, deletes, showRecord}: NoteDependencies,
 ): NoteOperations {
   const find = (id: string) => core.get().notes.find(note => note.id === id)
 
@@ -68,7 +68,7 @@ export function createNoteOperations(
       if (cached && !hasNoteUpdateChanges(cached, change)) return cached
 
       const serverUpdatedAt = getEntityServerUpdatedAt(cached)
-      // Typing on settles no conflict: the user still has to choose.
+      // Further edits don't resolve a conflict: the user must still choose.
       const isInConflict = core
         .get()
         .outbox.some(item => item.conflict && isSameRecord(item, {kind: 'note', localId: id}))
@@ -76,11 +76,12 @@ export function createNoteOperations(
         {...(cached as Note), ...change, id, updatedAt: core.nowIso(), serverUpdatedAt},
         isInConflict ? 'conflict' : 'local',
       )
-      // What somebody else wrote since the typing began is not overwritten, but comes into conflict.
+      // Based on the version that the editor opened, so that later remote edits cause a conflict instead of
+      // being overwritten.
       const base = toServerUpdatedAt(input.serverUpdatedAt) ?? serverUpdatedAt
       outbox.enqueueChange('note', 'update', id, {
         payload: change as Record<string, unknown>,
-        // Without the note nobody knows yet what the change is based on: the flush finds out.
+        // If the note isn't in the store, its version is determined when the change is sent.
         ...(cached && {serverUpdatedAt: base}),
         recordName: note.title,
       })

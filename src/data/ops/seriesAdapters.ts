@@ -1,4 +1,4 @@
-/** What repeating tasks and repeating events differ in. All that is done with a series stands in repeats.ts. */
+/** The differences between series of tasks and of events. seriesOperations.ts contains the common code. */
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {dataCopy} from '../copy'
 import {changesWorkspace, workspaceIdOf} from '../model/recordWorkspace'
@@ -48,18 +48,21 @@ export interface SeriesAdapter<Item extends Task | CalendarEvent> {
   getOccurrencesPath: (now: DateOrTimestamp) => string
   refreshItems: 'refreshTasks' | 'refreshEvents'
 
-  /** When it begins, or the device's midnight before it for one without a clock time. */
+  /** Returns the start, or local midnight for an item without a time. */
   getStart: (item: Partial<Item>, now: DateOrTimestamp) => Date | null
-  /** It has a day and no clock time: the same day everywhere, and not the same moment. */
-  isWholeDay: (item: Partial<Item>) => boolean
-  /** What a series keeps of a change in its rule, and not in a field. */
+  /** True for an item without a time: it has the same day in every time zone. */
+  isAllDay: (item: Partial<Item>) => boolean
+  /** Fields that a series stores in its recurrence rule. */
   ruleFields: readonly (keyof Item)[]
-  /** What is over stays in the calendar; of a task it would be to do again. */
+  /**
+   * True if past occurrences stay when the series is moved: past events remain in the calendar, but past
+   * tasks would become overdue.
+   */
   keepsPast: boolean
-  /** The clock part of a rule's start for a whole day. */
-  wholeDayClock: string
+  /** The time part of `dtstart` in an all-day series. */
+  allDayTime: string
 
-  /** What a new series is made of, and its occurrences until the service knows it. */
+  /** Builds the request for a new series and its local occurrences. */
   buildSeries: (
     localSeriesId: string,
     item: Partial<Item>,
@@ -69,8 +72,8 @@ export interface SeriesAdapter<Item extends Task | CalendarEvent> {
     seriesPayload: {reminders?: readonly object[]; recurrence: Required<RecurringRule>}
     localOccurrences: Item[]
   }
-  /** The same as those of the series that the service has confirmed. */
-  retag: (items: readonly Item[], from: string, to: string, rule: RecurringRule) => Item[]
+  /** Replaces the local series ID of the occurrences with the service's ID. */
+  replaceSeriesId: (items: readonly Item[], from: string, to: string, rule: RecurringRule) => Item[]
   buildSeriesPatch: (
     change: Partial<Item>,
     rule: RecurringRule,
@@ -81,22 +84,22 @@ export interface SeriesAdapter<Item extends Task | CalendarEvent> {
     known: Item | undefined,
     now: DateOrTimestamp,
   ) => object
-  /** What only the occurrence's own record takes; nothing when the change holds none of it. */
+  /** Returns the changed fields that are saved with the occurrence's own record; null if there are none. */
   buildRecordPatch: (
     change: Partial<Item>,
     occurrence: Item,
     known: Item | undefined,
   ) => object | null
-  /** Where these are records of their own. */
+  /** Defined if the service stores reminders separately. */
   saveReminders?: (
     core: StoreCore,
     id: string,
     reminders: readonly Reminder[],
   ) => Promise<Reminder[]>
-  /** What the change says and the service's answer may not. */
-  getToldFields: (
+  /** Returns changed fields that the service's responses may omit. */
+  getFieldsMissingInResponse: (
     change: Partial<Item>,
-    answers: readonly Item[],
+    responses: readonly Item[],
     known: Item | undefined,
   ) => object
 
@@ -109,14 +112,14 @@ export interface SeriesAdapter<Item extends Task | CalendarEvent> {
   }
 }
 
-/** A rule starts at a time of the device's clock, so an instant has to become one. */
-const onDeviceClock = (value: string | null | undefined) =>
+/** Converts instants to a `Date`, because `dtstart` is a local time. */
+const toLocalTime = (value: string | null | undefined) =>
   value && /T.*(?:Z|[+-]\d\d:?\d\d)$/i.test(value) ? parseDateOrNull(value) : value
 
 const asSeriesInput = <Fields extends Partial<Task>>(task: Fields): TaskInput => ({
   ...task,
-  ...('scheduledAt' in task && {scheduledAt: onDeviceClock(task.scheduledAt)}),
-  ...('deadline' in task && {deadline: onDeviceClock(task.deadline)}),
+  ...('scheduledAt' in task && {scheduledAt: toLocalTime(task.scheduledAt)}),
+  ...('deadline' in task && {deadline: toLocalTime(task.deadline)}),
 })
 
 export const changesAssignee = ({assigneeId, assignee}: Partial<Task>) =>
@@ -124,10 +127,10 @@ export const changesAssignee = ({assigneeId, assignee}: Partial<Task>) =>
 export const assigneeIdOf = ({assigneeId, assignee}: Partial<Task>) =>
   assigneeId ?? assignee?.id ?? null
 
-/** The project and the person that a change names. */
-const placeIn = (change: {workspaceId?: string | null; workspace?: Workspace | null}) =>
+/** Return the workspace and the assignee if the change contains them. */
+const getWorkspaceChange = (change: {workspaceId?: string | null; workspace?: Workspace | null}) =>
   changesWorkspace(change) && {workspaceId: workspaceIdOf(change)}
-const personIn = (change: Partial<Task>) =>
+const getAssigneeChange = (change: Partial<Task>) =>
   changesAssignee(change) && {assigneeId: assigneeIdOf(change)}
 
 export const taskSeriesAdapter: SeriesAdapter<Task> = {
@@ -142,40 +145,43 @@ export const taskSeriesAdapter: SeriesAdapter<Task> = {
   refreshItems: 'refreshTasks',
 
   getStart: task => parseDateOrNull(task.scheduledAt ?? task.deadline),
-  isWholeDay: task => !(task.scheduledAt ? task.scheduledHasTime : task.deadlineHasTime),
+  isAllDay: task => !(task.scheduledAt ? task.scheduledHasTime : task.deadlineHasTime),
   ruleFields: ['scheduledAt', 'scheduledHasTime', 'deadline', 'deadlineHasTime', 'recurring'],
   keepsPast: false,
-  wholeDayClock: 'T00:00:00',
+  allDayTime: 'T00:00:00',
 
   buildSeries(localSeriesId, task, rule, now) {
     const seriesPayload = buildTaskSeriesPayload(asSeriesInput(task), rule)
     const source = {localSeriesId, seriesPayload, sourceTask: task, now}
     return {seriesPayload, localOccurrences: buildLocalTaskSeriesOccurrences(source)}
   },
-  retag: retagLocalTaskSeriesOccurrences,
+  replaceSeriesId: retagLocalTaskSeriesOccurrences,
   buildSeriesPatch: (change, rule) => buildTaskSeriesPatchPayload(asSeriesInput(change), rule),
   buildExclusionPatch: buildTaskSeriesExclusionPatch,
-  // Only the change: what this device holds besides may be older than what the service has.
+  // Sends only the changed fields, because the store's other values may be outdated.
   buildOccurrencePatch: (change, known) =>
     buildTaskOccurrencePatch(encodeDateOnlyFields(change, known)),
   buildRecordPatch(change, _occurrence, known) {
     const {scheduledAt} = {...known, ...change}
     const fields = {
       ...(change.completedAt !== undefined && {completedAt: change.completedAt}),
-      ...placeIn(change),
-      ...personIn(change),
+      ...getWorkspaceChange(change),
+      ...getAssigneeChange(change),
       ...(change.reminders !== undefined && {
         reminders: remindersOfOccurrence(change.reminders, scheduledAt),
       }),
     }
     return Object.keys(fields).length > 0 ? sanitizeOrdinaryTaskPayload(fields) : null
   },
-  getToldFields(change, answers) {
-    const [place, person] = [placeIn(change), personIn(change)]
+  getFieldsMissingInResponse(change, responses) {
+    const [workspaceChange, assigneeChange] = [
+      getWorkspaceChange(change),
+      getAssigneeChange(change),
+    ]
     return {
-      ...(place && {...place, workspace: change.workspace ?? null}),
-      ...(person && {...person, assignee: change.assignee ?? null}),
-      reminders: answers.findLast(({reminders}) => reminders)?.reminders,
+      ...(workspaceChange && {...workspaceChange, workspace: change.workspace ?? null}),
+      ...(assigneeChange && {...assigneeChange, assignee: change.assignee ?? null}),
+      reminders: responses.findLast(({reminders}) => reminders)?.reminders,
     }
   },
 
@@ -205,27 +211,27 @@ export const eventSeriesAdapter: SeriesAdapter<CalendarEvent> = {
     if (allDay) moment.setHours(0, 0, 0, 0)
     return moment
   },
-  isWholeDay: ({start, allDay}) => allDay === true || start === '--:--',
+  isAllDay: ({start, allDay}) => allDay === true || start === '--:--',
   ruleFields: ['date', 'start', 'end', 'allDay', 'allDayEndDate', 'recurring'],
   keepsPast: true,
-  wholeDayClock: '',
+  allDayTime: '',
 
   buildSeries(localSeriesId, event, rule, now) {
     const seriesPayload = buildEventSeriesPayload(event, rule)
     const source = {localSeriesId, seriesPayload, sourceEvent: event, now}
     return {seriesPayload, localOccurrences: buildLocalEventSeriesOccurrences(source)}
   },
-  retag: retagLocalEventSeriesOccurrences,
+  replaceSeriesId: retagLocalEventSeriesOccurrences,
   buildSeriesPatch: buildEventSeriesPatchPayload,
   buildExclusionPatch: buildEventSeriesExclusionPatch,
   buildOccurrencePatch: (change, _known, now) =>
     convertInstantsToClockTimes(buildOccurrencePatch(change, now), getDeviceTimeZone()),
   buildRecordPatch(change, occurrence, known) {
     const {attendees, type} = change
-    const place = placeIn(change)
-    if (!place && attendees === undefined && !type) return null
-    const workspaceId = place
-      ? place.workspaceId
+    const workspaceChange = getWorkspaceChange(change)
+    if (!workspaceChange && attendees === undefined && !type) return null
+    const workspaceId = workspaceChange
+      ? workspaceChange.workspaceId
       : (workspaceIdOf(occurrence) ?? workspaceIdOf(known))
     return {
       workspaceId,
@@ -234,13 +240,13 @@ export const eventSeriesAdapter: SeriesAdapter<CalendarEvent> = {
     }
   },
   saveReminders: saveEventReminders,
-  getToldFields(change, answers, known) {
-    const place = placeIn(change)
-    const said = [...answers, change, known]
+  getFieldsMissingInResponse(change, responses, known) {
+    const workspaceChange = getWorkspaceChange(change)
+    const sources = [...responses, change, known]
     return {
-      recurring: said.find(one => one?.recurring)?.recurring ?? null,
-      series: said.find(one => one?.series)?.series ?? null,
-      ...(place && {...place, workspace: change.workspace ?? null}),
+      recurring: sources.find(one => one?.recurring)?.recurring ?? null,
+      series: sources.find(one => one?.series)?.series ?? null,
+      ...(workspaceChange && {...workspaceChange, workspace: change.workspace ?? null}),
       ...(change.attendees !== undefined && {attendees: change.attendees ?? []}),
     }
   },

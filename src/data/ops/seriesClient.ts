@@ -1,4 +1,7 @@
-/** Finds the occurrences of a series, here and on the service, and lets its changes go in turn. */
+/**
+ * Finds the occurrences of a series in the store and on the service, and sends changes of one series in
+ * order.
+ */
 import {UserFacingError} from '@/auth/api/errors'
 import {sendOnce} from '@/auth/api/sendOnce'
 import {isSameDay} from '@/i18n/dates'
@@ -13,10 +16,13 @@ import type {OutboxFlush} from '../store/moduleInterfaces'
 import type {CalendarEvent, RecurringRule, Task} from '../types'
 import type {SeriesAdapter} from './seriesAdapters'
 
-/** A reply that took longer is requested again: other devices may have changed the series since. */
+/**
+ * A response that took longer is requested again, because other devices may have changed the series
+ * meanwhile.
+ */
 const FRESH_MS = 30_000
 
-/** A series as the service has it now. */
+/** A series as returned by the service. */
 export interface RemoteSeries<Item> {
   /** Null when the service lists no occurrence around the requested moments. */
   rule: RecurringRule | null
@@ -30,18 +36,21 @@ export type SeriesClient<Item extends Task | CalendarEvent> = ReturnType<
 export function createSeriesClient<Item extends Task | CalendarEvent>(
   core: StoreCore,
   flush: OutboxFlush,
-  kind: SeriesAdapter<Item>,
+  adapter: SeriesAdapter<Item>,
 ) {
-  const underWay = new Set<{seriesId: string; occurrenceAt?: string; end: Promise<unknown>}>()
+  const runningChanges = new Set<{seriesId: string; occurrenceAt?: string; end: Promise<unknown>}>()
 
-  const withItems = (items: Item[]): Partial<StoreState> => ({[kind.collection]: items})
+  const withItems = (items: Item[]): Partial<StoreState> => ({[adapter.collection]: items})
 
   const isOfSeries = (item: Item, seriesId: string | null) =>
     core.ids.resolve(getTaskSeriesId(item as Task)) === core.ids.resolve(seriesId)
   const isOccurrence = (item: Item, seriesId: string, occurrenceAt: string) =>
     isOfSeries(item, seriesId) && normalizeInstant(item.occurrenceAt) === occurrenceAt
 
-  /** Another device may have moved the whole series to another hour while this one was open. */
+  /**
+   * Finds an occurrence by its instant, or by its day: another device may have moved the series to another
+   * time.
+   */
   function findOccurrence(occurrences: readonly Item[], occurrenceAt: string): Item | undefined {
     const isThatDay = (item: Item) =>
       isSameDay(new Date(item.occurrenceAt ?? ''), new Date(occurrenceAt))
@@ -51,12 +60,12 @@ export function createSeriesClient<Item extends Task | CalendarEvent>(
     )
   }
 
-  /** A slow connection, or a tab that slept meanwhile, is asked once more. */
-  async function askNow(path: string) {
-    const askedAt = core.now()
+  /** Fetches again if the response took too long, because of a slow connection or a suspended tab. */
+  async function fetchFresh(path: string) {
+    const requestedAt = core.now()
     const read = () => sendOnce(core.request)(path, {method: 'GET'})
     const reply = await read()
-    return core.now() - askedAt < FRESH_MS ? reply : read()
+    return core.now() - requestedAt < FRESH_MS ? reply : read()
   }
 
   return {
@@ -65,14 +74,17 @@ export function createSeriesClient<Item extends Task | CalendarEvent>(
     isOccurrence,
     findOccurrence,
 
-    /** The record with that id; also by the one that an occurrence had before it got another. */
+    /**
+     * Finds a record by ID. Also finds an occurrence by its generated ID after the service has stored it
+     * under another one.
+     */
     find(id: string): Item | undefined {
       const state = core.get()
-      const items = kind.itemsOf(state)
-      const found = kind.findIn(items, id)
-      const named = found ? null : parseVirtualOccurrenceId(id)
-      if (!named) return found
-      const {seriesId, occurrenceAt} = named
+      const items = adapter.itemsOf(state)
+      const found = adapter.findIn(items, id)
+      const parsedId = found ? null : parseVirtualOccurrenceId(id)
+      if (!parsedId) return found
+      const {seriesId, occurrenceAt} = parsedId
       const ofSeries = items.filter(item => isOfSeries(item, seriesId))
       return findOccurrence(ofSeries, occurrenceAt)
     },
@@ -84,7 +96,7 @@ export function createSeriesClient<Item extends Task | CalendarEvent>(
      */
     async read(seriesId: string, moments: readonly number[]): Promise<RemoteSeries<Item>> {
       for (const moment of moments) {
-        const reply = (await askNow(kind.getOccurrencesPath(moment))) ?? []
+        const reply = (await fetchFresh(adapter.getOccurrencesPath(moment))) ?? []
         if (!Array.isArray(reply)) throw new UserFacingError(dataCopy.errors.wrongObject)
         const occurrences = filterRecordsWithId<Item>(reply).filter(item =>
           isOfSeries(item, seriesId),
@@ -97,15 +109,15 @@ export function createSeriesClient<Item extends Task | CalendarEvent>(
     },
 
     /**
-     * The service's id of the series, once it has one and so has the project that the change names; fails
-     * without a connection to give them one.
+     * Returns the service's ID of the series, after sending unconfirmed creates of the series and the
+     * workspace in `change`. Throws when offline.
      */
     async confirm(seriesId: string, change: Partial<Task | CalendarEvent> = {}) {
       const isCurrent = core.createFreshnessCheck()
       const workspaceId = workspaceIdOf(change)
       if (workspaceId) await flush.waitForRemoteId(workspaceId)
       const id = await flush.waitForRemoteId(seriesId)
-      // Whoever is signed in by now must not change this account's series.
+      // Another user may have signed in meanwhile.
       if (!isCurrent()) throw new UserFacingError(dataCopy.auth.signInToEdit)
       return id
     },
@@ -115,13 +127,13 @@ export function createSeriesClient<Item extends Task | CalendarEvent>(
      * newer change. Changes of different occurrences (`occurrenceAt`) don't overlap, so they run in parallel.
      * A change without `occurrenceAt` affects the whole rule.
      */
-    inTurn<Result>(
+    runInOrder<Result>(
       seriesId: string,
       send: () => Promise<Result>,
       occurrenceAt?: string,
     ): Promise<Result> {
       const isCurrent = core.createFreshnessCheck()
-      const earlier = [...underWay].filter(
+      const earlier = [...runningChanges].filter(
         one =>
           core.ids.resolve(one.seriesId) === core.ids.resolve(seriesId) &&
           (!occurrenceAt || !one.occurrenceAt || one.occurrenceAt === occurrenceAt),
@@ -130,10 +142,10 @@ export function createSeriesClient<Item extends Task | CalendarEvent>(
         if (!isCurrent()) throw new UserFacingError(dataCopy.auth.signInToEdit)
         return send()
       })
-      const own = {seriesId, occurrenceAt, end: result}
-      underWay.add(own)
-      const leave = () => void underWay.delete(own)
-      result.then(leave, leave)
+      const runningChange = {seriesId, occurrenceAt, end: result}
+      runningChanges.add(runningChange)
+      const removeChange = () => void runningChanges.delete(runningChange)
+      result.then(removeChange, removeChange)
       return result
     },
   }

@@ -1,6 +1,6 @@
 /**
- * Deletes of an occurrence and of a whole series. They can be undone for a moment; from then on they stand
- * in the account's document until the service has answered, so that the end of the app takes none along.
+ * Deletes occurrences and series. After the undo period, a delete is persisted until the service confirms it,
+ * so that it isn't lost when the app ends.
  */
 import {UserFacingError} from '@/auth/api/errors'
 import {sendOnce} from '@/auth/api/sendOnce'
@@ -21,7 +21,7 @@ import type {SeriesClient} from './seriesClient'
 import {createUnconfirmedDeleteTracker} from './unconfirmedDeleteTracker'
 import type {UndoDeletes} from './undo'
 
-export interface RepeatNeeds {
+export interface SeriesDependencies {
   outbox: Outbox
   flush: OutboxFlush
   undo: UndoDeletes
@@ -30,108 +30,116 @@ export interface RepeatNeeds {
 
 export function createSeriesDeleteOperations<Item extends Task | CalendarEvent>(
   core: StoreCore,
-  {outbox, undo, refresh}: RepeatNeeds,
-  kind: SeriesAdapter<Item>,
-  access: SeriesClient<Item>,
+  {outbox, undo, refresh}: SeriesDependencies,
+  adapter: SeriesAdapter<Item>,
+  client: SeriesClient<Item>,
 ) {
-  const {collection} = kind
-  const refreshItems = refresh[kind.refreshItems]
-  const {isOccurrence, isOfSeries, withItems} = access
-  const itemsOf = () => kind.itemsOf(core.get())
+  const {collection} = adapter
+  const refreshItems = refresh[adapter.refreshItems]
+  const {isOccurrence, isOfSeries, withItems} = client
+  const itemsOf = () => adapter.itemsOf(core.get())
 
   const remove = (isGone: (item: Item) => boolean) =>
-    core.update(state => withItems(kind.itemsOf(state).filter(item => !isGone(item))))
+    core.update(state => withItems(adapter.itemsOf(state).filter(item => !isGone(item))))
 
-  /** The series may have been confirmed since these occurrences were taken out of the lists. */
+  /** Updates removed occurrences whose series has been confirmed meanwhile. */
   function moveToConfirmedSeries(items: Item[], seriesId: string): Item[] {
     const currentId = core.ids.resolve(seriesId)
     const rule = items[0] && getTaskRecurringValue(items[0] as Task)
-    return currentId === seriesId || !rule ? items : kind.retag(items, seriesId, currentId, rule)
+    return currentId === seriesId || !rule
+      ? items
+      : adapter.replaceSeriesId(items, seriesId, currentId, rule)
   }
 
-  // On the service
+  // Requests
 
-  async function deleteStored(id: string, mark: number) {
+  async function deleteStored(id: string, position: number) {
     try {
       await sendOnce(core.request)(`/${collection}/${encodeURIComponent(id)}`, {method: 'DELETE'})
     } catch (error) {
       // The record is already deleted if the service answers 404, or if the websocket reported the delete.
-      if (!isNotFoundError(error) && !core.writeTracker.isDeletedSince(kind.kind, id, mark))
+      if (!isNotFoundError(error) && !core.writeTracker.isDeletedSince(adapter.kind, id, position))
         throw error
     }
   }
 
-  let exclusionsUnderWay = 0
+  let exclusionsInFlight = 0
   function excludeOccurrenceRemotely(givenSeriesId: string, occurrenceAt: string, item?: Item) {
-    exclusionsUnderWay += 1
-    return access
-      .inTurn(givenSeriesId, async () => {
-        const seriesId = await access.confirm(givenSeriesId)
-        const {rule, occurrences} = await access.read(seriesId, [
+    exclusionsInFlight += 1
+    return client
+      .runInOrder(givenSeriesId, async () => {
+        const seriesId = await client.confirm(givenSeriesId)
+        const {rule, occurrences} = await client.read(seriesId, [
           Date.parse(occurrenceAt),
           core.now(),
         ])
         const recurring = rule ?? (item ? getTaskRecurringValue(item as Task) : null)
-        const there = access.findOccurrence(occurrences, occurrenceAt)
-        const patch = kind.buildExclusionPatch(
+        const remoteOccurrence = client.findOccurrence(occurrences, occurrenceAt)
+        const patch = adapter.buildExclusionPatch(
           {...item, recurring} as Item,
-          there?.occurrenceAt ?? occurrenceAt,
+          remoteOccurrence?.occurrenceAt ?? occurrenceAt,
         )
-        const known = there ?? item
+        const known = remoteOccurrence ?? item
         const stored = known?.isVirtual === false ? [known] : []
         // Excluding the occurrence from the rule may already delete its stored record.
-        const mark = core.writeTracker.getPosition()
+        const position = core.writeTracker.getPosition()
         try {
           if (patch) {
             const body = JSON.stringify(patch)
             await sendOnce(core.request)(seriesPath(collection, seriesId), {method: 'PATCH', body})
           }
-          for (const {id} of stored) await deleteStored(id, mark)
+          for (const {id} of stored) await deleteStored(id, position)
         } catch (error) {
-          // The whole series was deleted elsewhere, and the occurrence with it.
+          // Another device has deleted the whole series.
           if (!isNotFoundError(error)) throw error
         }
       })
       .finally(() => {
-        exclusionsUnderWay -= 1
+        exclusionsInFlight -= 1
       })
   }
 
-  const deleteWhole = (id: string) =>
-    access.inTurn(id, () => sendOnce(core.request)(seriesPath(collection, id), {method: 'DELETE'}))
+  const deleteRemoteSeries = (id: string) =>
+    client.runInOrder(id, () =>
+      sendOnce(core.request)(seriesPath(collection, id), {method: 'DELETE'}),
+    )
 
-  const unanswered = createUnconfirmedDeleteTracker(core, kind, {
+  const unconfirmedDeletes = createUnconfirmedDeleteTracker(core, adapter, {
     refreshItems,
     async send({seriesId, occurrenceAt}) {
       if (occurrenceAt) return excludeOccurrenceRemotely(seriesId, occurrenceAt)
-      const id = await access.confirm(seriesId)
-      return deleteWhole(id)
+      const id = await client.confirm(seriesId)
+      return deleteRemoteSeries(id)
     },
   })
 
-  /** What is back on the screen may be gone on the service, or others may have changed it meanwhile. */
-  const checkAfter = () =>
+  /** Refreshes the occurrences after a failed delete, because the restored ones may have changed remotely. */
+  const refreshLater = () =>
     void core.scheduleTimeout(0, () => void refresh.refreshRecurringOccurrences())
 
-  /** Deletes that can still be undone, with the record that a late answer gave their occurrence. */
-  const removed = new Set<{seriesId: string; occurrenceAt: string; stored?: Item}>()
-  core.onReset(() => removed.clear())
+  /**
+   * Occurrence deletes that can still be undone. `stored` is set when the response to an earlier change
+   * arrives meanwhile.
+   */
+  const removedOccurrences = new Set<{seriesId: string; occurrenceAt: string; stored?: Item}>()
+  core.onReset(() => removedOccurrences.clear())
 
   return {
-    /** Puts the service's record in the place of every copy of that occurrence. */
+    /** Replaces all copies of an occurrence by the service's record. */
     putOccurrence(item: Item, seriesId: string, occurrenceAt: string) {
-      // Another device's later change has arrived before this answer.
-      if (core.writeTracker.isOutdated(kind.kind, item.id, item.updatedAt)) return
-      core.writeTracker.confirmWrite(kind.kind, item.id, item.updatedAt)
-      for (const gone of removed) {
-        if (isOccurrence(item, gone.seriesId, gone.occurrenceAt)) gone.stored = item
+      // A newer remote change has already arrived.
+      if (core.writeTracker.isOutdated(adapter.kind, item.id, item.updatedAt)) return
+      core.writeTracker.confirmWrite(adapter.kind, item.id, item.updatedAt)
+      for (const removedOccurrence of removedOccurrences) {
+        if (isOccurrence(item, removedOccurrence.seriesId, removedOccurrence.occurrenceAt))
+          removedOccurrence.stored = item
       }
       const isThis = (other: Item) => isOccurrence(other, seriesId, occurrenceAt)
       core.update(state =>
         withItems(
-          kind.itemsOf(state).map(other =>
+          adapter.itemsOf(state).map(other =>
             isThis(other)
-              ? // The reply says nothing of subtasks.
+              ? // The response doesn't include subtasks.
                 {...other, ...item, ...('subtasks' in other && {subtasks: other.subtasks})}
               : other,
           ),
@@ -139,61 +147,74 @@ export function createSeriesDeleteOperations<Item extends Task | CalendarEvent>(
       )
     },
 
-    /** For a series that moves: a date that is deleted only later would reappear on its new day. */
+    /**
+     * Commits a pending occurrence delete before its series is moved. Otherwise the occurrence would reappear
+     * on its new day.
+     */
     commitPendingOccurrenceDelete(seriesId: string) {
       const {pendingDelete} = core.get()
-      if (pendingDelete?.kind !== kind.kind) return
-      const isPending = (gone: object) =>
-        isOfSeries(gone as Item, seriesId) && pendingDelete.isGone?.(gone as Item)
-      if ([...removed].some(isPending)) undo.commitPendingDelete(pendingDelete)
+      if (pendingDelete?.kind !== adapter.kind) return
+      const isPending = (removedOccurrence: object) =>
+        isOfSeries(removedOccurrence as Item, seriesId) &&
+        pendingDelete.isGone?.(removedOccurrence as Item)
+      if ([...removedOccurrences].some(isPending)) undo.commitPendingDelete(pendingDelete)
     },
 
     deleteOccurrence(item: Item, seriesId: string, occurrenceAt: string) {
-      if (!kind.buildExclusionPatch(item, occurrenceAt)) {
-        core.deps.showAlert(dataCopy.toasts.repeatDeleteFailed, kind.copy().settingsMissing)
+      if (!adapter.buildExclusionPatch(item, occurrenceAt)) {
+        core.deps.showAlert(dataCopy.toasts.repeatDeleteFailed, adapter.copy().settingsMissing)
         return
       }
       const isThis = (other: Item) => isOccurrence(other, seriesId, occurrenceAt)
       const position = itemsOf().findIndex(isThis)
-      const mark = core.writeTracker.getPosition()
+      const writePosition = core.writeTracker.getPosition()
       remove(isThis)
-      const gone: {seriesId: string; occurrenceAt: string; stored?: Item} = {seriesId, occurrenceAt}
-      removed.add(gone)
+      const removedOccurrence: {seriesId: string; occurrenceAt: string; stored?: Item} = {
+        seriesId,
+        occurrenceAt,
+      }
+      removedOccurrences.add(removedOccurrence)
 
       undo.scheduleUndoDelete({
-        kind: kind.kind,
+        kind: adapter.kind,
         entityId: item.id,
         isGone: record => isThis(record as Item),
         message: dataCopy.toasts.repeatDeleted,
         async commit() {
           const isCurrent = core.createFreshnessCheck()
-          const own = {kind: kind.kind, seriesId: core.ids.resolve(seriesId), occurrenceAt}
-          unanswered.add(own)
+          const unconfirmedDelete = {
+            kind: adapter.kind,
+            seriesId: core.ids.resolve(seriesId),
+            occurrenceAt,
+          }
+          unconfirmedDeletes.add(unconfirmedDelete)
           try {
             await excludeOccurrenceRemotely(seriesId, occurrenceAt, item)
           } catch (error) {
-            if (isCurrent()) unanswered.settle(own)
-            // The whole series was deleted here before the service knew it.
-            if (core.get().localSeriesTombstones[kind.kind].seriesIds.includes(seriesId)) return
-            checkAfter()
+            if (isCurrent()) unconfirmedDeletes.settle(unconfirmedDelete)
+            // The whole series was deleted locally before it was sent.
+            if (core.get().localSeriesTombstones[adapter.kind].seriesIds.includes(seriesId)) return
+            refreshLater()
             throw new UserFacingError(
               dataCopy.toasts.repeatNotDeleted(getDeleteFailureDetails(error)),
             )
           }
           if (!isCurrent()) return
-          removed.delete(gone)
-          core.writeTracker.confirmDelete(kind.kind, item.id)
-          unanswered.settle(own)
-          // The service still lists the occurrences whose turn comes next.
-          if (exclusionsUnderWay === 0) await refreshItems().catch(() => {})
+          removedOccurrences.delete(removedOccurrence)
+          core.writeTracker.confirmDelete(adapter.kind, item.id)
+          unconfirmedDeletes.settle(unconfirmedDelete)
+          // Refreshes only after the last of several deletes, because the service still returns the other
+          // occurrences.
+          if (exclusionsInFlight === 0) await refreshItems().catch(() => {})
         },
         restore() {
-          removed.delete(gone)
-          const current = gone.stored ?? moveToConfirmedSeries([item], seriesId)[0] ?? item
-          // It was deleted elsewhere too.
-          if (core.writeTracker.isDeletedSince(kind.kind, current.id, mark)) return
+          removedOccurrences.delete(removedOccurrence)
+          const current =
+            removedOccurrence.stored ?? moveToConfirmedSeries([item], seriesId)[0] ?? item
+          // It has also been deleted remotely.
+          if (core.writeTracker.isDeletedSince(adapter.kind, current.id, writePosition)) return
           core.update(state => {
-            const items = kind.itemsOf(state)
+            const items = adapter.itemsOf(state)
             return items.some(isThis) ? {} : withItems(insertAt(items, position, current))
           })
         },
@@ -204,11 +225,11 @@ export function createSeriesDeleteOperations<Item extends Task | CalendarEvent>(
       const isGone = (other: Item) => isOfSeries(other, seriesId)
       const listed = itemsOf().filter(isGone)
       const ids = [...new Set([item, ...listed].map(({id}) => id))]
-      const mark = core.writeTracker.getPosition()
+      const position = core.writeTracker.getPosition()
       remove(isGone)
 
       undo.scheduleUndoDelete({
-        kind: kind.kind,
+        kind: adapter.kind,
         entityId: item.id,
         isGone: record => isGone(record as Item),
         message: dataCopy.toasts.allOccurrencesDeleted,
@@ -216,52 +237,55 @@ export function createSeriesDeleteOperations<Item extends Task | CalendarEvent>(
           const id = core.ids.resolve(seriesId)
           if (isLocalId(id)) {
             const {localSeriesTombstones} = core.get()
-            core.setTombstones(addLocalSeriesTombstone(localSeriesTombstones, kind.kind, id, ids))
-            outbox.removeSeriesOutboxItems(kind.kind, id, ids)
+            core.setTombstones(
+              addLocalSeriesTombstone(localSeriesTombstones, adapter.kind, id, ids),
+            )
+            outbox.removeSeriesOutboxItems(adapter.kind, id, ids)
             return undefined
           }
           const isCurrent = core.createFreshnessCheck()
-          const own = {kind: kind.kind, seriesId: id}
-          unanswered.add(own)
+          const unconfirmedDelete = {kind: adapter.kind, seriesId: id}
+          unconfirmedDeletes.add(unconfirmedDelete)
           try {
             const outcome = await commitTaskSeriesDelete({
               async deleteRemote() {
-                await deleteWhole(id)
+                await deleteRemoteSeries(id)
                 if (!isCurrent()) return
-                // Lists that are still on their way name them as the service does.
-                const now = moveToConfirmedSeries(listed, seriesId)
-                for (const one of [id, ...ids, ...now.map(other => other.id)])
-                  core.writeTracker.confirmDelete(kind.kind, one)
+                // Responses still in flight use the service's IDs, so both are marked as deleted.
+                const confirmedItems = moveToConfirmedSeries(listed, seriesId)
+                for (const one of [id, ...ids, ...confirmedItems.map(other => other.id)])
+                  core.writeTracker.confirmDelete(adapter.kind, one)
               },
               isNotFound: isNotFoundError,
               promptMissingLocalCopy: () =>
-                (kind.kind === 'task'
+                (adapter.kind === 'task'
                   ? promptMissingTaskSeriesDelete
                   : promptMissingEventSeriesDelete)(core.deps.showAlert),
               refresh: refreshItems,
               logFailure: () => {},
               createFailure(error) {
-                checkAfter()
+                refreshLater()
                 return new UserFacingError(
-                  kind.copy().seriesNotDeleted(getDeleteFailureDetails(error)),
+                  adapter.copy().seriesNotDeleted(getDeleteFailureDetails(error)),
                 )
               },
             })
-            // The service has none of it, so nothing can come back but what somebody restores there.
+            // The service doesn't have the series, so its queued changes are obsolete.
             if (outcome === 'deletedLocally' && isCurrent())
-              outbox.removeSeriesOutboxItems(kind.kind, id, ids)
+              outbox.removeSeriesOutboxItems(adapter.kind, id, ids)
             return outcome
           } finally {
-            if (isCurrent()) unanswered.settle(own)
+            if (isCurrent()) unconfirmedDeletes.settle(unconfirmedDelete)
           }
         },
         restore() {
-          // The service may have told that some are gone, and only its answer got lost.
-          const isThere = ({id}: Item) => !core.writeTracker.isDeletedSince(kind.kind, id, mark)
-          const back = moveToConfirmedSeries(listed, seriesId).filter(isThere)
-          const known = new Set(itemsOf().map(kind.getIdentity))
-          const missing = back.filter(one => !known.has(kind.getIdentity(one)))
-          core.update(current => withItems([...kind.itemsOf(current), ...missing]))
+          // Some occurrences may have been deleted even though the request failed.
+          const isThere = ({id}: Item) =>
+            !core.writeTracker.isDeletedSince(adapter.kind, id, position)
+          const restored = moveToConfirmedSeries(listed, seriesId).filter(isThere)
+          const known = new Set(itemsOf().map(adapter.getIdentity))
+          const missing = restored.filter(one => !known.has(adapter.getIdentity(one)))
+          core.update(current => withItems([...adapter.itemsOf(current), ...missing]))
         },
       })
     },

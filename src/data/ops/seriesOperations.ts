@@ -1,6 +1,6 @@
 /**
- * What is done with repeating tasks and repeating events. Their occurrences and series are changed on the
- * service directly; only a series that was made here waits in the queue like any new record.
+ * Operations on series of tasks and events. Changes of series and occurrences are sent directly; only the
+ * create of a series is queued in the outbox.
  */
 import {UserFacingError} from '@/auth/api/errors'
 import {sendOnce} from '@/auth/api/sendOnce'
@@ -21,14 +21,14 @@ import {
 import {normalizeInstant} from '../recurrence/time'
 import type {StoreCore} from '../store/core'
 import type {CalendarEvent, RecurringRule, Task} from '../types'
-import {createSeriesDeleteOperations, type RepeatNeeds} from './seriesDeleteOperations'
+import {createSeriesDeleteOperations, type SeriesDependencies} from './seriesDeleteOperations'
 import type {SeriesAdapter} from './seriesAdapters'
 import {createSeriesClient, type RemoteSeries} from './seriesClient'
 import {applyEditToSeriesRule, readSeriesEdit, type SeriesEdit} from './seriesRule'
 
 type DeleteOptions = Parameters<DataOperations['deleteTask']>[1]
 
-/** Of which occurrence of which series the change speaks. */
+/** Identifies an occurrence. */
 interface Occurrence {
   seriesId: string
   occurrenceAt: string
@@ -40,18 +40,18 @@ export type SeriesOperations<Item extends Task | CalendarEvent> = ReturnType<
 
 export function createSeriesOperations<Item extends Task | CalendarEvent>(
   core: StoreCore,
-  needs: RepeatNeeds,
-  kind: SeriesAdapter<Item>,
+  dependencies: SeriesDependencies,
+  adapter: SeriesAdapter<Item>,
 ) {
-  const {outbox, flush, refresh} = needs
-  const access = createSeriesClient(core, flush, kind)
-  const deletes = createSeriesDeleteOperations(core, needs, kind, access)
+  const {outbox, flush, refresh} = dependencies
+  const client = createSeriesClient(core, flush, adapter)
+  const deletes = createSeriesDeleteOperations(core, dependencies, adapter, client)
   const seriesIdOf = (item: Partial<Item> | undefined) => getTaskSeriesId(item as Partial<Task>)
   const today = () => new Date(core.now())
 
-  /** The service's own record: a list or a page is no answer. */
+  /** Sends a PATCH request and returns the updated record. Throws if the response contains none. */
   async function patch(path: string, buildBody: () => object): Promise<Item> {
-    // A retry names the current time zone, which the body's clock times depend on.
+    // The body is built for each attempt, because its clock times depend on the current time zone.
     const send = sendOnce((path, options) =>
       core.request(path, {...options, body: JSON.stringify(buildBody())}),
     )
@@ -60,7 +60,9 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
     return normalizeTaskRecurrenceMetadata(reply as Task) as Item
   }
 
-  /** The service gives the occurrence a record of its own, so this can't wait in the queue. */
+  /**
+   * Changes an occurrence. The service creates a record for it and assigns the ID, so this can't be queued.
+   */
   async function changeOccurrence(
     given: Partial<Item>,
     stored: Item | undefined,
@@ -69,15 +71,18 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
     const isCurrent = core.createFreshnessCheck()
     const change = core.ids.resolveIn(given)
     const known = core.ids.resolveIn(stored)
-    const occurrence = await patch(occurrencePath(kind.collection, seriesId, occurrenceAt), () =>
-      kind.buildOccurrencePatch(change, known, core.now()),
+    const occurrence = await patch(occurrencePath(adapter.collection, seriesId, occurrenceAt), () =>
+      adapter.buildOccurrencePatch(change, known, core.now()),
     )
-    const own = kind.buildRecordPatch(change, occurrence, known)
-    const latest = own
-      ? await patch(`/${kind.collection}/${encodeURIComponent(occurrence.id)}`, () => own)
+    const recordPatch = adapter.buildRecordPatch(change, occurrence, known)
+    const latest = recordPatch
+      ? await patch(
+          `/${adapter.collection}/${encodeURIComponent(occurrence.id)}`,
+          () => recordPatch,
+        )
       : occurrence
     const reminders =
-      change.reminders && (await kind.saveReminders?.(core, occurrence.id, change.reminders))
+      change.reminders && (await adapter.saveReminders?.(core, occurrence.id, change.reminders))
 
     const item = core.withSynced<Item>({
       ...occurrence,
@@ -85,7 +90,7 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
       seriesId: seriesIdOf(latest) ?? seriesIdOf(occurrence) ?? seriesId,
       occurrenceAt: latest.occurrenceAt ?? occurrence.occurrenceAt ?? occurrenceAt,
       isVirtual: false,
-      ...kind.getToldFields(change, [occurrence, latest], known),
+      ...adapter.getFieldsMissingInResponse(change, [occurrence, latest], known),
       ...(reminders && {reminders}),
     })
     if (isCurrent()) deletes.putOccurrence(item, seriesId, occurrenceAt)
@@ -93,55 +98,67 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
   }
 
   /**
-   * Once it has a record of its own, an occurrence no longer follows its series in what was changed of it, but
-   * the one that was opened was meant as well. It goes first: a series that moves leaves its old days.
+   * Also applies a change of the series to the opened occurrence if that has its own record, since it no
+   * longer inherits the series' fields. This is sent first, because moving the series changes the
+   * occurrence's day.
    */
-  async function changeOpened(seriesId: string, {change, opened}: SeriesEdit<Item>) {
+  async function updateOpenedOccurrence(seriesId: string, {change, opened}: SeriesEdit<Item>) {
     const occurrenceAt = normalizeInstant(opened?.occurrenceAt)
     if (opened?.isVirtual !== false || !occurrenceAt) return
-    const fields = omit(change, kind.ruleFields as readonly string[]) as Partial<Item>
-    const said = Object.keys(fields).filter(name => !IDENTITY.includes(name))
-    if (said.length === 0) return
+    const fields = omit(change, adapter.ruleFields as readonly string[]) as Partial<Item>
+    const changedNames = Object.keys(fields).filter(name => !IDENTITY_FIELDS.includes(name))
+    if (changedNames.length === 0) return
     try {
       await changeOccurrence(fields, opened, {seriesId, occurrenceAt})
     } catch (error) {
-      // Somebody has deleted this one.
+      // Another device has deleted this occurrence.
       if (!isNotFoundError(error)) throw error
     }
   }
 
-  /** Without what was deleted here and the service hasn't heard of yet: the series may leave those days. */
-  function withOwnDeletes(
+  /** Excludes occurrences whose delete is unconfirmed, because moving the series changes their days. */
+  function excludeUnconfirmedDeletes(
     {rule, occurrences}: RemoteSeries<Item>,
     seriesId: string,
   ): RemoteSeries<Item> {
     const {unanswered = []} = core.get().localSeriesTombstones
-    const gone = unanswered.flatMap(one =>
-      one.kind === kind.kind && one.seriesId === seriesId && one.occurrenceAt
-        ? (access.findOccurrence(occurrences, one.occurrenceAt) ?? [])
+    const deletedOccurrences = unanswered.flatMap(one =>
+      one.kind === adapter.kind && one.seriesId === seriesId && one.occurrenceAt
+        ? (client.findOccurrence(occurrences, one.occurrenceAt) ?? [])
         : [],
     )
     return {
-      rule: gone.reduce((left, {occurrenceAt}) => excludeOccurrence(left, occurrenceAt), rule),
-      occurrences: occurrences.filter(one => !gone.includes(one)),
+      rule: deletedOccurrences.reduce(
+        (left, {occurrenceAt}) => excludeOccurrence(left, occurrenceAt),
+        rule,
+      ),
+      occurrences: occurrences.filter(one => !deletedOccurrences.includes(one)),
     }
   }
 
   return {
-    find: (id: string) => access.find(id),
+    find: (id: string) => client.find(id),
 
-    createSeries(item: Partial<Item>, rule: RecurringRule, told: AnalyticsProperties) {
-      const id = core.createLocalId(kind.seriesKind)
+    createSeries(
+      item: Partial<Item>,
+      rule: RecurringRule,
+      analyticsProperties: AnalyticsProperties,
+    ) {
+      const id = core.createLocalId(adapter.seriesKind)
       const workspace = item.workspace ?? findRecordWorkspace(item, core.get().workspaces)
-      const made = kind.buildSeries(id, {...item, workspace}, rule, core.now())
-      const {seriesPayload} = made
-      const localOccurrences = made.localOccurrences.map(one => core.withLocalSync(one, 'local'))
-      core.update(state => access.withItems(kind.merge(kind.itemsOf(state), localOccurrences)))
-      outbox.enqueueChange(kind.seriesKind, 'create', id, {
+      const builtSeries = adapter.buildSeries(id, {...item, workspace}, rule, core.now())
+      const {seriesPayload} = builtSeries
+      const localOccurrences = builtSeries.localOccurrences.map(one =>
+        core.withLocalSync(one, 'local'),
+      )
+      core.update(state =>
+        client.withItems(adapter.merge(adapter.itemsOf(state), localOccurrences)),
+      )
+      outbox.enqueueChange(adapter.seriesKind, 'create', id, {
         payload: {seriesPayload, localOccurrences},
       })
-      core.deps.capture(`${kind.kind} created`, {
-        ...told,
+      core.deps.capture(`${adapter.kind} created`, {
+        ...analyticsProperties,
         is_recurring: true,
         has_workspace: workspaceIdOf(item) !== null,
         has_reminder: Boolean(seriesPayload.reminders?.length),
@@ -150,13 +167,13 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
       return {...fields, ...recurrence, id}
     },
 
-    /** Which occurrence the change is for; nothing for an ordinary record. */
+    /** Returns the occurrence that the change is for; null for an ordinary record. */
     readOccurrence(change: Partial<Item>, stored: Item | undefined): Occurrence | null {
       if (getTaskSimpleRecurrenceValue({...stored, ...change} as Partial<Task>)) return null
       const seriesId = seriesIdOf(change) ?? seriesIdOf(stored)
       if (!seriesId && !change.occurrenceAt && !change.isVirtual && !stored?.isVirtual) return null
       const occurrenceAt = normalizeInstant(stored?.occurrenceAt ?? change.occurrenceAt)
-      if (!seriesId || !occurrenceAt) throw new UserFacingError(kind.copy().occurrenceMissing)
+      if (!seriesId || !occurrenceAt) throw new UserFacingError(adapter.copy().occurrenceMissing)
       return {seriesId, occurrenceAt}
     },
 
@@ -165,11 +182,11 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
       stored: Item | undefined,
       {seriesId, occurrenceAt}: Occurrence,
     ): Promise<Item> =>
-      access.inTurn(
+      client.runInOrder(
         seriesId,
         async () => {
           core.assertCanEdit(stored, change)
-          const confirmedId = await access.confirm(seriesId, change)
+          const confirmedId = await client.confirm(seriesId, change)
           return changeOccurrence(change, stored, {seriesId: confirmedId, occurrenceAt})
         },
         occurrenceAt,
@@ -182,44 +199,44 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
       shownAt?: Date | null,
     ): Promise<unknown> {
       core.requireAuthenticated()
-      const {seriesMissing, recurringInvalid} = kind.copy()
+      const {seriesMissing, recurringInvalid} = adapter.copy()
       if (!givenSeriesId) throw new UserFacingError(seriesMissing)
       if (!isValidRecurring(recurring)) throw new UserFacingError(recurringInvalid)
       core.assertWorkspaceCanEdit(workspaceIdOf(given))
-      const opened = given.id ? access.find(given.id) : undefined
-      const made = readSeriesEdit(kind, given, opened, shownAt, core.now())
-      if (made.start || given.recurring) deletes.commitPendingOccurrenceDelete(givenSeriesId)
-      const reply = await access.inTurn(givenSeriesId, async () => {
-        const seriesId = await access.confirm(givenSeriesId, given)
-        const edit = {...made, change: core.ids.resolveIn(given)}
+      const opened = given.id ? client.find(given.id) : undefined
+      const initialEdit = readSeriesEdit(adapter, given, opened, shownAt, core.now())
+      if (initialEdit.start || given.recurring) deletes.commitPendingOccurrenceDelete(givenSeriesId)
+      const reply = await client.runInOrder(givenSeriesId, async () => {
+        const seriesId = await client.confirm(givenSeriesId, given)
+        const edit = {...initialEdit, change: core.ids.resolveIn(given)}
         const openedAt = opened?.occurrenceAt ? [Date.parse(opened.occurrenceAt)] : []
-        const known = await access.read(seriesId, [core.now(), ...openedAt])
-        const series = withOwnDeletes(known, seriesId)
-        // A series that is far from today has nothing to build on but what the editor says.
+        const known = await client.read(seriesId, [core.now(), ...openedAt])
+        const series = excludeUnconfirmedDeletes(known, seriesId)
+        // No occurrence was found around today, so the editor's rule is used.
         const rule = series.rule
-          ? applyEditToSeriesRule(kind, series.rule, series, edit, today())
+          ? applyEditToSeriesRule(adapter, series.rule, series, edit, today())
           : recurring
-        await changeOpened(seriesId, edit)
-        const body = kind.buildSeriesPatch(edit.change, rule)
+        await updateOpenedOccurrence(seriesId, edit)
+        const body = adapter.buildSeriesPatch(edit.change, rule)
         const recurrence = {...body.recurrence, dtstart: rule.dtstart}
-        return sendOnce(core.request)(seriesPath(kind.collection, seriesId), {
+        return sendOnce(core.request)(seriesPath(adapter.collection, seriesId), {
           method: 'PATCH',
           body: JSON.stringify({...body, recurrence}),
         })
       })
-      await refresh[kind.refreshItems]()
+      await refresh[adapter.refreshItems]()
       return reply
     },
 
-    /** Asks what is meant, if need be. False for an ordinary record. */
+    /** Deletes an occurrence or its series, after asking which. Returns false for an ordinary record. */
     async deleteItem(item: Item, options: DeleteOptions): Promise<boolean> {
       if (!seriesIdOf(item) || !normalizeInstant(item.occurrenceAt)) return false
       const isCurrent = core.createFreshnessCheck()
       const scope =
-        options?.scope ?? (await promptRecurringDeleteScope(kind.kind, core.deps.showAlert))
+        options?.scope ?? (await promptRecurringDeleteScope(adapter.kind, core.deps.showAlert))
       if (!scope || !isCurrent()) return true
-      // The lists may have been read anew while the question was open.
-      const current = access.find(item.id) ?? core.ids.resolveIn(item)
+      // The lists may have been refreshed while the alert was open.
+      const current = client.find(item.id) ?? core.ids.resolveIn(item)
       const seriesId = seriesIdOf(current)!
       if (scope === 'series') deletes.deleteSeries(current, seriesId)
       else deletes.deleteOccurrence(current, seriesId, normalizeInstant(current.occurrenceAt)!)
@@ -228,5 +245,5 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
   }
 }
 
-/** They say which occurrence is meant. */
-const IDENTITY: readonly string[] = ['id', 'seriesId', 'occurrenceAt', 'isVirtual']
+/** Fields that identify the occurrence. */
+const IDENTITY_FIELDS: readonly string[] = ['id', 'seriesId', 'occurrenceAt', 'isVirtual']

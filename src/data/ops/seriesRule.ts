@@ -1,4 +1,6 @@
-/** The rule that a whole series gets by what its editor did to one of its occurrences. */
+/**
+ * Computes the new recurrence rule of a series after one of its occurrences was edited for the whole series.
+ */
 import {isSameDay, toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {findFirstRuleDay, moveSeries, type OccurrencePosition} from '../recurrence/moves'
@@ -10,110 +12,113 @@ import type {RemoteSeries} from './seriesClient'
 
 export interface SeriesEdit<Item> {
   change: Partial<Item>
-  /** As this device held it when the change was made. */
+  /** The edited occurrence before the change. */
   opened: Item | undefined
-  /** Where it was moved to. */
+  /** The new start; null if it wasn't changed. */
   start: Date | null
   startsOn: string
-  isWholeDay: boolean
+  isAllDay: boolean
   isOtherDay: boolean
-  /** The device's, which may be elsewhere by the time the service answers. */
+  /** The device's time zone at the time of the edit. It can change before the response arrives. */
   zone: string
 }
 
 const clockOf = (start: string) => start.slice('YYYY-MM-DD'.length)
 
 /**
- * Right when the change is made: what it says is meant for the clock and the calendar of here and now.
- * `shownAt` is where the editor showed the occurrence before; one that is overdue stands on today there.
+ * Captures the edit at once, because its times refer to the current time zone. `shownAt` is the date that the
+ * editor showed before: for an overdue occurrence, today.
  */
 export function readSeriesEdit<Item extends Task | CalendarEvent>(
-  kind: SeriesAdapter<Item>,
+  adapter: SeriesAdapter<Item>,
   change: Partial<Item>,
   opened: Item | undefined,
   shownAt: Date | null | undefined,
   now: number,
 ): SeriesEdit<Item> {
-  const start = kind.getStart(change, now)
-  const before = shownAt ?? (opened && kind.getStart(opened, now))
+  const start = adapter.getStart(change, now)
+  const before = shownAt ?? (opened && adapter.getStart(opened, now))
   return {
     change,
     opened,
     start,
     startsOn: start ? toLocalDateInput(start) : '',
-    isWholeDay:
+    isAllDay:
       start !== null &&
-      kind.isWholeDay({...opened, ...change}) &&
+      adapter.isAllDay({...opened, ...change}) &&
       clockOf(toLocalDateTimeSeconds(start)) === 'T00:00:00',
     isOtherDay: !start || !before || !isSameDay(before, start),
     zone: getDeviceTimeZone(),
   }
 }
 
-/** `rule` is the one that the service has now. */
+/** Applies the edit to `rule`, the service's current recurrence rule. */
 export function applyEditToSeriesRule<Item extends Task | CalendarEvent>(
-  kind: SeriesAdapter<Item>,
+  adapter: SeriesAdapter<Item>,
   rule: RecurringRule,
   {occurrences}: RemoteSeries<Item>,
-  {change, opened, start, startsOn, isWholeDay, isOtherDay, zone}: SeriesEdit<Item>,
+  {change, opened, start, startsOn, isAllDay, isOtherDay, zone}: SeriesEdit<Item>,
   now: Date,
 ): RecurringRule {
-  const {wholeDayClock, keepsPast} = kind
+  const {allDayTime, keepsPast} = adapter
   const {timezone, dtstart} = rule
-  const chosen = change.recurring
-  if (!start && !chosen) return rule
+  const chosenRule = change.recurring
+  if (!start && !chosenRule) return rule
 
   const known = occurrences[0] ?? opened
-  const isWhole = clockOf(dtstart) === wholeDayClock && (!known || kind.isWholeDay(known))
-  const willBeWhole = start ? isWholeDay : isWhole
+  const wasAllDay = clockOf(dtstart) === allDayTime && (!known || adapter.isAllDay(known))
+  const willBeAllDay = start ? isAllDay : wasAllDay
 
   const timeIn = (place: string, moment: Date) =>
     wallTimeIn(place, moment) ?? toLocalDateTimeSeconds(moment)
   const wallTime = (moment: Date) => timeIn(timezone, moment)
-  /** Whole days are days of the series' own calendar, wherever the device is. */
-  const placeOf = (moment: Date): OccurrencePosition => ({
-    shown: dayOf(isWhole ? wallTime(moment) : timeIn(zone, moment)),
+  /** All-day occurrences use the days of the series' time zone. */
+  const getPosition = (moment: Date): OccurrencePosition => ({
+    shown: dayOf(wasAllDay ? wallTime(moment) : timeIn(zone, moment)),
     start: wallTime(moment),
   })
 
   const today = dayOf(timeIn(zone, now))
-  const isComing = (moment: Date) => placeOf(moment).shown >= today
-  /** From today on, without what is done. */
-  const coming = occurrences
+  const isUpcoming = (moment: Date) => getPosition(moment).shown >= today
+  /** Occurrences from today on, without completed ones. */
+  const upcoming = occurrences
     .filter(item => !('completedAt' in item && item.completedAt))
     .flatMap(({occurrenceAt}) => parseDateOrNull(normalizeInstant(occurrenceAt)) ?? [])
-    .filter(isComing)
+    .filter(isUpcoming)
     .sort((one, other) => one.getTime() - other.getTime())
   const openedAt = parseDateOrNull(normalizeInstant(change.occurrenceAt ?? opened?.occurrenceAt))
-  const next = coming[0] ?? openedAt ?? start ?? now
+  const next = upcoming[0] ?? openedAt ?? start ?? now
 
-  if (chosen) {
-    // "Ten times" means from here on.
-    const isFromStart = keepsPast && !/COUNT=/i.test(chosen.rrule)
+  if (chosenRule) {
+    // A COUNT starts with the next occurrence.
+    const isFromStart = keepsPast && !/COUNT=/i.test(chosenRule.rrule)
     const first = isFromStart
       ? momentIn(timezone, dayOf(dtstart) + (clockOf(dtstart) || 'T00:00:00'))
       : next
-    const days = [placeOf(first).shown, ...(start ? [startsOn] : [])].sort()
-    const clock = willBeWhole ? wholeDayClock : clockOf(timeIn(zone, start ?? next))
-    const begin = findFirstRuleDay(chosen.rrule, days[0]!) + clock
-    const local = {...chosen, dtstart: begin, exDates: rule.exDates}
-    return willBeWhole ? local : convertRuleFromDeviceZone(local, zone)
+    const days = [getPosition(first).shown, ...(start ? [startsOn] : [])].sort()
+    const clock = willBeAllDay ? allDayTime : clockOf(timeIn(zone, start ?? next))
+    const begin = findFirstRuleDay(chosenRule.rrule, days[0]!) + clock
+    const local = {...chosenRule, dtstart: begin, exDates: rule.exDates}
+    return willBeAllDay ? local : convertRuleFromDeviceZone(local, zone)
   }
 
-  // The series may have been moved elsewhere since, or this one apart from it: then the nearest stands for it.
+  // If the opened occurrence is no longer part of the rule, because it or the series was moved, the nearest
+  // one is used instead.
   const isOnRule = (moment: Date) => {
-    const day = dayOf(placeOf(moment).start)
+    const day = dayOf(getPosition(moment).start)
     return findFirstRuleDay(rule.rrule, dtstart, day) === day
   }
-  const wanted = openedAt ?? start!
-  const farness = (moment: Date) => Math.abs(moment.getTime() - wanted.getTime())
-  const nearest = coming.filter(isOnRule).sort((one, other) => farness(one) - farness(other))[0]
-  const from = placeOf((openedAt && isOnRule(openedAt) ? openedAt : nearest) ?? next)
+  const targetMoment = openedAt ?? start!
+  const getDistance = (moment: Date) => Math.abs(moment.getTime() - targetMoment.getTime())
+  const nearest = upcoming
+    .filter(isOnRule)
+    .sort((one, other) => getDistance(one) - getDistance(other))[0]
+  const from = getPosition((openedAt && isOnRule(openedAt) ? openedAt : nearest) ?? next)
   const shown = isOtherDay ? startsOn : from.shown
   const moment = momentIn(zone, shown + clockOf(timeIn(zone, start!)))
   return moveSeries(rule, {
     from,
-    to: {shown, start: willBeWhole ? shown + wholeDayClock : wallTime(moment)},
-    ...(!keepsPast && {since: placeOf(next).start, earliest: today}),
+    to: {shown, start: willBeAllDay ? shown + allDayTime : wallTime(moment)},
+    ...(!keepsPast && {since: getPosition(next).start, earliest: today}),
   })
 }

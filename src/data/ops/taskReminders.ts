@@ -1,7 +1,7 @@
 import {parseDateOrNull} from '../recurrence/time'
 import type {Reminder} from '../types'
 
-/** As the service takes them. */
+/** Converts reminders to the request format. */
 export const toReminderPayloads = (reminders: readonly Reminder[] | null | undefined): Reminder[] =>
   (reminders ?? [])
     .filter(({kind, remindAt}) => kind && remindAt)
@@ -12,7 +12,7 @@ export const toReminderPayloads = (reminders: readonly Reminder[] | null | undef
       ...(date && {date}),
     }))
 
-/** A series' reminders are relative; those of one occurrence also need their time, which its own gives. */
+/** Computes the times of an occurrence's reminders from its start. Those of a series are relative. */
 export function remindersOfOccurrence(
   reminders: readonly Reminder[] | null | undefined,
   scheduledAt: string | null | undefined,

@@ -20,7 +20,7 @@ import {parseDateOrNull} from '../recurrence/time'
 import type {StoreCore} from '../store/core'
 import type {Task, TaskSeriesSummary, Workspace} from '../types'
 import type {DeleteOperations} from './deletes'
-import type {RepeatNeeds} from './seriesDeleteOperations'
+import type {SeriesDependencies} from './seriesDeleteOperations'
 import {assigneeIdOf, taskSeriesAdapter, changesAssignee} from './seriesAdapters'
 import {createSeriesOperations} from './seriesOperations'
 import {toReminderPayloads} from './taskReminders'
@@ -35,8 +35,11 @@ type TaskOperations = Pick<
   | 'deleteTask'
 >
 
-/** Of a new task only the store and the service decide these, or they are set one by one. */
-const NOT_TAKEN_OVER_ON_CREATE = [
+/**
+ * Input fields that aren't copied to a new task: the store or the service sets them, or they are set
+ * explicitly below.
+ */
+const FIELDS_NOT_COPIED_ON_CREATE = [
   'archivedAt',
   'completedAt',
   'createdAt',
@@ -56,8 +59,8 @@ const NOT_TAKEN_OVER_ON_CREATE = [
   'workspace',
 ]
 
-const NOT_TAKEN_OVER_ON_UPDATE = [
-  ...NOT_TAKEN_OVER_ON_CREATE.filter(name => name !== 'completedAt'),
+const FIELDS_NOT_COPIED_ON_UPDATE = [
+  ...FIELDS_NOT_COPIED_ON_CREATE.filter(name => name !== 'completedAt'),
   'agentRun',
   'agentRunId',
   'assigneeId',
@@ -69,7 +72,7 @@ const NOT_TAKEN_OVER_ON_UPDATE = [
 
 const INSTANTS = ['scheduledAt', 'deadline', 'completedAt'] as const
 
-/** What an editor hands in: fields without a value say nothing, and its dates may be date values. */
+/** Normalizes the editor's input: removes undefined fields and converts `Date` objects. */
 function readInput<Fields extends Partial<Task>>(input: Fields): Fields {
   const fields = omitUndefined(input)
   for (const name of INSTANTS) {
@@ -79,12 +82,15 @@ function readInput<Fields extends Partial<Task>>(input: Fields): Fields {
   return fields
 }
 
-interface TaskNeeds extends RepeatNeeds {
+interface TaskDependencies extends SeriesDependencies {
   deletes: DeleteOperations
 }
 
-export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOperations {
-  const {outbox, deletes} = needs
+export function createTaskOperations(
+  core: StoreCore,
+  dependencies: TaskDependencies,
+): TaskOperations {
+  const {outbox, deletes} = dependencies
   const today = () => new Date(core.now())
   const findWorkspace = (workspaceId: string | null | undefined): Workspace | null =>
     findRecordWorkspace({workspaceId}, core.get().workspaces)
@@ -93,7 +99,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
     return [...aiAgents, ...Object.values(aiAgentsByWorkspace).flat()].find(one => one.id === id)
   }
 
-  const repeats = createSeriesOperations(core, needs, taskSeriesAdapter)
+  const seriesOperations = createSeriesOperations(core, dependencies, taskSeriesAdapter)
 
   function trackTaskCreated(task: Partial<Task>, isSubtask: boolean) {
     core.deps.capture('task created', {
@@ -106,7 +112,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
     })
   }
 
-  /** Who the task belongs to after the change, in the store and for the service. */
+  /** Returns the new assignee: `sent` for the request, `kept` only for the store. */
   function readAssignment(change: Partial<Task>, stored: Task) {
     const wantsAgent = Boolean(change.assigneeAgentId)
     if (wantsAgent && !stored.assigneeId) {
@@ -131,8 +137,11 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
     }
   }
 
-  /** Those that the service doesn't know yet would still be made in the project that their task has left. */
-  function queueMoves(subtasks: readonly Task[], workspaceId: string | null) {
+  /**
+   * Queues the workspace change for unconfirmed subtasks, which would otherwise be created in the old
+   * workspace.
+   */
+  function queueSubtaskMoves(subtasks: readonly Task[], workspaceId: string | null) {
     for (const subtask of subtasks) {
       if (workspaceIdOf(subtask) !== workspaceId) continue
       if (core.hasUnconfirmedCreate(subtask)) {
@@ -142,7 +151,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
           recordName: subtask.title,
         })
       }
-      queueMoves(subtask.subtasks ?? [], workspaceId)
+      queueSubtaskMoves(subtask.subtasks ?? [], workspaceId)
     }
   }
 
@@ -155,7 +164,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
     const isMoved = changesWorkspace(change)
     const workspaceId = workspaceIdOf(change)
     const payload: Partial<Task> = {
-      ...omit(change, NOT_TAKEN_OVER_ON_UPDATE),
+      ...omit(change, FIELDS_NOT_COPIED_ON_UPDATE),
       ...(change.title !== undefined && {
         title: change.title?.trim() || dataCopy.defaults.newTask,
       }),
@@ -169,20 +178,22 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       payload.status = getStatusForDate(change.scheduledAt, today())
     }
     const serverUpdatedAt = getEntityServerUpdatedAt(stored)
-    const from = workspaceIdOf(stored)
-    const place = isMoved && {
+    const previousWorkspaceId = workspaceIdOf(stored)
+    const newWorkspace = isMoved && {
       workspaceId,
       workspace: change.workspace === undefined ? findWorkspace(workspaceId) : change.workspace,
     }
-    const hasLeft = place && workspaceId !== from
+    const hasChangedWorkspace = newWorkspace && workspaceId !== previousWorkspaceId
     const task = core.withLocalSync(
       normalizeTaskRecurrenceMetadata<Task>({
         ...stored,
         ...payload,
         ...(change.status && {status: change.status}),
         ...kept,
-        ...place,
-        ...(hasLeft && {subtasks: moveSubtasks(stored, from, place)}),
+        ...newWorkspace,
+        ...(hasChangedWorkspace && {
+          subtasks: moveSubtasks(stored, previousWorkspaceId, newWorkspace),
+        }),
         updatedAt: core.nowIso(),
         serverUpdatedAt,
       }),
@@ -195,7 +206,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       serverUpdatedAt,
       recordName: task.title,
     })
-    if (hasLeft) queueMoves(task.subtasks ?? [], workspaceId)
+    if (hasChangedWorkspace) queueSubtaskMoves(task.subtasks ?? [], workspaceId)
     return task
   }
 
@@ -217,13 +228,13 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       const workspaceId = workspaceIdOf(task)
       core.assertWorkspaceCanEdit(workspaceId)
       if (recurring) {
-        const series = repeats.createSeries(task, recurring, {is_subtask: false})
+        const series = seriesOperations.createSeries(task, recurring, {is_subtask: false})
         return {...series, assignee: task.assignee ?? null} as unknown as TaskSeriesSummary
       }
 
       task = encodeDateOnlyFields(task)
       const payload = omitUndefined({
-        ...omit(task, NOT_TAKEN_OVER_ON_CREATE),
+        ...omit(task, FIELDS_NOT_COPIED_ON_CREATE),
         title: task.title?.trim() || dataCopy.defaults.newTask,
         description: textForCreate(task.description),
         priority: task.priority ?? 'none',
@@ -240,7 +251,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
         normalizeTaskRecurrenceMetadata<Task>({
           ...payload,
           id: core.createUuid(),
-          // A form makes each new task one of today.
+          // The form's default status is "today", so a planned date takes precedence.
           status: task.scheduledAt
             ? getStatusForDate(task.scheduledAt, today())
             : (task.status ?? 'inbox'),
@@ -270,7 +281,7 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
       const title = input.title?.trim()
       if (!title) throw new UserFacingError(dataCopy.errors.subtaskTitleRequired)
       core.requireAuthenticated()
-      const parent = repeats.find(trimmedParentId)
+      const parent = seriesOperations.find(trimmedParentId)
       if (parent?.isVirtual) throw new UserFacingError(dataCopy.errors.subtaskOnVirtual)
       const parentId = parent?.id ?? trimmedParentId
       const fields = encodeDateOnlyFields(readInput(input))
@@ -305,10 +316,14 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
     async updateTask(input) {
       core.requireAuthenticated()
       const change = readInput(input)
-      const stored = repeats.find(change.id)
-      const occurrence = repeats.readOccurrence(change, stored)
+      const stored = seriesOperations.find(change.id)
+      const occurrence = seriesOperations.readOccurrence(change, stored)
       return occurrence
-        ? repeats.updateOccurrence(withMovedReminders('task', change, stored), stored, occurrence)
+        ? seriesOperations.updateOccurrence(
+            withMovedReminders('task', change, stored),
+            stored,
+            occurrence,
+          )
         : updateOrdinaryTask(change, stored)
     },
 
@@ -323,14 +338,14 @@ export function createTaskOperations(core: StoreCore, needs: TaskNeeds): TaskOpe
     },
 
     updateTaskSeries: async (seriesId, change, recurring, shownAt) =>
-      repeats.updateSeries(seriesId, readInput(change), recurring, shownAt),
+      seriesOperations.updateSeries(seriesId, readInput(change), recurring, shownAt),
 
     async deleteTask(id, options) {
       core.requireAuthenticated()
-      const task = repeats.find(id)
+      const task = seriesOperations.find(id)
       if (!task) return
       core.assertCanEdit(task)
-      if (await repeats.deleteItem(task, options)) return
+      if (await seriesOperations.deleteItem(task, options)) return
       deletes.deleteRecord('task', task, dataCopy.toasts.taskDeleted)
     },
   }

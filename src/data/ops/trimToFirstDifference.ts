@@ -1,13 +1,13 @@
-/** So many letters of what both have in common show where in the text the difference is. */
+/** Number of common characters kept before the difference. */
 const CONTEXT_LENGTH = 40
 
-/** A text from where it differs from another, so that two cut previews of long texts don't look the same. */
+/** Trims the beginning that two texts have in common, so that truncated previews show the difference. */
 export function trimToFirstDifference(text: string, other: string): string {
-  let place = 0
-  while (place < text.length && text[place] === other[place]) place += 1
-  if (place === text.length && place === other.length) return text
-  const line = text.lastIndexOf('\n', place - 1) + 1
-  const word = place > CONTEXT_LENGTH ? text.lastIndexOf(' ', place - CONTEXT_LENGTH) + 1 : 0
+  let index = 0
+  while (index < text.length && text[index] === other[index]) index += 1
+  if (index === text.length && index === other.length) return text
+  const line = text.lastIndexOf('\n', index - 1) + 1
+  const word = index > CONTEXT_LENGTH ? text.lastIndexOf(' ', index - CONTEXT_LENGTH) + 1 : 0
   const start = Math.max(line, word)
   return start === 0 ? text : `…${text.slice(start)}`
 }

@@ -8,21 +8,21 @@ import type {SeriesAdapter} from './seriesAdapters'
 
 const RETRY_MS = 15_000
 
-interface Steps {
+interface TrackerDependencies {
   send: (one: UnconfirmedDelete) => Promise<unknown>
   refreshItems: () => Promise<void>
 }
 
 /**
- * Deletes that nobody can undo any more stand in the account's document until the service has answered, and
- * hide what they are about. What the end of the app has left is sent at the next start.
+ * Persists series deletes until the service confirms them, and hides the deleted records meanwhile. Deletes
+ * interrupted by the end of the app are sent at the next start.
  */
 export function createUnconfirmedDeleteTracker<Item extends Task | CalendarEvent>(
   core: StoreCore,
-  kind: SeriesAdapter<Item>,
-  {send, refreshItems}: Steps,
+  adapter: SeriesAdapter<Item>,
+  {send, refreshItems}: TrackerDependencies,
 ) {
-  /** Somebody waits for the answer to these, for as long as it still counts. */
+  /** Deletes with a request in flight. The function returns false once the response would be stale. */
   const inFlight = new Map<string, () => boolean>()
   const keyOf = ({seriesId, occurrenceAt = ''}: UnconfirmedDelete) =>
     `${core.ids.resolve(seriesId)} ${occurrenceAt}`
@@ -35,7 +35,7 @@ export function createUnconfirmedDeleteTracker<Item extends Task | CalendarEvent
     )
   }
 
-  /** Nobody is asked any more; who has to know is told. */
+  /** Sends a delete that was interrupted, and shows an alert if it fails. */
   async function resumeInterruptedDelete(one: UnconfirmedDelete, isCurrent: () => boolean) {
     if (!isCurrent()) return
     try {
@@ -49,8 +49,8 @@ export function createUnconfirmedDeleteTracker<Item extends Task | CalendarEvent
       if (!isNotFoundError(error)) {
         const details = getDeleteFailureDetails(error)
         const {repeatNotDeleted} = dataCopy.toasts
-        const tell = one.occurrenceAt ? repeatNotDeleted : kind.copy().seriesNotDeleted
-        core.deps.showAlert(dataCopy.errors.deleteFailed, tell(details))
+        const getMessage = one.occurrenceAt ? repeatNotDeleted : adapter.copy().seriesNotDeleted
+        core.deps.showAlert(dataCopy.errors.deleteFailed, getMessage(details))
       }
     }
     if (!isCurrent()) return
@@ -63,7 +63,7 @@ export function createUnconfirmedDeleteTracker<Item extends Task | CalendarEvent
     () => {
       if (!core.isReady() || !core.session().isAuthenticated) return
       for (const one of core.get().localSeriesTombstones.unanswered ?? []) {
-        if (one.kind !== kind.kind || inFlight.get(keyOf(one))?.()) continue
+        if (one.kind !== adapter.kind || inFlight.get(keyOf(one))?.()) continue
         const isCurrent = core.createFreshnessCheck()
         inFlight.set(keyOf(one), isCurrent)
         void resumeInterruptedDelete(one, isCurrent)
@@ -72,7 +72,7 @@ export function createUnconfirmedDeleteTracker<Item extends Task | CalendarEvent
   )
 
   return {
-    /** From here on the caller sends it, and settles it after the answer. */
+    /** Persists a delete. The caller must send it and then call `settle`. */
     add(one: UnconfirmedDelete) {
       inFlight.set(keyOf(one), core.createFreshnessCheck())
       core.setTombstones(addUnconfirmedDelete(core.get().localSeriesTombstones, one))

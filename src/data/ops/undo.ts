@@ -7,7 +7,7 @@ import type {PendingUndoDelete} from '../types'
 export const UNDO_DELETE_TIMEOUT_MS = 5000
 
 export interface UndoDeletes {
-  /** Starts the window; a delete that was already waiting is carried out now. */
+  /** Starts the undo period. Commits the previous pending delete. */
   scheduleUndoDelete: (pending: Omit<PendingUndoDelete, 'token' | 'cancelTimer'>) => void
   commitPendingDelete: (pending: PendingUndoDelete) => void
   undoPendingDelete: () => void
@@ -18,7 +18,7 @@ export function createUndoDeletes(core: StoreCore): UndoDeletes {
     cancelTimer()
     if (core.get().pendingDelete?.token === token) core.update({pendingDelete: null})
   }
-  const carryOut = async ({commit, restore}: PendingUndoDelete) => {
+  const commitOrRestore = async ({commit, restore}: PendingUndoDelete) => {
     const isCurrent = core.createFreshnessCheck()
     try {
       if ((await commit()) === 'restore' && isCurrent()) restore()
@@ -44,7 +44,7 @@ export function createUndoDeletes(core: StoreCore): UndoDeletes {
     },
     commitPendingDelete(pending) {
       close(pending)
-      void carryOut(pending)
+      void commitOrRestore(pending)
     },
     undoPendingDelete() {
       const pending = core.get().pendingDelete

@@ -34,7 +34,7 @@ const buildWorkspaceCreatePayload = (workspace: Partial<Workspace>) => ({
   ...(workspace.productivityStrategy && {productivityStrategy: workspace.productivityStrategy}),
 })
 
-/** The service's answer to a project described in the user's words. */
+/** The service's response to a workspace described in the user's words. */
 interface WorkspaceCreateReply {
   status?: string
   workspaceDraft?: unknown
@@ -44,7 +44,7 @@ interface WorkspaceCreateReply {
   error?: string | null
 }
 
-/** Why no project came of it, worded for the user. */
+/** Returns the message for the user when no workspace was created. */
 export function getWorkspaceCreateErrorMessage(reply: WorkspaceCreateReply | undefined): string {
   const copy = dataCopy.workspaceCreate
   switch (reply?.status) {
@@ -61,20 +61,20 @@ export function getWorkspaceCreateErrorMessage(reply: WorkspaceCreateReply | und
   }
 }
 
-interface CreatedProject {
+interface CreatedWorkspaceReply {
   workspace?: Workspace
   initialTasks?: Task[] | null
   calendarEvents?: CalendarEvent[] | null
   notes?: Note[] | null
 }
 
-/** The list with the service's new records in place of older ones of the same ids. */
+/** Adds records to the list, replacing those with the same IDs. */
 function replaceRecordsById<Item extends {id: string}>(
-  held: readonly Item[],
+  current: readonly Item[],
   added: readonly Item[],
 ) {
   const ids = new Set(added.map(({id}) => id))
-  return [...held.filter(({id}) => !ids.has(id)), ...added]
+  return [...current.filter(({id}) => !ids.has(id)), ...added]
 }
 
 export function createWorkspaceOperations(
@@ -83,7 +83,7 @@ export function createWorkspaceOperations(
 ): WorkspaceOperations {
   const find = (id: string) => core.get().workspaces.find(workspace => workspace.id === id)
 
-  function storeCreatedWorkspace(workspace: Workspace, created: CreatedProject) {
+  function storeCreatedWorkspace(workspace: Workspace, created: CreatedWorkspaceReply) {
     const initialTasks = created.initialTasks ?? []
     const calendarEvents = created.calendarEvents ?? []
     const notes = created.notes ?? []
@@ -153,9 +153,9 @@ export function createWorkspaceOperations(
       core.update(({workspaces}) => ({
         workspaces: workspaces.map(one => (one.id === id ? workspace : one)),
       }))
-      // A project that was deleted before the service knew it has nothing left to change.
-      const isKnown = !isLocalId(id) || core.get().outbox.some(({localId}) => localId === id)
-      if (isKnown) {
+      // Nothing is sent for a workspace that was deleted before its create was sent.
+      const isStillNeeded = !isLocalId(id) || core.get().outbox.some(({localId}) => localId === id)
+      if (isStillNeeded) {
         outbox.enqueueChange('workspace', 'update', id, {
           payload: payload as Record<string, unknown>,
           recordName: workspace.name,
@@ -191,7 +191,7 @@ export function createWorkspaceOperations(
       }
       const created = (await post('/ai/workspaces/create/confirm', {
         workspaceDraft: draft.workspaceDraft,
-      })) as CreatedProject | undefined
+      })) as CreatedWorkspaceReply | undefined
       const workspace = created?.workspace
       if (!hasValidRemoteEntityId(workspace)) {
         throw new UserFacingError(dataCopy.errors.createNotConfirmed)
