@@ -33,7 +33,7 @@ const DATE_LABELS = {
   month: 'notes.dateMonth',
 } as const
 
-/** Chooses what the list is narrowed to. Nothing counts before it is applied. */
+/** Filters of the notes list, which take effect when applied. */
 export function NotesFilterSheet({
   visible,
   filters,
@@ -44,7 +44,7 @@ export function NotesFilterSheet({
 }: NotesFilterSheetProps) {
   const {t} = useTranslation()
   const colors = useColors()
-  const place = (value: string, label: string, color?: string) => (
+  const renderWorkspaceOption = (value: string, label: string, color?: string) => (
     <FilterOption
       key={value}
       role="radio"
@@ -68,10 +68,10 @@ export function NotesFilterSheet({
       onClose={onClose}
     >
       <FilterSection label={notesScreenCopy.workspace} role="radiogroup">
-        {place('all', notesScreenCopy.allWorkspaces)}
-        {place('none', notesScreenCopy.noWorkspace, colors.faint)}
+        {renderWorkspaceOption('all', notesScreenCopy.allWorkspaces)}
+        {renderWorkspaceOption('none', notesScreenCopy.noWorkspace, colors.faint)}
         {getWorkspaceFilterOptions(workspaces).map(({id, name, color}) =>
-          place(id, name, color || colors.amber),
+          renderWorkspaceOption(id, name, color || colors.amber),
         )}
       </FilterSection>
       <FilterSection label={notesScreenCopy.type} role="radiogroup">

@@ -28,7 +28,7 @@ export function NotesScreen() {
   )
 }
 
-/** Hands on only what each part shows, so that opening a sheet leaves the list alone. */
+/** Passes each part only the props it renders, so opening a sheet doesn't rerender the list. */
 function NotesFeed({model}: {model: NotesScreenModel}) {
   const {state, feed, selectTab} = model
   const {isLoading} = feed

@@ -24,7 +24,7 @@ const SORT_LABELS = {
   workspace: 'workspace',
 } as const satisfies Record<NoteSortOrder, string>
 
-/** Everything that opens over the notes tab. */
+/** All sheets of the Notes tab. */
 export function NotesSheets({model}: {model: NotesScreenModel}) {
   const {state, feed, opened} = model
   const createNote = useSaveWithTutorialAction(

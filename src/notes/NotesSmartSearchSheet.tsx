@@ -4,9 +4,9 @@ import {type SearchSheetProps, SmartSearchSheet} from '@/search/SmartSearchSheet
 import {useFetchNote} from './useFetchNote'
 
 interface NotesSmartSearchSheetProps extends SearchSheetProps {
-  /** The notes on the device, which the hits are looked up in. */
+  /** The stored notes, used to find the records of search results. */
   notes: readonly Note[]
-  /** `note` is the whole record, read from the service where the device lacks it. */
+  /** `note` is the full record, fetched from the service if this device lacks it. */
   onOpenNote: (noteId: string, note: Note) => void
 }
 

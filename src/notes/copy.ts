@@ -1,7 +1,7 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 import {russianPlural} from '@/i18n/plurals'
 
-/** The notes tab and the note's row. */
+/** Texts of the Notes tab and the note cards. */
 export const notesScreenCopy = localizedCopy({
   ru: {
     tabs: {all: 'Все', notes: 'Заметки', meetings: 'Встречи', pinned: 'Закреплённые'},

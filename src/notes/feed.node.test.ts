@@ -45,21 +45,25 @@ const list = (notes: Note[], query: Partial<NotesFeedQuery> = {}) =>
 const titles = (notes: readonly Note[]) => notes.map(({title}) => title)
 
 test.each([
-  ['its own title, whole', {title: 'x'.repeat(95)}, 'x'.repeat(95)],
+  ['its full title', {title: 'x'.repeat(95)}, 'x'.repeat(95)],
   [
-    'the first line that says something',
+    'the first non-empty line of its text',
     {title: ' UnTitled ', text: '\n  \r\nCall  Anna'},
     'Call Anna',
   ],
-  ['never a placeholder', {title: 'Без названия', summary: 'untitled\nPlans'}, 'Plans'],
-  ['the start of a long line', {title: '', text: 'y'.repeat(95)}, 'y'.repeat(90)],
-  ['a recording', {title: '', kind: 'call'}, 'Meeting recording'],
+  [
+    'a summary instead of a placeholder title',
+    {title: 'Без названия', summary: 'untitled\nPlans'},
+    'Plans',
+  ],
+  ['the first 90 characters of a long line', {title: '', text: 'y'.repeat(95)}, 'y'.repeat(90)],
+  ['the default title of a recording', {title: '', kind: 'call'}, 'Meeting recording'],
   ['nothing', {title: ''}, 'Untitled'],
-])('a note is called by %s', (_situation, fields, expected) => {
+])('a note is titled by %s', (_situation, fields, expected) => {
   expect(getDisplayNoteTitle(makeNote(fields))).toBe(expected)
 })
 
-test('a recording stays on the day when it was made', () => {
+test('a recording is dated by its creation, other notes by their last change', () => {
   const dates = {createdAt: at(2026, 3, 15), updatedAt: at(2026, 3, 16)}
   expect(getFeedNoteDate(makeNote({...dates, kind: 'call'})).getDate()).toBe(15)
   expect(getFeedNoteDate(makeNote(dates)).getDate()).toBe(16)
@@ -73,10 +77,10 @@ test.each([
     [at(2026, 3, 16, 0), at(2026, 3, 16, 23)],
     [at(2026, 3, 15), at(2026, 3, 17)],
   ],
-  ['a week', 'week', today, [at(2026, 3, 10, 0), at(2026, 4, 1)], [at(2026, 3, 9, 23)]],
-  ['a month', 'month', new Date(2026, 2, 15), [at(2026, 2, 15, 0)], [at(2026, 2, 14, 23)]],
+  ['week', 'week', today, [at(2026, 3, 10, 0), at(2026, 4, 1)], [at(2026, 3, 9, 23)]],
+  ['month', 'month', new Date(2026, 2, 15), [at(2026, 2, 15, 0)], [at(2026, 2, 14, 23)]],
   [
-    'a month after a short one',
+    'month, when the previous one is shorter',
     'month',
     new Date(2026, 2, 31),
     [at(2026, 3, 3, 0)],
@@ -88,7 +92,7 @@ test.each([
   expect(new Set(titles(shown))).toEqual(new Set(inside))
 })
 
-test('an old project named as none is none', () => {
+test('an old project named "No workspace" is treated as none', () => {
   const old = makeWorkspace('old', '  No   WORKSPACE ')
   const real = makeWorkspace('real', 'Garden')
   const workspaces = [old, real, makeWorkspace('real', 'Again'), makeWorkspace('old', 'Now named')]
@@ -109,7 +113,7 @@ test('an old project named as none is none', () => {
   expect(titles(list(notes, {workspaces: [old, real], searchText: ' gArD'}))).toEqual(['b'])
 })
 
-test('a search reads the document and the dates, and follows a changed project name', () => {
+test("search includes content, dates and the project's current name", () => {
   const content = {
     type: 'doc',
     content: [{type: 'paragraph', content: [{type: 'text', text: 'Leaky roof'}]}],
@@ -128,7 +132,7 @@ test('a search reads the document and the dates, and follows a changed project n
   expect(finds('house', 'House')).toBe(true)
 })
 
-test('equal titles keep their order both ways', () => {
+test('equal titles keep their order in both directions', () => {
   const notes = ['b', 'яблоко', 'B', 'Ёлка', 'а'].map(title => makeNote({title}))
   expect(titles(notes.toSorted(compareFeedNotes('title_asc')))).toEqual([
     'а',
@@ -146,7 +150,7 @@ test('equal titles keep their order both ways', () => {
   ])
 })
 
-test('tab and type together', () => {
+test('tab and type filters are combined', () => {
   const notes = [
     makeNote({pinned: true, kind: 'call'}),
     makeNote(),
@@ -158,7 +162,7 @@ test('tab and type together', () => {
   expect([narrowed('meeting'), narrowed('text')]).toEqual([1, 0])
 })
 
-test('each day stands once, where its first note does', () => {
+test("notes are grouped by day, in the order of each day's first note", () => {
   const days = [
     at(2026, 3, 17),
     at(2026, 3, 16),

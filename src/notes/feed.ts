@@ -18,7 +18,7 @@ import {
   resolveFeedWorkspace,
 } from './noteDisplay'
 
-/** Which notes the tab shows, in which order and under which days. */
+/** Filters, sorts and groups the notes of the Notes tab. */
 
 export const NOTES_TABS = ['all', 'notes', 'meetings', 'pinned'] as const
 export type NotesTab = (typeof NOTES_TABS)[number]
@@ -39,7 +39,7 @@ export const NOTE_SORT_ORDERS = [
 export type NoteSortOrder = (typeof NOTE_SORT_ORDERS)[number]
 
 export interface NotesFeedFilters {
-  /** "all", "none" or the id of a project. */
+  /** "all", "none" or a project ID. */
   workspace: string
   type: NoteTypeFilter
   date: NoteDateFilter
@@ -55,7 +55,7 @@ type NoteTest = (note: Note) => boolean
 const isPinned: NoteTest = note => note.pinned === true
 const isText: NoteTest = note => !isAudioNote(note)
 
-/** What the tabs and the filter by type ask; "all" asks nothing. */
+/** Predicates for the tabs and for the type filter; "all" has none. */
 const TAB_TESTS = {notes: isText, meetings: isAudioNote, pinned: isPinned}
 const TYPE_TESTS = {text: isText, meeting: isAudioNote, pinned: isPinned}
 
@@ -69,7 +69,7 @@ export const countNotesByTab = (notes: readonly Note[]): Record<NotesTab, number
   }
 }
 
-/** The projects that the notes can be narrowed to, each once. */
+/** Returns the projects to filter by, without duplicates. */
 export function getWorkspaceFilterOptions(workspaces: readonly Workspace[]): Workspace[] {
   const options = new Map<string, Workspace>()
   for (const workspace of workspaces) {
@@ -79,7 +79,10 @@ export function getWorkspaceFilterOptions(workspaces: readonly Workspace[]): Wor
   return [...options.values()]
 }
 
-/** From when on a note counts; a day that the month before lacks runs over into this one. */
+/**
+ * Returns the earliest date that passes the filter. If the previous month is shorter, the date
+ * overflows into the current one.
+ */
 function windowStart(date: NoteDateFilter, today: Date): Date | null {
   if (date === 'week') return addDays(startOfDay(today), -6)
   if (date === 'month') {
@@ -99,7 +102,7 @@ function dateTest(date: NoteDateFilter, today: Date): NoteTest | undefined {
 
 const FULL_DATE = {day: 'numeric', month: 'short', year: 'numeric'} as const
 
-/** Everything by which a search finds the note. */
+/** Returns all text that the search matches. */
 export function buildNoteSearchText(note: Note, workspaces: readonly Workspace[]): string {
   const {title, summary, text, content, createdAt, updatedAt, sync} = note
   const changedAt =
@@ -120,7 +123,7 @@ export function buildNoteSearchText(note: Note, workspaces: readonly Workspace[]
 
 const searchTexts = new WeakMap<Note, {locale: string; workspaces: unknown; text: string}>()
 
-/** Long documents are read once for each record, not with every letter that is typed. */
+/** Cached per note, because extracting text from long documents on every keystroke is slow. */
 function getSearchText(note: Note, workspaces: readonly Workspace[]): string {
   const locale = getDateTimeLocale()
   const known = searchTexts.get(note)
@@ -130,7 +133,8 @@ function getSearchText(note: Note, workspaces: readonly Workspace[]): string {
   return text
 }
 
-// Russian in every language: notes in both alphabets keep one order on all of a user's devices.
+// Always the Russian collation, so that titles in both alphabets have the same order in every
+// language.
 const titleOrder = new Intl.Collator('ru', {sensitivity: 'base'})
 
 export function compareFeedNotes(
@@ -162,7 +166,7 @@ export interface NotesFeedQuery {
   filters: NotesFeedFilters
   searchText: string
   sort: NoteSortOrder
-  /** Any moment of the day that counts as today. */
+  /** Any time on the current day. */
   today: Date
 }
 
@@ -187,7 +191,7 @@ export function filterAndSortFeedNotes(
 }
 
 export interface NoteDayGroup {
-  /** The local day, "YYYY-MM-DD". */
+  /** Local date, "YYYY-MM-DD". */
   id: string
   label: string
   notes: Note[]
@@ -201,7 +205,7 @@ function dayLabel(date: Date, today: Date): string {
   )
 }
 
-/** The days stand in the order in which their first notes do. */
+/** Groups notes by day, in the order of each day's first note. */
 export function groupNotesByDay(notes: readonly Note[], today: Date = new Date()): NoteDayGroup[] {
   const groups = new Map<string, NoteDayGroup>()
   for (const note of notes) {

@@ -2,7 +2,9 @@ import {workspaceIdOf} from '@/data/model/recordWorkspace'
 import type {Note, Workspace} from '@/data/types'
 import {notesScreenCopy} from './copy'
 
-/** A note that others share with the user, past any common project, isn't the user's to delete. */
+/**
+ * Returns why the user can't delete a note, or null. Only the owner and members of its project can.
+ */
 export function getNoteDeletionBlockReason(
   note: Pick<Note, 'userId' | 'collaborators' | 'workspaceId' | 'workspace'>,
   userId: string | undefined,

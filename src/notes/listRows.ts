@@ -6,10 +6,10 @@ export type NoteRow =
   | {kind: 'day'; key: string; label: string; count: number; isFirst: boolean}
   | {kind: 'note'; key: string; note: Note}
 
-// The same row for as long as the note is the same, which spares the list from drawing it again.
+// Memoized, so that rows of unchanged notes don't rerender.
 const noteRow = memoizeByRecord((note: Note): NoteRow => ({kind: 'note', key: note.id, note}))
 
-/** The days and their notes one below the other, so that only what is in view is drawn. */
+/** Flattens the groups into one list of headings and notes, for virtualization. */
 export const buildNoteRows = (groups: readonly NoteDayGroup[]): NoteRow[] =>
   groups.flatMap(({id, label, notes}, index) => [
     {kind: 'day', key: `day:${id}`, label, count: notes.length, isFirst: index === 0},

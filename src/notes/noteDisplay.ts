@@ -6,17 +6,17 @@ import type {Note, Workspace} from '@/data/types'
 import {safeDate} from '@/i18n/dates'
 import {notesScreenCopy} from './copy'
 
-/** What a list shows of a note, and by what it sorts. */
+/** Titles, dates and projects of notes as shown in lists. */
 
-const getStatedDate = memoizeByRecord((note: Note): Date | null => {
+const getStoredDate = memoizeByRecord((note: Note): Date | null => {
   const {createdAt, updatedAt, sync} = note
-  // A meeting stays on its day; what somebody writes moves up with each change.
+  // A recording is dated by its creation, any other note by its last change.
   const first = isAudioNote(note) ? [createdAt, updatedAt] : [updatedAt, createdAt]
   return safeDate(first[0]) ?? safeDate(first[1]) ?? safeDate(sync?.updatedAt)
 })
 
-/** The moment that gives a note its place among the others. */
-export const getFeedNoteDate = (note: Note): Date => getStatedDate(note) ?? new Date()
+/** Returns the date that a note is sorted and grouped by. */
+export const getFeedNoteDate = (note: Note): Date => getStoredDate(note) ?? new Date()
 
 const PLACEHOLDER_TITLES = new Set([
   'no details',
@@ -27,31 +27,32 @@ const PLACEHOLDER_TITLES = new Set([
 ])
 const MAX_DERIVED_TITLE_LENGTH = 90
 
-const saysSomething = (line: string) => line !== '' && !PLACEHOLDER_TITLES.has(line.toLowerCase())
+const isMeaningfulText = (line: string) =>
+  line !== '' && !PLACEHOLDER_TITLES.has(line.toLowerCase())
 
 const firstLine = (text: string | null | undefined) =>
-  (text ?? '').split(/\r?\n/).map(normalizeNoteText).find(saysSomething)
+  (text ?? '').split(/\r?\n/).map(normalizeNoteText).find(isMeaningfulText)
 
 const getOwnTitle = memoizeByRecord((note: Note): string | null => {
   const title = normalizeNoteText(note.title)
-  if (saysSomething(title)) return title
+  if (isMeaningfulText(title)) return title
   const {transcriptText = '', transcript = ''} = getNoteAudioMetadata(note) ?? {}
-  const borrowed =
+  const derivedTitle =
     firstLine(note.text) ??
     firstLine(note.summary) ??
-    [transcriptText, transcript].find(saysSomething) ??
-    [extractTextFromNoteContent(note.content)].find(saysSomething)
-  return borrowed?.slice(0, MAX_DERIVED_TITLE_LENGTH) ?? null
+    [transcriptText, transcript].find(isMeaningfulText) ??
+    [extractTextFromNoteContent(note.content)].find(isMeaningfulText)
+  return derivedTitle?.slice(0, MAX_DERIVED_TITLE_LENGTH) ?? null
 })
 
-/** A note without a title is called by the first thing that it says. */
+/** Returns the title, or else the first line of text, or else a default title. */
 export const getDisplayNoteTitle = (note: Note): string =>
   getOwnTitle(note) ??
   (isAudioNote(note) ? notesScreenCopy.meetingRecording : notesScreenCopy.untitled)
 
 const NO_WORKSPACE_NAMES = new Set(['без пространства', 'no workspace'])
 
-/** Old accounts have a project that stands for none. */
+/** Old accounts contain a placeholder project with this name. */
 export const isNoWorkspaceName = (name: string | null | undefined): boolean =>
   NO_WORKSPACE_NAMES.has(normalizeNoteText(name).toLowerCase())
 

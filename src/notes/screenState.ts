@@ -7,7 +7,7 @@ import {
   type NotesTab,
 } from './feed'
 
-/** Everything that the notes tab remembers while it is mounted, and nothing beyond that. */
+/** State of the Notes tab, which isn't persisted. */
 export interface NotesScreenState extends ListTools<NotesFeedFilters, NoteSortOrder> {
   tab: NotesTab
   openNote: Note | null
@@ -29,13 +29,13 @@ export const openNote =
   (note: Note): Change =>
   state => ({...state, panel: null, openNote: note})
 
-/** A result that comes late never takes the place of another note. */
+/** Ignores a late response if another note is open by now. */
 export const updateOpenNote =
   (note: Note): Change =>
   state =>
     state.openNote?.id === note.id ? {...state, openNote: note} : state
 
-/** Without an id it closes whichever is open. */
+/** Closes the note with this ID, or any open note without an ID. */
 export const closeNote =
   (noteId?: string): Change =>
   state =>

@@ -4,7 +4,7 @@ import {coerceRecords} from '@/data/store/coerceRecords'
 import type {Note} from '@/data/types'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 
-/** Reads a whole note that this device lacks; it stands among the others afterwards. */
+/** Fetches a note that this device lacks and adds it to the store. */
 export function useFetchNote(): (noteId: string) => Promise<Note> {
   const apiFetch = useApiFetchWithTimeout()
   const upsertNote = useDataSelector(data => data.upsertNote)

@@ -6,20 +6,20 @@ import {showAlert} from '@/platform/alerts'
 import {notesScreenCopy} from './copy'
 import {getNoteDeletionBlockReason} from './getNoteDeletionBlockReason'
 
-/** What is done with a note on every screen that shows its row. */
+/** Note actions shared by all screens that list notes. */
 export function useNoteEdits() {
   const {user} = useAuth()
   const updateNote = useDataSelector(data => data.updateNote)
   const deleteNote = useDataSelector(data => data.deleteNote)
   const workspaces = useDataSelector(data => data.workspaces)
   return {
-    /** Null when the store refuses, which the row then shows by staying as it was. */
+    /** Returns null if the store refuses; the pin then stays unchanged. */
     togglePinned: ({id, pinned}: Note): Promise<Note | null> =>
       updateNote({id, pinned: !pinned}).catch(() => null),
-    /** Fails in words: the row tells them. */
+    /** Rejects with a message for the user, which the card shows. */
     move: ({id}: Note, workspace: Workspace | null): Promise<Note> =>
       updateNote({id, workspaceId: workspace?.id ?? null, workspace}),
-    /** Can be undone for a while. What the service refuses later the store says itself. */
+    /** The store offers to undo the delete and reports a refusal by the service. */
     remove(note: Note) {
       const {deleteFailed} = notesScreenCopy
       const reason = getNoteDeletionBlockReason(note, user?.id, workspaces)

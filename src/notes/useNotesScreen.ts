@@ -24,9 +24,9 @@ import {useNoteEdits} from './useNoteEdits'
 import {useFetchNote} from './useFetchNote'
 
 interface NotesRoute {
-  /** The note that a notification or another screen leads to. */
+  /** Set by notifications and other screens to open a note. */
   openNoteId: string | string[] | undefined
-  /** Takes it out of the address. */
+  /** Removes `openNoteId` from the URL. */
   clear: () => void
 }
 
@@ -44,7 +44,7 @@ export function useNotesScreen({openNoteId, clear}: NotesRoute) {
     records: feed.storedNotes,
     read: useFetchNote(),
     open: note => {
-      // An archived one has no place on this tab.
+      // Archived notes aren't listed on this tab.
       if (!note.archivedAt) openNote(note)
     },
     clear,
@@ -82,17 +82,17 @@ export function useNotesScreen({openNoteId, clear}: NotesRoute) {
   }
 }
 
-/** The list shows what was typed last before the app ended. */
+/** Saves the text that was unsaved when the app was terminated. */
 function useFlushUnsavedTyping() {
   const userId = useAuth().user?.id
   const updateNote = useDataSelector(data => data.updateNote)
   useEffect(() => {
-    // What is refused now is tried again with the next note that is opened.
+    // Ignore a failure: it is retried when the next note is opened.
     if (userId) flushUnsavedTyping(userId, updateNote).catch(() => {})
   }, [userId, updateNote])
 }
 
-/** What the list shows, and the numbers on its tabs. */
+/** The list's notes and the tabs' counts. */
 function useNotesFeed(state: screen.NotesScreenState) {
   const storedNotes = useDataSelector(data => data.notes)
   const workspaces = useDataSelector(data => data.workspaces)
@@ -101,7 +101,7 @@ function useNotesFeed(state: screen.NotesScreenState) {
   const refreshAll = useDataSelector(data => data.refreshAll)
   const isFirstFrame = useInitialTabLoading()
 
-  // The tab and the letter that were pressed show at once, the list right after them.
+  // Deferred, so that a selected tab or typed letter is painted before the list updates.
   const shown = useAfterPaint(useFeedView(state))
   const {tab, filters, searchText, sort} = shown
   const today = useToday()
@@ -125,7 +125,9 @@ function useNotesFeed(state: screen.NotesScreenState) {
   }
 }
 
-/** What the list depends on. It stays the same while sheets and panels come and go. */
+/**
+ * The state that the list depends on. Memoized, so that opening a sheet doesn't update the list.
+ */
 function useFeedView({tab, searchText, sort, filters}: screen.NotesScreenState) {
   return useMemo(() => ({tab, searchText, sort, filters}), [tab, searchText, sort, filters])
 }
@@ -135,7 +137,7 @@ interface Records {
   workspaces: readonly Workspace[]
 }
 
-/** The note in the editor, with who it is shared with by now. */
+/** Returns the open note with its current collaborators and project. */
 function useOpenNote(open: Note | null, {storedNotes, workspaces}: Records) {
   const stored = open && storedNotes.find(({id}) => id === open.id)
   const note = useMemo(

@@ -13,7 +13,7 @@ interface CaptureHeaderProps {
   onApprove: () => void
 }
 
-/** What quick create is for, and the button that creates all that was said. */
+/** Title of quick create and the button that creates the selected drafts. */
 export function CaptureHeader({
   draftCount,
   isApproving,

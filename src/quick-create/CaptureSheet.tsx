@@ -42,7 +42,7 @@ import {useOnRouteChange} from './useOnRouteChange'
 interface CaptureSheetProps {
   flow: QuickCreateFlow
   visible: boolean
-  /** The user has just agreed to be heard. */
+  /** Starts recording immediately, after the user has just consented to voice input. */
   listensAtOnce: boolean
   onClose: () => void
   onNeedsVoiceConsent: () => void
@@ -54,12 +54,12 @@ interface CaptureSheetProps {
 
 const ignore = () => {}
 
-/** Where drafts wait that went with the app. */
-const PLACE = 'spoken-drafts'
+/** Storage key of the drafts, which are restored after the app was terminated. */
+const DRAFT_STORAGE_KEY = 'spoken-drafts'
 
-const draftsOf = <Draft,>(list: readonly DetectedDraft<Draft>[]) => list.map(({draft}) => draft)
+const toDrafts = <Draft,>(list: readonly DetectedDraft<Draft>[]) => list.map(({draft}) => draft)
 
-/** One opening of quick create. */
+/** Content of the quick create sheet. Remounted each time it opens. */
 export function CaptureSheet({
   flow,
   visible,
@@ -80,25 +80,25 @@ export function CaptureSheet({
 
   const [drafts, change] = useReducer(
     draftsReducer,
-    useRestoredDraft<DetectedDrafts>(PLACE) ?? NO_DRAFTS,
+    useRestoredDraft<DetectedDrafts>(DRAFT_STORAGE_KEY) ?? NO_DRAFTS,
   )
   const {tasks, events, notes, clarification} = drafts
   const detected = [...tasks, ...events, ...notes]
-  useDraftPersistence(visible ? PLACE : null, () =>
+  useDraftPersistence(visible ? DRAFT_STORAGE_KEY : null, () =>
     detected.length > 0 ? getUncreated(drafts) : null,
   )
   const session = useRef<CaptureSession | null>(null)
-  /** Drafts, or words that are to become some. */
+  /** Whether there are drafts, or speech that may still become drafts. */
   const hasWork = () =>
     visible && (detected.length > 0 || (session.current?.hasPendingSpeech() ?? false))
   useUnsavedChangesGuard(hasWork)
-  /** Every way out takes them along. */
-  const leave = (go: () => void) => (hasWork() ? askToDiscard(go) : go())
+  /** Every way to close the sheet discards the drafts, so ask first. */
+  const confirmDiscardThen = (go: () => void) => (hasWork() ? askToDiscard(go) : go())
   const [isListening, setListening] = useState(listensAtOnce)
   const [improveWithAi, setImproveWithAi] = useState(true)
   const [manualMode, setManualMode] = useState<DraftKind | null>(null)
   const [editing, setEditing] = useState<EditedDraft | null>(null)
-  // What is said meanwhile can take the draft away.
+  // A voice command may have removed the edited draft.
   const edited = visible && detected.some(({key}) => key === editing?.key) ? editing : null
   const endEditing = () => setEditing(null)
 
@@ -112,35 +112,35 @@ export function CaptureSheet({
     onSaved,
     onDone: onClose,
   })
-  // The last words may not be a draft yet.
+  // The last words may not have become a draft yet.
   const flushSpeech = () => session.current?.flushSpeech() ?? null
   const {isWaiting, runAfterSpeech} = useFlushSpeech(Number(visible), flushSpeech, approveAll)
   const isCreating = isApproving || isWaiting
 
-  // It would open behind this window.
+  // The new screen would open behind this sheet.
   useOnRouteChange(() => {
     if (visible && !isApproving) confirmUnsavedChangesThen(true, onClose)
   })
 
   const canRecordMeetings = useCanRecordManually()
-  // The sheet starts hidden, so that it can rise.
+  // Starts hidden, so that the opening animation runs.
   const [isReady, setReady] = useState(false)
   useEffect(() => setReady(true), [])
   useEffect(() => {
-    // Without agents, none can be named.
+    // Without the list of agents, voice input can't assign tasks to them.
     loadAccountAiAgents().catch(ignore)
   }, [loadAccountAiAgents])
 
   const openManualCreate = (mode: DraftKind) => {
     analytics.capture('quick create mode selected', {mode})
-    if (mode === 'note') leave(onCreateNote)
+    if (mode === 'note') confirmDiscardThen(onCreateNote)
     else setManualMode(mode)
   }
-  const followFlow = useEffectEvent((wanted: QuickCreateFlow) => {
+  const openFlow = useEffectEvent((wanted: QuickCreateFlow) => {
     if (wanted !== 'capture') openManualCreate(wanted)
   })
   useEffect(() => {
-    if (visible) followFlow(flow)
+    if (visible) openFlow(flow)
   }, [visible, flow])
 
   const body = useRef<ComponentRef<typeof ScrollView>>(null)
@@ -148,9 +148,9 @@ export function CaptureSheet({
     if (clarification !== null) body.current?.scrollToEnd()
   }, [clarification])
   const shownCount = useRef(0)
-  /** The microphone's buttons stand below the drafts: as many as there is room for are seen with them. */
+  /** Scrolls so that the recording buttons stay visible below new drafts. */
   const showMicrophone = ({nativeEvent}: LayoutChangeEvent) => {
-    // Whoever changes or removes a draft keeps their place.
+    // Keep the scroll position when a draft was edited or removed.
     const isNew = detected.length > shownCount.current
     shownCount.current = detected.length
     if (!isNew) return
@@ -162,12 +162,12 @@ export function CaptureSheet({
 
   const recordMeeting = () => {
     analytics.capture('call recording requested', {source: 'quick_create'})
-    leave(onRecordMeeting)
+    confirmDiscardThen(onRecordMeeting)
   }
   const createByVoice = () => {
     analytics.capture('smart capture started', {source: 'quick_create'})
     if (hasVoiceConsent) setListening(true)
-    else leave(onNeedsVoiceConsent)
+    else confirmDiscardThen(onNeedsVoiceConsent)
   }
 
   return (
@@ -175,8 +175,8 @@ export function CaptureSheet({
       <Sheet
         visible={visible && isReady}
         title={quickCreateCopy.title}
-        // What is being created can still fail, and would be gone with the sheet.
-        onClose={isApproving ? ignore : () => leave(onClose)}
+        // Creating can still fail, and closing the sheet would lose the drafts.
+        onClose={isApproving ? ignore : () => confirmDiscardThen(onClose)}
         onDismiss={onDismiss}
         snapPoints={['82%']}
         showHeader={false}
@@ -215,9 +215,9 @@ export function CaptureSheet({
             {visible && isListening ? (
               <QuickCreateVoiceCapture
                 draftContext={{
-                  tasks: draftsOf(tasks),
-                  events: draftsOf(events),
-                  notes: draftsOf(notes),
+                  tasks: toDrafts(tasks),
+                  events: toDrafts(events),
+                  notes: toDrafts(notes),
                   workspaces,
                 }}
                 improveWithAi={improveWithAi}

@@ -51,7 +51,7 @@ interface StatusRowProps {
   status: CreationStatus | null
 }
 
-/** How far the creation of a draft is, once it has begun. */
+/** Shows the creation status of a draft, or nothing before it starts. */
 function SmartCaptureStatusRow({type, title, status}: StatusRowProps) {
   const styles = useThemedStyles(cardStyles)
   if (!status) return null
@@ -66,7 +66,7 @@ function SmartCaptureStatusRow({type, title, status}: StatusRowProps) {
 }
 
 interface DraftActions {
-  /** While the drafts are being created. */
+  /** Set while the drafts are being created. */
   disabled: boolean
   onEdit: () => void
   onRemove: () => void

@@ -18,7 +18,7 @@ import {quickCreateCopy} from './copy'
 import type {DraftsAction} from './detectedDrafts'
 import {toEventDraft, toEventFields, toSmartCaptureTaskListCardTask, toTaskDraft} from './records'
 
-/** A draft as it was when its editor was opened, whatever is said meanwhile. */
+/** A copy of the draft from when its editor was opened. */
 export type EditedDraft = {key: string} & (
   | {kind: 'task'; draft: SmartCaptureTaskDraft}
   | {kind: 'event'; draft: SmartCaptureEventDraft}
@@ -32,7 +32,10 @@ interface DraftEditorsProps {
   onClose: () => void
 }
 
-/** What is said meanwhile changes the draft, too, so only what was changed by hand is laid over it. */
+/**
+ * Returns only the manually edited fields. Voice input may have changed the others while the editor
+ * was open.
+ */
 const pickEditedFields = <Draft extends object>(edited: Draft, untouched: Draft): Partial<Draft> =>
   Object.fromEntries(
     Object.entries(edited).filter(
@@ -40,11 +43,11 @@ const pickEditedFields = <Draft extends object>(edited: Draft, untouched: Draft)
     ),
   ) as Partial<Draft>
 
-/** The forms of tasks and events over the sheet; here they change a draft and save nothing. */
+/** Task and event editors that update a draft instead of saving a record. */
 export function DraftEditors({edited, workspaces, change, onClose}: DraftEditorsProps) {
   const today = useToday()
   const task = edited?.kind === 'task' ? edited : null
-  // Without an id it is a new task.
+  // An empty ID means a new task.
   const shownTask = task && {...toSmartCaptureTaskListCardTask(task.draft, 0), id: ''}
   const event = edited?.kind === 'event' ? edited : null
   const shownEvent = event && {...toEventFields(event.draft), id: '' as const}

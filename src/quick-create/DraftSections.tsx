@@ -12,13 +12,13 @@ import type {DetectedDrafts, DraftsAction} from './detectedDrafts'
 interface DraftSectionsProps {
   drafts: DetectedDrafts
   workspaces: readonly Workspace[]
-  /** While the drafts are being created. */
+  /** Set while the drafts are being created. */
   disabled: boolean
   change: Dispatch<DraftsAction>
   onEdit: (draft: EditedDraft) => void
 }
 
-/** Everything that was made of the user's words, for review. */
+/** Lists the drafts for review. */
 export function DraftSections({
   drafts: {tasks, events, notes},
   workspaces,

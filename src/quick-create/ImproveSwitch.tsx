@@ -9,12 +9,12 @@ import {quickCreateCopy} from './copy'
 
 interface ImproveSwitchProps {
   value: boolean
-  /** A recording keeps what was chosen before it. */
+  /** Set while recording: the setting can't change then. */
   disabled: boolean
   onChange: (value: boolean) => void
 }
 
-/** Whether the wording is improved or kept, with an explanation at hand. */
+/** Switch for letting the AI improve the wording, with an explanation. */
 export function ImproveSwitch({value, disabled, onChange}: ImproveSwitchProps) {
   const styles = useThemedStyles(switchStyles)
   const colors = useColors()

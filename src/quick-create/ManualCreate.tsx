@@ -19,14 +19,14 @@ const KINDS = [
 ] as const
 
 interface ManualCreateProps {
-  /** While the drafts are being created: most of this closes the sheet. */
+  /** Set while the drafts are being created, because most buttons close the sheet. */
   disabled: boolean
   onOpen: (kind: DraftKind) => void
-  /** Without it, no recording is offered. */
+  /** Undefined if this device can't record meetings. */
   onRecordMeeting?: () => void
 }
 
-/** What can be created without the model's help. */
+/** Buttons to create items without voice input. */
 export function ManualCreate({disabled, onOpen, onRecordMeeting}: ManualCreateProps) {
   const styles = useThemedStyles(manualStyles)
   const colors = useColors()
@@ -100,7 +100,7 @@ const manualStyles = (colors: ThemePalette) =>
       backgroundColor: colors.surface,
     },
     mode: {flexGrow: 1, flexShrink: 1, flexBasis: 0, paddingHorizontal: 6, gap: 6},
-    // What has no room for its word goes to the next row.
+    // With large fonts, buttons that don't fit wrap to the next row.
     largeModes: {flexWrap: 'wrap'},
     largeMode: {flexBasis: 'auto', paddingHorizontal: 12},
     meeting: {paddingHorizontal: 14, paddingVertical: 10, gap: 12},

@@ -8,12 +8,12 @@ import {useSaveWithTutorialAction} from '@/onboarding/useCompleteTutorialAction'
 import type {DraftKind} from '@/voice/capture/drafts'
 
 interface ManualEditorsProps {
-  /** What is being filled in by hand. */
+  /** The open editor, or null. */
   mode: DraftKind | null
   onClose: () => void
 }
 
-/** The forms of a new task and a new event, over the sheet. */
+/** Editors for a new task and a new event. */
 export function ManualEditors({mode, onClose}: ManualEditorsProps) {
   const workspaces = useDataSelector(data => data.workspaces)
   const createTask = useSaveWithTutorialAction(

@@ -11,11 +11,11 @@ const NoteEditorSheet = lazyComponent(
 
 interface NewNoteProps {
   note: Note
-  /** Null when it has been closed. */
+  /** Called with null when the editor was closed. */
   onChange: (note: Note | null) => void
 }
 
-/** A note written by hand, which stays open when quick create has gone. */
+/** Editor of a new note. It stays open after the quick create sheet has closed. */
 export function NewNoteEditor({note, onChange}: NewNoteProps) {
   const workspaces = useDataSelector(data => data.workspaces)
   const createNote = useSaveWithTutorialAction(

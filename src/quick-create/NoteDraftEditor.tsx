@@ -17,7 +17,7 @@ interface NoteDraftEditorProps {
 
 type NoteForm = Pick<SmartCaptureNoteDraft, 'title' | 'text'>
 
-/** Title and text of a note that isn't created yet. */
+/** Edits the title and text of a note draft. */
 export function NoteDraftEditor({edited, change, onClose}: NoteDraftEditorProps) {
   const {
     form,
@@ -33,7 +33,7 @@ export function NoteDraftEditor({edited, change, onClose}: NoteDraftEditorProps)
   const leave = () => (hasChanges ? askToDiscard(onClose) : onClose())
   const save = () => {
     if (edited) {
-      // More may have been dictated since.
+      // Save the text only if it was edited, because voice input may have extended it meanwhile.
       const isText = text !== filled.text
       change({type: 'editNote', key: edited.key, title, ...(isText && {text})})
     }

@@ -20,7 +20,7 @@ jest.mock('expo-router', () => ({
     jest.requireActual('react').useSyncExternalStore(mockPath.subscribe, mockPath.get),
   useGlobalSearchParams: () => ({}),
 }))
-/** The editor itself is a page in a window of its own. */
+/** The real editor is a separate page in a web view. */
 const mockNoteEditor = jest.fn(() => <Text>The note editor</Text>)
 jest.mock('@/note-editor/NoteEditorSheet', () => ({NoteEditorSheet: () => mockNoteEditor()}))
 jest.mock('@/voice/useSmartCaptureVoice', () =>
@@ -94,20 +94,20 @@ beforeEach(() => {
   jest.spyOn(console, 'warn').mockImplementation()
 })
 
-test('a new note takes the place of the sheet', async () => {
+test('the note editor replaces the sheet', async () => {
   await open('note')
   expect(isSheetOpen()).toBe(false)
   screen.getByText('The note editor')
 })
 
-test('the form of a task opens over the sheet, which stays when it closes', async () => {
+test('the task form opens over the sheet, which stays open after it closes', async () => {
   await open('task')
   screen.getByLabelText('Task title')
   expect(isSheetOpen()).toBe(true)
 })
 
 test.each([true, false])(
-  'the question about voice waits until the sheet has gone (agreed: %s)',
+  'voice consent is requested after the sheet has closed (consented: %s)',
   async agreed => {
     const requestVoiceConsent = jest.fn(async () => agreed)
     await open('capture', {requestVoiceConsent})
@@ -117,17 +117,17 @@ test.each([true, false])(
     expect(requestVoiceConsent).toHaveBeenCalled()
     await wait()
     expect(isSheetOpen()).toBe(true)
-    // It listens at once, which this device can't.
+    // Recording starts immediately, which this device doesn't support.
     expect(showAlert).toHaveBeenCalledTimes(agreed ? 1 : 0)
     screen.getByRole('button', {name: 'Create by voice'})
   },
 )
 
-test('the recording of a meeting begins when the sheet has gone', async () => {
+test('recording a meeting starts after the sheet has closed', async () => {
   const begin = jest.fn()
   let stopListening = () => {}
   await open()
-  // Right after a start, whoever records comes later than the sheet.
+  // After an app start, the recorder may register later than the sheet opens.
   await act(async () => void (stopListening = setManualCallRecordingListener(begin)))
   await press('Meeting recording')
   expect(begin).not.toHaveBeenCalled()
@@ -137,7 +137,7 @@ test('the recording of a meeting begins when the sheet has gone', async () => {
   stopListening()
 })
 
-test('while drafts are created, no other tap closes the sheet or creates them again', async () => {
+test('while drafts are being created, other taps neither close the sheet nor create them again', async () => {
   await open('capture', {hasVoiceConsent: true})
   await press('Create by voice')
   await act(async () => voiceMock.toolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
@@ -147,7 +147,7 @@ test('while drafts are created, no other tap closes the sheet or creates them ag
   expect(isSheetOpen()).toBe(true)
   expect(screen.queryByText('The note editor')).toBeNull()
 
-  // It is on its way out now.
+  // The closing animation is running.
   await act(async () => jest.advanceTimersByTimeAsync(110))
   await press('Create detected items')
   await wait()
@@ -155,7 +155,7 @@ test('while drafts are created, no other tap closes the sheet or creates them ag
   expect(createTask).toHaveBeenCalledTimes(1)
 })
 
-test('what is said while the drafts are being approved is created with them', async () => {
+test('speech in flight is created together with the approved drafts', async () => {
   createTask.mockClear()
   voiceMock.voice = {
     state: 'recording',
@@ -175,11 +175,14 @@ test('what is said while the drafts are being approved is created with them', as
 })
 
 test.each([
-  ['the back key', () => fireEvent(screen.getByLabelText('Tasks, events, notes'), 'requestClose')],
-  ['a note by hand', () => press('Note')],
-  ['the recording of a meeting', () => press('Meeting recording')],
+  [
+    'the back button',
+    () => fireEvent(screen.getByLabelText('Tasks, events, notes'), 'requestClose'),
+  ],
+  ['creating a note', () => press('Note')],
+  ['recording a meeting', () => press('Meeting recording')],
   ['a tapped notification', () => act(async () => mockPath.set('/notes'))],
-])('%s takes spoken drafts away only after a question', async (_way, go) => {
+])('%s discards spoken drafts only after a confirmation', async (_way, go) => {
   const stopListening = setManualCallRecordingListener(() => {})
   await open('capture', {hasVoiceConsent: true})
   await press('Create by voice')
@@ -196,7 +199,7 @@ test.each([
   stopListening()
 })
 
-test('a note draft that is being rewritten isn’t left by a slip of the finger', async () => {
+test('closing an edited note draft asks for confirmation', async () => {
   await open('capture', {hasVoiceConsent: true})
   await press('Create by voice')
   const oats = {title: 'Oats', text: 'Oats and water'}
@@ -213,12 +216,12 @@ test('a note draft that is being rewritten isn’t left by a slip of the finger'
   screen.getByText('Oats and milk')
 })
 
-test('what is said while a draft is being edited is kept beside what is typed', async () => {
+test('voice input and manual edits of the same draft are merged', async () => {
   createTask.mockClear()
   await open('capture', {hasVoiceConsent: true})
   await press('Create by voice')
   await act(async () => voiceMock.toolCall('createTask', {title: 'Milk'}, {callId: 'milk'}))
-  // The form has a session of its own.
+  // The form has its own voice session, which replaces this handler.
   const said = voiceMock.toolCall
   await press('Edit draft')
   await wait()

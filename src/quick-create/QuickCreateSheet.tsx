@@ -12,14 +12,11 @@ interface QuickCreateSheetProps {
   visible: boolean
   onClose: () => void
   onReopen: () => void
-  /** Called with the number of items created from drafts, when there are any. */
+  /** Called with the number of created items, if any. */
   onSaved: (count: number) => void
 }
 
-/**
- * What the capture button opens: say what you have in mind and approve what was made of it, or fill in
- * a form. Every opening starts afresh.
- */
+/** The sheet behind "+": creates items from speech or with a form. Each opening has new state. */
 export function QuickCreateSheet({
   flow = 'capture',
   visible,
@@ -30,9 +27,9 @@ export function QuickCreateSheet({
   const {requestVoiceConsent} = useAiConsent()
   const [wasVisible, setWasVisible] = useState(false)
   const [opening, setOpening] = useState(0)
-  /** What can only begin when the sheet has gone. */
+  /** An action that must wait until the sheet has closed. */
   const [afterClose, setAfterClose] = useState<'voice-consent' | 'manual-recording' | null>(null)
-  const [listensIn, setListensIn] = useState<number | null>(null)
+  const [listeningOpening, setListeningOpening] = useState<number | null>(null)
   const [newNote, setNewNote] = useState<Note | null>(null)
   if (visible !== wasVisible) {
     setWasVisible(visible)
@@ -43,15 +40,15 @@ export function QuickCreateSheet({
   }
   if (opening === 0) return null
 
-  const closeFor = (next: typeof afterClose) => {
+  const closeThen = (next: typeof afterClose) => {
     setAfterClose(afterClose ?? next)
     onClose()
   }
   const askForVoice = async () => {
-    if (await requestVoiceConsent()) setListensIn(opening + 1)
+    if (await requestVoiceConsent()) setListeningOpening(opening + 1)
     onReopen()
   }
-  const goOn = () => {
+  const runAfterClose = () => {
     setAfterClose(null)
     if (afterClose === 'voice-consent') void askForVoice()
     if (afterClose === 'manual-recording') requestManualCallRecording()
@@ -62,15 +59,15 @@ export function QuickCreateSheet({
         key={opening}
         flow={flow}
         visible={visible}
-        listensAtOnce={listensIn === opening}
+        listensAtOnce={listeningOpening === opening}
         onClose={onClose}
-        onNeedsVoiceConsent={() => closeFor('voice-consent')}
-        onRecordMeeting={() => closeFor('manual-recording')}
+        onNeedsVoiceConsent={() => closeThen('voice-consent')}
+        onRecordMeeting={() => closeThen('manual-recording')}
         onCreateNote={() => {
           setNewNote(createDraftNote())
           onClose()
         }}
-        onDismiss={goOn}
+        onDismiss={runAfterClose}
         onSaved={onSaved}
       />
       {newNote && <NewNoteEditor note={newNote} onChange={setNewNote} />}

@@ -22,11 +22,11 @@ import {type SmartCaptureVoiceControls, useSmartCaptureVoice} from '@/voice/useS
 import {quickCreateCopy} from './copy'
 
 interface QuickCreateVoiceCaptureProps {
-  /** What the model is told when a recording starts. */
+  /** The drafts and projects sent to the model when a recording starts. */
   draftContext: SmartCaptureDraftContext
   improveWithAi: boolean
   onToolCall: ToolCallHandler
-  /** Hands over what the sheet can do with the session; null when it has gone. */
+  /** Receives the session's controls, or null when it is unmounted. */
   onSessionReady: (session: CaptureSession | null) => void
 }
 
@@ -55,10 +55,10 @@ export const CreateByVoiceButton = ({disabled, onPress}: CreateByVoiceButtonProp
   )
 }
 
-const tellVoiceFailure = (error: unknown) =>
+const showVoiceError = (error: unknown) =>
   showErrorAlert(quickCreateCopy.voiceTitle, error, quickCreateCopy.tryAgain)
 
-/** Listens as soon as it is there; what the model makes of the words goes to its owner. */
+/** Starts recording when mounted and reports the model's tool calls. */
 export function QuickCreateVoiceCapture({
   draftContext,
   improveWithAi,
@@ -78,12 +78,12 @@ export function QuickCreateVoiceCapture({
     voice
   useKeepAwake('tandeo-smart-capture-recording', isRecording)
 
-  const start = useEffectEvent(() => void startRecording().catch(tellVoiceFailure))
+  const start = useEffectEvent(() => void startRecording().catch(showVoiceError))
   useEffect(() => start(), [])
 
   const fail = (error: unknown) => {
     analytics.capture('smart capture recording failed')
-    tellVoiceFailure(error)
+    showVoiceError(error)
     return false
   }
   const stop = () =>
@@ -133,7 +133,7 @@ export function QuickCreateVoiceCapture({
 
 interface RecordingPillProps {
   bars: readonly number[]
-  /** Null while it connects. */
+  /** Null while connecting. */
   seconds: number | null
   onCancel: () => void
   onFinish: () => void

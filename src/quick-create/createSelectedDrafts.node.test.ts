@@ -13,7 +13,7 @@ afterEach(() => goBack())
 const detect = <Draft extends {title: string}>(...drafts: Draft[]): DetectedDraft<Draft>[] =>
   drafts.map(draft => ({key: draft.title, draft, isSelected: true, status: null}))
 
-test('a service in another zone keeps the hour that was said', async () => {
+test('a spoken time is kept even if the service is in another time zone', async () => {
   const world = createStoreWorld()
   const device = world.addDevice()
   await device.start()
@@ -60,7 +60,7 @@ test('a service in another zone keeps the hour that was said', async () => {
   expect(swim).toMatchObject({title: 'Swim', occurrenceAt: '2025-03-11T22:00:00.000Z'})
 })
 
-test('each draft tells how it went, and the errors come in the order of the drafts', async () => {
+test('each draft reports its status, and errors are returned in the order of the drafts', async () => {
   const statuses: string[] = []
   const fail = (message: string) => Promise.reject(new Error(message))
   const errors = await createSelectedDrafts(
@@ -82,20 +82,17 @@ test('each draft tells how it went, and the errors come in the order of the draf
 })
 
 test.each([
-  ['at an hour', '2025-03-12T07:00:00.000', {scheduledHasTime: true}],
-  ['for the whole day', '2025-03-12T00:00:00.000', {scheduledHasTime: false}],
-])(
-  'a repeat that was said without another date begins where its rule does, %s',
-  (_, dtstart, has) => {
-    const recurring = {rrule: 'FREQ=DAILY', dtstart, timezone: 'UTC'}
-    expect(toTaskFields({title: 'Swim', recurring})).toMatchObject({
-      scheduledAt: new Date(dtstart).toISOString(),
-      ...has,
-    })
-  },
-)
+  ['at a time', '2025-03-12T07:00:00.000', {scheduledHasTime: true}],
+  ['all-day', '2025-03-12T00:00:00.000', {scheduledHasTime: false}],
+])("a recurring task without a date starts on its rule's start date, %s", (_, dtstart, has) => {
+  const recurring = {rrule: 'FREQ=DAILY', dtstart, timezone: 'UTC'}
+  expect(toTaskFields({title: 'Swim', recurring})).toMatchObject({
+    scheduledAt: new Date(dtstart).toISOString(),
+    ...has,
+  })
+})
 
-test('a repeat begins on its first day, also where the model names another one', () => {
+test("a recurring item starts on its rule's first day, even if the model returns another date", () => {
   const recurring = {rrule: 'FREQ=WEEKLY;BYDAY=MO', dtstart: '2025-03-13T18:00', timezone: 'UTC'}
   const monday = new Date('2025-03-17T18:00').toISOString()
   expect(toTaskFields({title: 'Swim', recurring}).scheduledAt).toBe(monday)
@@ -104,16 +101,16 @@ test('a repeat begins on its first day, also where the model names another one',
 })
 
 test.each([
-  ['a start alone', {start: '23:30'}, {start: '23:30', end: '23:59', allDay: false}],
+  ['only a start', {start: '23:30'}, {start: '23:30', end: '23:59', allDay: false}],
   ['both', {start: '09:00', end: '09:15'}, {start: '09:00', end: '09:15', allDay: false}],
   ['no start', {start: '--:--', end: '10:00'}, {start: '--:--', end: '--:--', allDay: true}],
-  ['the whole day', {allDay: true}, {start: '--:--', end: '--:--', allDay: true}],
+  ['all-day', {allDay: true}, {start: '--:--', end: '--:--', allDay: true}],
 ])('an event with %s', (_times, fields, expected) => {
   const draft = {title: 'Lunch', date: '2025-03-12', type: 'event', ...fields} as const
   expect(toEventFields(draft)).toMatchObject(expected)
 })
 
-test('a whole day that is edited and then moved by voice stays one day', async () => {
+test('an edited all-day event that is then moved by voice stays one day long', async () => {
   const device = createStoreWorld().addDevice()
   await device.start()
   const edited = {

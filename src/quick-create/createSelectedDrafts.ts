@@ -2,7 +2,7 @@ import type {DataOperations} from '@/data/context'
 import type {CreationStatus, DetectedDraft, DetectedDrafts} from './detectedDrafts'
 import {toEventFields, toNoteFields, toTaskFields} from './records'
 
-/** What is created together: every event and note, and the tasks that are ticked. */
+/** Returns the drafts to create: all events and notes, and the selected tasks. */
 export const getSelectedDrafts = ({tasks, events, notes}: DetectedDrafts) => ({
   tasks: tasks.filter(({isSelected}) => isSelected),
   events,
@@ -22,7 +22,7 @@ export const countSelectedDrafts = ({tasks, events, notes}: SelectedDrafts) =>
 
 type Writes = Pick<DataOperations, 'createTask' | 'createEvent' | 'createNote'>
 
-/** Creates everything at once; gives the errors in the order of the drafts. */
+/** Creates all drafts in parallel. Returns the errors in the order of the drafts. */
 export async function createSelectedDrafts(
   {tasks, events, notes}: SelectedDrafts,
   {createTask, createEvent, createNote}: Writes,

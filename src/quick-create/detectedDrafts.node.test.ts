@@ -22,7 +22,7 @@ const titles = ({tasks, events, notes}: DetectedDrafts) =>
 const milk = call('createTask', {title: 'Milk', scheduledAt: '2026-03-12'}, 't')
 const lunch = {title: 'Lunch', date: '2026-03-12', start: '13:00', type: 'event'}
 
-test('what is said becomes drafts, which later words change by their ids', () => {
+test('tool calls create drafts and change them by ID', () => {
   const drafts = after(
     milk,
     milk,
@@ -54,15 +54,15 @@ test('what is said becomes drafts, which later words change by their ids', () =>
 })
 
 test.each([
-  ['takes the end along', {start: '13:00', end: '14:00'}, {}, {end: '16:00'}],
+  ['moves the end', {start: '13:00', end: '14:00'}, {}, {end: '16:00'}],
   [
-    'leaves an end that was said, too',
+    'keeps an end that was also given',
     {start: '13:00', end: '14:00'},
     {end: '15:10'},
     {end: '15:10'},
   ],
   [
-    'ends a whole day',
+    'turns off all-day',
     {start: '--:--', end: '--:--', allDay: true},
     {},
     {end: null, allDay: false},
@@ -78,12 +78,12 @@ test.each([
 const daily = {rrule: 'FREQ=DAILY', dtstart: '2026-03-12T09:00', timezone: 'UTC'}
 test.each<[string, DraftsAction[], object]>([
   [
-    'an hour that only the repeat names',
+    'a time that only the recurrence rule contains',
     [call('editTask', {draftId: 't', recurring: daily})],
     {scheduledAt: '2026-03-12T09:00', scheduledHasTime: true},
   ],
   [
-    'the hour of the repeat on another day',
+    "the rule's time on another day",
     [
       call('editTask', {draftId: 't', recurring: daily}),
       call('editTask', {draftId: 't', scheduledAt: '2026-03-14'}),
@@ -91,7 +91,7 @@ test.each<[string, DraftsAction[], object]>([
     {scheduledAt: '2026-03-14T09:00', scheduledHasTime: true},
   ],
   [
-    'its day and hour without the repeat',
+    'its date and time after the recurrence is removed',
     [
       call('editTask', {draftId: 't', recurring: daily}),
       call('editTask', {draftId: 't', recurring: null}),
@@ -99,7 +99,7 @@ test.each<[string, DraftsAction[], object]>([
     {scheduledAt: '2026-03-12T09:00', scheduledHasTime: true, recurring: null},
   ],
   [
-    'midnight, chosen by hand',
+    'midnight set in the editor',
     [
       call('editTask', {draftId: 't', scheduledAt: '2026-03-12T10:00'}),
       {type: 'editTask', key: 'task:t', values: {scheduledAt: '2026-03-12T00:00:00.000'}},
@@ -112,13 +112,13 @@ test.each<[string, DraftsAction[], object]>([
 
 test.each<[string, object, object, object]>([
   [
-    'at the hour that only the repeat names',
+    'at the time that only the recurrence rule contains',
     {allDay: true},
     {recurring: daily},
     {start: '09:00', allDay: false},
   ],
   [
-    'on its first day when the repeat goes',
+    'on its first day after the recurrence is removed',
     {recurring: {...daily, rrule: 'FREQ=WEEKLY;BYDAY=MO'}},
     {recurring: null},
     {date: '2026-03-16'},
@@ -133,15 +133,15 @@ test.each<[string, object, object, object]>([
 const at = (day: number, hour: number, minute = 0) => new Date(2026, 2, day, hour, minute)
 test.each<[string, string, object, object, Date]>([
   [
-    'a task to another day',
+    'a task moved to another day',
     'Task',
     {scheduledAt: '2026-03-12T13:00'},
     {scheduledAt: '2026-03-14T13:00'},
     at(14, 12, 45),
   ],
-  ['an event to another hour', 'Event', lunch, {start: '15:00'}, at(12, 14, 45)],
+  ['an event moved to another time', 'Event', lunch, {start: '15:00'}, at(12, 14, 45)],
   [
-    'an event that becomes a whole day, to another one',
+    'an event moved to another day as all-day',
     'Event',
     lunch,
     {date: '2026-03-14', start: null, allDay: true},
@@ -157,7 +157,7 @@ test.each<[string, string, object, object, Date]>([
   expect(reminder!.remindAt).toBe(remindAt.toISOString())
 })
 
-test('a draft that is not there is asked for, until something else is said', () => {
+test('changing an unknown draft asks for clarification, until the next valid call', () => {
   const asked = after(milk, call('editEvent', {draftId: 't', title: 'Cream'}))
   expect(asked.clarification).toBe('Clarify which event to change or cancel.')
   expect(titles(asked)).toEqual(['Milk'])
@@ -174,7 +174,7 @@ test.each([
     {question: SMART_CAPTURE_RETRY_QUESTION},
     'That was not clear enough. Please say it again a little more precisely.',
   ],
-])('%s without words of the model asks in the user’s language', (name, args, question) => {
+])("%s without text from the model asks in the user's language", (name, args, question) => {
   const note = call('createNote', {title: 'Log', text: 'wind'}, 'n')
   const {clarification, notes} = after(note, call(name, args))
   expect(clarification).toBe(question)
@@ -182,17 +182,17 @@ test.each([
 })
 
 test.each([
-  ['the same but for case and blanks', 'createEvent', lunch, {...lunch, title: ' lunch '}, 1],
-  ['other details', 'createEvent', lunch, {...lunch, description: 'With Anna'}, 1],
-  ['another time', 'createEvent', lunch, {...lunch, start: '14:00'}, 2],
-  ['other details', 'createTask', {title: 'Milk'}, {title: 'Milk', description: 'Oat'}, 2],
-  ['no repeat', 'createTask', {title: 'Milk'}, {title: 'Milk', recurring: null}, 2],
+  ['differing only in case and spaces', 'createEvent', lunch, {...lunch, title: ' lunch '}, 1],
+  ['different description', 'createEvent', lunch, {...lunch, description: 'With Anna'}, 1],
+  ['different time', 'createEvent', lunch, {...lunch, start: '14:00'}, 2],
+  ['different description', 'createTask', {title: 'Milk'}, {title: 'Milk', description: 'Oat'}, 2],
+  ['no recurrence', 'createTask', {title: 'Milk'}, {title: 'Milk', recurring: null}, 2],
   ['no reminders', 'createTask', {title: 'Milk'}, {reminders: [], title: 'Milk'}, 1],
-])('without ids, %s: %s', (_difference, name, first, second, count) => {
+])('without IDs, %s: %s', (_difference, name, first, second, count) => {
   expect(titles(after(call(name, first), call(name, second)))).toHaveLength(count)
 })
 
-test('a project and a person have to be known', () => {
+test('unknown projects and assignees are ignored', () => {
   const given = {title: 'Sand', assigneeId: 'anna'}
   const [boat, ghost] = after(
     call('createTask', {...given, workspaceId: 'boat'}, '1'),
@@ -202,7 +202,7 @@ test('a project and a person have to be known', () => {
   expect(ghost?.draft).toEqual({id: '2', title: 'Sand'})
 })
 
-test('an agent takes over from a person, and a person from an agent', () => {
+test('assigning an agent removes the person, and vice versa', () => {
   const withAnna = after(
     call('createTask', {title: 'Sand', workspaceId: 'boat', assigneeId: 'anna'}, 't'),
   )
@@ -220,7 +220,7 @@ test('an agent takes over from a person, and a person from an agent', () => {
   expect(back.tasks[0]?.draft).toMatchObject({assignee: anna, assigneeAgentId: null})
 })
 
-test('after a failure only what failed stays, each with its own status', () => {
+test('after a failure only failed drafts remain', () => {
   const drafts = after(
     call('createTask', {title: 'Saved'}),
     call('createTask', {title: 'Failed'}),
@@ -244,7 +244,7 @@ test('after a failure only what failed stays, each with its own status', () => {
   expect(new Set(kept.tasks.map(({key}) => key)).size).toBe(2)
 })
 
-test('what the user changes in a draft leaves its name alone', () => {
+test("manual edits keep the draft's ID, and an empty title keeps the old one", () => {
   const drafts = after(milk, call('createNote', {title: 'Log', text: 'Wind'}, 'n'))
   const [task] = drafts.tasks
   const [note] = drafts.notes

@@ -37,24 +37,24 @@ import {getEventDraftDedupeKey, getTaskDraftDedupeKey} from './draftDedupeKey'
 
 export type CreationStatus = 'pending' | 'creating' | 'created' | 'error'
 
-/** A draft with what the user decided about it and what became of that. */
+/** A draft with its selection and creation status. */
 export interface DetectedDraft<Draft> {
-  /** Stays the same when the list gets shorter. */
+  /** Stays the same when other drafts are removed. */
   key: string
   draft: Draft
-  /** Whether it is to be created; only tasks can be left out. */
+  /** Whether the draft will be created. Only tasks can be deselected. */
   isSelected: boolean
   status: CreationStatus | null
 }
 
-/** What was made of the user's words so far. Nothing of it is saved. */
+/** The drafts created by voice input, which aren't saved yet. */
 export interface DetectedDrafts {
   tasks: readonly DetectedDraft<SmartCaptureTaskDraft>[]
   events: readonly DetectedDraft<SmartCaptureEventDraft>[]
   notes: readonly DetectedDraft<SmartCaptureNoteDraft>[]
-  /** A question to the user. */
+  /** The model's question to the user. */
   clarification: string | null
-  /** Drafts ever added, which names those that came without an id. */
+  /** Number of drafts ever added, used for the keys of drafts without an ID. */
   addedCount: number
 }
 
@@ -85,23 +85,25 @@ const withList = <Kind extends DraftKind>(
   list: ListOf<Kind>,
 ): DetectedDrafts => ({...drafts, [LISTS[kind]]: list})
 
-/** Adds a draft, unless it is there already: by its id or, without one, by what it says. */
-function add<Kind extends DraftKind>(
+/**
+ * Adds a draft unless the list already contains it. Drafts without an ID are compared by content.
+ */
+function addDraft<Kind extends DraftKind>(
   drafts: DetectedDrafts,
   kind: Kind,
   draft: DraftOf[Kind],
-  sign?: (draft: DraftOf[Kind]) => string,
+  getDedupeKey?: (draft: DraftOf[Kind]) => string,
 ): DetectedDrafts {
   const list = listOf(drafts, kind)
   const isSame = (other: DraftOf[Kind]) =>
-    draft.id ? other.id === draft.id : sign?.(other) === sign?.(draft)
+    draft.id ? other.id === draft.id : getDedupeKey?.(other) === getDedupeKey?.(draft)
   if (list.some(other => isSame(other.draft))) return drafts
   const key = getCreationKey(kind, draft, drafts.addedCount)
   const added = {key, draft, isSelected: true, status: null}
   return {...withList(drafts, kind, [...list, added]), addedCount: drafts.addedCount + 1}
 }
 
-/** Changes one draft by its key; without a `change` it goes. */
+/** Updates the draft with this key, or removes it if `change` is missing. */
 function updateOrRemoveDraft<Kind extends DraftKind>(
   drafts: DetectedDrafts,
   kind: Kind,
@@ -115,7 +117,7 @@ function updateOrRemoveDraft<Kind extends DraftKind>(
   return withList(drafts, kind, changed)
 }
 
-// What the model asks for
+// Tool calls of the model
 
 export interface Account {
   workspaces: readonly Workspace[]
@@ -128,7 +130,7 @@ interface Call {
   callId?: string
 }
 
-const TARGETS: Partial<Record<string, DraftKind>> = {
+const DRAFT_KIND_OF_TOOL: Partial<Record<string, DraftKind>> = {
   editTask: 'task',
   deleteTask: 'task',
   editEvent: 'event',
@@ -138,18 +140,18 @@ const TARGETS: Partial<Record<string, DraftKind>> = {
   deleteNote: 'note',
 }
 
-/** Whoever gets a task takes it from whoever had it. */
+/** A task has one assignee, so a new person or agent replaces the previous one. */
 function clearOtherAssignee(patch: ToolArguments): Partial<SmartCaptureTaskDraft> {
   if ('assigneeAgentId' in patch) return {assigneeId: null, assignee: null}
   return 'assigneeId' in patch ? {assigneeAgentId: null, assigneeAgent: null} : {}
 }
 
-/** "At three" ends a whole day and says nothing of the end, which goes along. */
+/** A new start time turns off all-day and moves the end by the same amount. */
 function shiftEndWithStart(
   {start, end, allDay}: SmartCaptureEventDraft,
-  said: ToolArguments,
+  changes: ToolArguments,
 ): Partial<SmartCaptureEventDraft> {
-  const time = timeToMinutes(said.start)
+  const time = timeToMinutes(changes.start)
   if (time === null) return {}
   if (allDay || timeToMinutes(start) === null) return {allDay: false, end: null}
   if (timeToMinutes(end) === null) return {}
@@ -159,29 +161,32 @@ function shiftEndWithStart(
   }
 }
 
-/** A repeat that goes leaves the day and the hour that only it has named. */
-const startLeftBy = (task: SmartCaptureTaskDraft, said: object) =>
-  endsRepeat(task, said) ? getStart(task) : {}
+/** When the recurrence is removed, keeps the date and time that only the rule contained. */
+const keepStartOfRemovedRule = (task: SmartCaptureTaskDraft, changes: object) =>
+  removesRecurrence(task, changes) ? getStart(task) : {}
 
-const dayLeftBy = (event: SmartCaptureEventDraft, said: object) =>
-  endsRepeat(event, said) ? {date: moveToFirstRuleDay(event.date, event.recurring!)} : {}
+const keepDayOfRemovedRule = (event: SmartCaptureEventDraft, changes: object) =>
+  removesRecurrence(event, changes) ? {date: moveToFirstRuleDay(event.date, event.recurring!)} : {}
 
-const endsRepeat = ({recurring}: {recurring?: unknown}, said: {recurring?: unknown}) =>
-  Boolean(recurring) && 'recurring' in said && !said.recurring
+const removesRecurrence = ({recurring}: {recurring?: unknown}, changes: {recurring?: unknown}) =>
+  Boolean(recurring) && 'recurring' in changes && !changes.recurring
 
-/** "Every day at nine" can name the hour of an all-day event only in the rule. */
-function startInRule(
+/**
+ * For "every day at nine" the model may set the time only in the rule; a timed rule turns off
+ * all-day.
+ */
+function getStartFromRule(
   {start}: SmartCaptureEventDraft,
-  said: ToolArguments,
+  changes: ToolArguments,
 ): Partial<SmartCaptureEventDraft> {
-  const time = getRuleTime(said.recurring)
+  const time = getRuleTime(changes.recurring)
   const isAllDay = timeToMinutes(start) === null
-  return time && isAllDay && !('start' in said) && !said.allDay
+  return time && isAllDay && !('start' in changes) && !changes.allDay
     ? {start: time.slice('T'.length, 'T00:00'.length), end: null, allDay: false}
     : {}
 }
 
-/** Reminders move with a draft, unless new ones were dictated with its new time. */
+/** Moves reminders with the draft's time, unless the same call set new ones. */
 const moveDraftReminders = <Draft extends {reminders?: Reminder[]}>(
   before: Draft,
   after: Draft,
@@ -203,14 +208,14 @@ function createDraft(
       agents,
     )
     const draft = withSmartCaptureDraftId(normalizeTaskDraft(task), callId)
-    return add(drafts, 'task', draft, getTaskDraftDedupeKey)
+    return addDraft(drafts, 'task', draft, getTaskDraftDedupeKey)
   }
   if (name === 'createEvent') {
     const draft = withSmartCaptureDraftId(args as unknown as SmartCaptureEventDraft, callId)
-    return add(drafts, 'event', draft, getEventDraftDedupeKey)
+    return addDraft(drafts, 'event', draft, getEventDraftDedupeKey)
   }
   if (name === 'createNote') {
-    return add(drafts, 'note', withSmartCaptureDraftId(normalizeNoteDraft(args), callId))
+    return addDraft(drafts, 'note', withSmartCaptureDraftId(normalizeNoteDraft(args), callId))
   }
   return drafts
 }
@@ -224,12 +229,12 @@ function changeDraft(
   switch (name) {
     case 'editTask':
       return updateOrRemoveDraft(drafts, 'task', key, task => {
-        // By itself: whether the old date had a time says nothing about the new one.
-        const said = normalizeTaskDraft(args)
+        // Normalized separately: whether the old date had a time doesn't apply to the new one.
+        const changes = normalizeTaskDraft(args)
         const merged = withRuleTime({
           ...task,
-          ...startLeftBy(task, said),
-          ...said,
+          ...keepStartOfRemovedRule(task, changes),
+          ...changes,
           ...clearOtherAssignee(args),
         })
         const changed = withKnownSmartCaptureTaskAssignment(merged, workspaces, agents)
@@ -239,8 +244,8 @@ function changeDraft(
       return updateOrRemoveDraft(drafts, 'event', key, event => {
         const changed = {
           ...event,
-          ...dayLeftBy(event, args),
-          ...startInRule(event, args),
+          ...keepDayOfRemovedRule(event, args),
+          ...getStartFromRule(event, args),
           ...shiftEndWithStart(event, args),
           ...args,
         }
@@ -253,11 +258,11 @@ function changeDraft(
         normalizeNoteDraft({text: normalizeDraftText(`${note.text}\n${String(args.text)}`)}, note),
       )
     default:
-      return updateOrRemoveDraft(drafts, TARGETS[name]!, key)
+      return updateOrRemoveDraft(drafts, DRAFT_KIND_OF_TOOL[name]!, key)
   }
 }
 
-/** Carries out a call that keeps to its tool's rules. */
+/** Applies a validated tool call to the drafts. */
 export function applySmartCaptureToolCall(
   before: DetectedDrafts,
   {name, args: given, callId}: Call,
@@ -265,7 +270,7 @@ export function applySmartCaptureToolCall(
 ): DetectedDrafts {
   if (name === 'needsClarification') {
     const question = firstText(given.question) ?? quickCreateCopy.clarifyWhat
-    // The model is always told so in Russian.
+    // The retry question is a fixed Russian text, so show a translated one.
     const isRefusal = question === SMART_CAPTURE_RETRY_QUESTION
     return {...before, clarification: isRefusal ? quickCreateCopy.sayAgain : question}
   }
@@ -275,7 +280,7 @@ export function applySmartCaptureToolCall(
   const drafts = {...before, clarification: null}
   const isWorkspaceKnown = account.workspaces.some(({id}) => id === given.workspaceId)
   const args = omit(given, isWorkspaceKnown ? ['draftId'] : ['draftId', 'workspaceId'])
-  const kind = TARGETS[name]
+  const kind = DRAFT_KIND_OF_TOOL[name]
   if (!kind) return createDraft(drafts, {name, args, callId}, account)
 
   const id = getSmartCaptureDraftId(given)
@@ -285,7 +290,7 @@ export function applySmartCaptureToolCall(
   return {...drafts, clarification: clarifyTarget(nouns[`${kind}Acc`])}
 }
 
-// What the user does
+// User actions
 
 export type DraftsAction =
   | {type: 'reset'}
@@ -295,7 +300,7 @@ export type DraftsAction =
   | {type: 'editTask'; key: string; values: Partial<SmartCaptureTaskDraft>}
   | {type: 'editEvent'; key: string; values: Partial<SmartCaptureEventDraft>}
   | {type: 'editNote'; key: string; title: string; text?: string}
-  /** Of the drafts with these keys; all others lose theirs. */
+  /** Sets the status of these drafts to pending and clears all others. */
   | {type: 'begin'; keys: readonly string[]}
   | {type: 'status'; key: string; status: CreationStatus}
   | {type: 'keepFailed'}
@@ -310,7 +315,7 @@ const mapAll = (
   notes: change(drafts.notes),
 })
 
-/** What the store has already can't be lost any more. */
+/** Returns the drafts that aren't created yet, which are the ones to persist. */
 export const getUncreated = (drafts: DetectedDrafts): DetectedDrafts =>
   mapAll(drafts, list =>
     list
@@ -334,14 +339,14 @@ export function draftsReducer(drafts: DetectedDrafts, action: DraftsAction): Det
     case 'editTask':
       return updateOrRemoveDraft(drafts, 'task', action.key, task => ({
         ...task,
-        ...startLeftBy(task, action.values),
+        ...keepStartOfRemovedRule(task, action.values),
         ...action.values,
         id: task.id,
       }))
     case 'editEvent':
       return updateOrRemoveDraft(drafts, 'event', action.key, event => ({
         ...event,
-        ...dayLeftBy(event, action.values),
+        ...keepDayOfRemovedRule(event, action.values),
         ...action.values,
         id: event.id,
       }))

@@ -1,22 +1,22 @@
 import {isRecord} from '@/auth/api/errors'
 import type {SmartCaptureEventDraft, SmartCaptureTaskDraft} from '@/voice/capture/types'
 
-const NOT_COMPARED = ['id', 'createdAt', 'updatedAt']
+const IGNORED_FIELDS = ['id', 'createdAt', 'updatedAt']
 
-/** The same text for equal values, in whatever order their fields came. */
+/** Returns the same JSON for equal values, regardless of the order of their fields. */
 const toCanonicalText = (value: unknown): string =>
   JSON.stringify(value, (_key, part: unknown) =>
     isRecord(part)
       ? Object.fromEntries(
           Object.keys(part)
-            .filter(name => !NOT_COMPARED.includes(name))
+            .filter(name => !IGNORED_FIELDS.includes(name))
             .sort()
             .map(name => [name, part[name]]),
         )
       : part,
   )
 
-/** Tells whether two drafts without an id say the same. */
+/** Returns a key that is equal for drafts with the same content. */
 export const getTaskDraftDedupeKey = (task: SmartCaptureTaskDraft): string =>
   toCanonicalText({
     assigneeAgentId: task.assigneeAgentId ?? null,

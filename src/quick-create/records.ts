@@ -20,11 +20,11 @@ import type {
 import {quickCreateCopy} from './copy'
 
 /**
- * What drafts become. Whoever speaks of a time means the clock at hand; the records hold instants, so
- * that a service elsewhere keeps the hour that was said.
+ * Converts drafts to records. Draft times are in the device's local time; records contain UTC
+ * timestamps, so the service's time zone doesn't matter.
  */
 
-/** Once, a reminder needs a time that can be read; those of a repeat are distances. */
+/** Drops reminders without a valid time. In a recurring item they are relative and need none. */
 const toReminders = ({
   reminders = [],
   recurring,
@@ -34,7 +34,7 @@ const toReminders = ({
 const withDeviceTimeZone = (rule: RecurringRule | null | undefined) =>
   rule && {...rule, timezone: getDeviceTimeZone()}
 
-/** "Every morning at nine" says when only in the repeat. */
+/** Returns the start. For "every morning at nine" only the recurrence rule contains it. */
 export function getStart({scheduledAt, scheduledHasTime, recurring}: SmartCaptureTaskDraft) {
   if (!recurring) return {scheduledAt, scheduledHasTime}
   return {
@@ -62,8 +62,8 @@ const ALL_DAY = '--:--'
 
 const LAST_MINUTE = 24 * 60 - 1
 
-/** An event without a stated end takes an hour, but doesn't reach into the next day. */
-const endAfter = (start: string) =>
+/** Returns the default end: one hour later, but on the same day. */
+const getDefaultEnd = (start: string) =>
   minutesToTime(Math.min((timeToMinutes(start) ?? 0) + 60, LAST_MINUTE))
 
 export function toEventFields({id: _id, ...draft}: SmartCaptureEventDraft): Partial<CalendarEvent> {
@@ -73,7 +73,7 @@ export function toEventFields({id: _id, ...draft}: SmartCaptureEventDraft): Part
     ...draft,
     ...(date && recurring && {date: moveToFirstRuleDay(date, recurring)}),
     start: isTimed ? start : ALL_DAY,
-    end: !isTimed ? ALL_DAY : end && end !== ALL_DAY ? end : endAfter(start),
+    end: !isTimed ? ALL_DAY : end && end !== ALL_DAY ? end : getDefaultEnd(start),
     allDay: !isTimed,
     reminders: toReminders(draft),
     recurring: withDeviceTimeZone(recurring),
@@ -87,7 +87,7 @@ export const toNoteFields = ({
   workspaceId,
 }: SmartCaptureNoteDraft): Partial<Note> => ({title, text, content, workspaceId})
 
-/** A draft as a task's card and the task editor show it. */
+/** Converts a draft to a task for the task card and the task editor. */
 export const toSmartCaptureTaskListCardTask = (
   draft: SmartCaptureTaskDraft,
   index: number,
@@ -100,14 +100,14 @@ export const toSmartCaptureTaskListCardTask = (
   workspaceId: draft.workspaceId ?? null,
 })
 
-/** A draft as the calendar draws it. */
+/** Converts a draft to an event for the calendar card. */
 export const toCalendarEvent = (draft: SmartCaptureEventDraft, index: number): CalendarEvent => ({
   ...toEventFields(draft),
   id: draft.id || `smart-capture-event-${index}`,
   title: draft.title.trim() || quickCreateCopy.event,
 })
 
-/** What the task editor hands out, as a draft holds it: times of the device's clock. */
+/** Converts the task editor's result to a draft, with local times. */
 export function toTaskDraft({
   workspace: _workspace,
   ...fields
@@ -117,13 +117,16 @@ export function toTaskDraft({
     ...fields,
     scheduledAt: onClock(fields.scheduledAt),
     deadline: onClock(fields.deadline),
-    // The editor says nothing of an agent that was taken away.
+    // The editor omits a removed agent, so set null explicitly.
     assigneeAgentId: fields.assigneeAgentId ?? null,
     assigneeAgent: fields.assigneeAgent ?? null,
   }
 }
 
-/** Without its last day, which would stay behind when the event is moved by voice: it takes one day. */
+/**
+ * Drops the last day, because moving the event by voice would leave it behind. The event becomes
+ * one day long.
+ */
 export const toEventDraft = ({
   workspace: _workspace,
   allDayEndDate: _end,

@@ -12,27 +12,27 @@ import {
 import {quickCreateCopy} from './copy'
 import type {DetectedDrafts, DraftsAction} from './detectedDrafts'
 
-/** How long the drafts show that they have been created. */
+/** How long the drafts are shown as created before the sheet closes. */
 const SUCCESS_MS = 700
 
-interface ApprovalSource {
+interface CreateSelectedDraftsOptions {
   drafts: DetectedDrafts
   change: Dispatch<DraftsAction>
-  /** Before anything is created. */
+  /** Called before the drafts are created. */
   onBegin: () => void
   onSaved: (count: number) => void
-  /** Every draft has been created. */
+  /** Called after all drafts were created. */
   onDone: () => void
 }
 
-/** Creates the drafts together. What fails stays in the list, to be tried again. */
+/** Creates the selected drafts. Failed ones stay in the list, so the user can retry. */
 export function useCreateSelectedDrafts({
   drafts,
   change,
   onBegin,
   onSaved,
   onDone,
-}: ApprovalSource) {
+}: CreateSelectedDraftsOptions) {
   const createTask = useDataSelector(data => data.createTask)
   const createEvent = useDataSelector(data => data.createEvent)
   const createNote = useDataSelector(data => data.createNote)
@@ -66,7 +66,7 @@ export function useCreateSelectedDrafts({
     change({type: 'keepFailed'})
     throw errors[0]
   }
-  const tell = (error: unknown) => {
+  const showError = (error: unknown) => {
     analytics.capture('smart capture save failed', getDraftCountProperties(batch))
     showErrorAlert(quickCreateCopy.createFailed, error, quickCreateCopy.tryAgain)
   }
@@ -75,7 +75,7 @@ export function useCreateSelectedDrafts({
     isApproving,
     canApprove: countSelectedDrafts(batch) > 0 && !isApproving,
     approveAll: () => {
-      if (countSelectedDrafts(batch) > 0) void run(() => create().catch(tell))
+      if (countSelectedDrafts(batch) > 0) void run(() => create().catch(showError))
     },
   }
 }

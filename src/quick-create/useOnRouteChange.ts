@@ -1,30 +1,30 @@
 import {useGlobalSearchParams, usePathname} from 'expo-router'
 import {useEffect, useEffectEvent, useRef} from 'react'
 
-/** Path and parameters change one after the other. */
-const SETTLING_MS = 100
+/** Path and parameters of a navigation change in separate renders. */
+const DEBOUNCE_MS = 100
 
 type Address = Record<string, unknown>
 
-/** A parameter that has only gone was taken: what it named is open. */
+/** Ignores removed parameters: a screen removes its own after handling it. */
 const isDifferentRoute = (before: Address, now: Address) =>
   Object.keys(now).some(name => String(now[name]) !== String(before[name]))
 
-/** Tells when the app goes elsewhere by itself, as after a tapped notification. */
+/** Calls `onOpened` when the app navigates, for example after a tapped notification. */
 export function useOnRouteChange(onOpened: () => void): void {
   const path = usePathname()
   const address = JSON.stringify({...useGlobalSearchParams(), path})
   const last = useRef(address)
-  const isElsewhere = useRef(false)
-  const tell = useEffectEvent(onOpened)
+  const hasRouteChanged = useRef(false)
+  const notify = useEffectEvent(onOpened)
   useEffect(() => {
-    // A screen may take its parameter at once.
-    isElsewhere.current ||= isDifferentRoute(JSON.parse(last.current), JSON.parse(address))
+    // Remembered until the timer fires, because a screen may remove its parameter at once.
+    hasRouteChanged.current ||= isDifferentRoute(JSON.parse(last.current), JSON.parse(address))
     last.current = address
     const timer = setTimeout(() => {
-      if (isElsewhere.current) tell()
-      isElsewhere.current = false
-    }, SETTLING_MS)
+      if (hasRouteChanged.current) notify()
+      hasRouteChanged.current = false
+    }, DEBOUNCE_MS)
     return () => clearTimeout(timer)
   }, [address])
 }

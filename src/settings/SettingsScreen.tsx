@@ -42,17 +42,20 @@ import {useNotificationSwitches} from './useNotificationSwitches'
 
 interface SettingsScreenProps {
   initialPanel: SettingsPanelId
-  /** The settings were opened by the end of Google Calendar's page. */
+  /** Set when Google Calendar's authorization page has led back to the settings. */
   googleCalendarCallback: boolean
   onGoogleCalendarCallbackHandled?: () => void
-  /** Closes the settings and resolves once they have gone, so that nothing is left over the sign-in. */
+  /**
+   * Closes the settings and resolves after the closing animation, so the sheet doesn't cover the
+   * sign-in screen.
+   */
   onBeforeSessionExit: () => Promise<void>
-  /** Closes the settings and shows the tutorial's steps. */
+  /** Closes the settings and expands the tutorial on the Today screen. */
   onOpenOnboarding?: () => void
   onRequestAiConsent: () => Promise<boolean>
 }
 
-/** One panel at a time, under its title. A panel that there isn't opens the overview. */
+/** Shows one settings panel with its title, or the overview. */
 export function SettingsScreen({
   initialPanel,
   googleCalendarCallback,
@@ -70,7 +73,8 @@ export function SettingsScreen({
   const deletions = useAccountDeletionHandlers(onBeforeSessionExit)
   const signOut = useSignOut(onBeforeSessionExit)
   const refreshEvents = useDataSelector(data => data.refreshEvents)
-  // A panel that is opened again has no return to deal with any more.
+  // Set only until the return from Google Calendar is handled, so that reopening the panel doesn't
+  // handle it again.
   const [hasReturned, setHasReturned] = useState(googleCalendarCallback)
   const [timeRange, setTimeRange] = useState<TimeRangeTarget | null>(null)
   const [requested, openPanel] = useState(initialPanel)
@@ -271,7 +275,7 @@ const styles = StyleSheet.create({
     gap: 12,
     paddingHorizontal: 20,
     paddingBottom: 14,
-    // It takes the focus only to be read out.
+    // The header receives focus only for screen readers, so it needs no focus ring.
     outlineStyle: 'solid',
     outlineWidth: 0,
   },

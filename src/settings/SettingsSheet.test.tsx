@@ -32,7 +32,7 @@ jest.mock('@/auth/AuthProvider', () => ({
   ...jest.requireActual<object>('@/auth/AuthProvider'),
   syncDeviceSettings: async () => 'en',
 }))
-/** Chooses what the alert asks about. */
+/** Presses the alert's last button. */
 jest.mock('@/platform/alerts', () => ({
   showAlert: (title: string, message?: string, buttons: {onPress?: () => void}[] = []) => {
     mockSteps.push(`${title}: ${message}`)
@@ -50,7 +50,7 @@ interface SheetProps {
   children: ReactNode
 }
 
-/** Takes a moment to close, as the real one does. */
+/** Closes asynchronously, like the real sheet. */
 function MockBottomSheet({ref, visible, onClose, onDismissed, children}: SheetProps) {
   const wasVisible = useRef(false)
   useImperativeHandle(ref, () => ({
@@ -126,7 +126,7 @@ beforeEach(() => {
   i18n.setLanguage('en')
 })
 
-test('signing out asks first, then waits for the settings to close', async () => {
+test('signing out asks for confirmation, then waits until the settings are closed', async () => {
   mockPath = '/settings'
   await render(app(session()))
   await press('Sign out')
@@ -146,7 +146,7 @@ test('signing out asks first, then waits for the settings to close', async () =>
 test.each([
   ['a PIN', true, 'PIN is enabled.', 'Change PIN', 'remove'],
   ['no PIN', false, 'PIN is not set.', 'Set PIN', 'set'],
-])('with %s the row and its switch lead to the right form', async (_case, pinEnabled, ...rest) => {
+])('with %s the row and its switch open the right form', async (_case, pinEnabled, ...rest) => {
   const [status, title, asked] = rest
   const auth = session({
     pinEnabled,
@@ -159,7 +159,7 @@ test.each([
   const control = screen.getByRole('switch', {name: title})
   await fireEvent.press(control)
   expect(mockSteps).toEqual(['set', asked])
-  // Only the form can change it.
+  // The switch changes only after the form was submitted.
   expect(control.props.accessibilityState.checked).toBe(pinEnabled)
 })
 
@@ -182,10 +182,10 @@ test.each([
 })
 
 test.each([
-  ['the service’s words', new ApiError(422, '…', {message: 'Try tomorrow'}), 'Try tomorrow'],
-  ['a page of some server', new ApiError(502, '<html>', '<html>'), 'Try again.'],
+  ['a message from the service', new ApiError(422, '…', {message: 'Try tomorrow'}), 'Try tomorrow'],
+  ['an HTML error page', new ApiError(502, '<html>', '<html>'), 'Try again.'],
   ['no connection', new TypeError('Failed to fetch'), 'Try again.'],
-])('AI that could not be switched off stays on: %s', async (_case, failure, message) => {
+])('if turning off AI features fails, the switch stays on: %s', async (_case, failure, message) => {
   const {apiFetch} = session()
   const auth = session({
     apiFetch: async (path, options) => {
@@ -241,7 +241,7 @@ test.each([
   expect(mockSteps.slice(1)).toEqual([...steps, `${name}: ${told}`])
 })
 
-test('a deleted account leaves the device before the sign-in shows', async () => {
+test("a deleted account's data is removed from the device before the session ends", async () => {
   await render(app(deletingSession(false), 'data'))
   await press('Delete account')
   await waitFor(() => expect(mockSteps).toContain('session ended'))
@@ -253,7 +253,7 @@ test('a deleted account leaves the device before the sign-in shows', async () =>
   ])
 })
 
-test('a language that could not be saved gives way to the stored one', async () => {
+test('a language that could not be saved is rolled back', async () => {
   let fail = () => {}
   const {apiFetch} = session()
   const auth = session({
@@ -270,7 +270,7 @@ test('a language that could not be saved gives way to the stored one', async () 
   expect(screen.getByRole('radio', {name: 'English'})).toBeChecked()
 })
 
-test('a choice that the service keeps, though its answer got lost, brings no alarm', async () => {
+test('a change that was saved shows no error when only the response was lost', async () => {
   let lang = 'en'
   const apiFetch: AuthContextValue['apiFetch'] = async (path, options) => {
     if (options?.method === 'PATCH') {
@@ -285,7 +285,7 @@ test('a choice that the service keeps, though its answer got lost, brings no ala
   expect(mockSteps).toEqual([])
 })
 
-test('a stored language that the app doesn’t speak is shown, and the texts stay as they are', async () => {
+test("a saved language that the app doesn't support leaves the texts in the current language", async () => {
   const user = {...anna, id: 'carl'}
   const apiFetch = async (path: string) => (path === '/users/me' ? user : {lang: 'de'})
   await render(app(session({user, apiFetch})))
@@ -294,13 +294,13 @@ test('a stored language that the app doesn’t speak is shown, and the texts sta
   expect(i18n.language).toBe('en')
 })
 
-test('the back key leads from a panel to the overview', async () => {
+test('the back button returns from a panel to the overview', async () => {
   await render(app(session(), 'language'))
   await act(async () => DeviceEventEmitter.emit('hardwareBackPress'))
   expect(screen.getByText('Sign out')).toBeTruthy()
 })
 
-test('settings that never loaded change nobody’s language, and nothing is said of them', async () => {
+test('settings that failed to load neither change the language nor show default values', async () => {
   const user = {...anna, id: 'boris'}
   const auth = session({user, apiFetch: () => Promise.reject(new TypeError('Failed to fetch'))})
   await render(app(auth))
@@ -312,7 +312,7 @@ test('settings that never loaded change nobody’s language, and nothing is said
   expect(screen.queryAllByRole('radio', {checked: true})).toEqual([])
 })
 
-test('whoever forgot the PIN finds the settings shut until the next sign-in', async () => {
+test("signing out closes the settings, and the next sign-in doesn't reopen them", async () => {
   const {rerender} = await render(app(session()))
   expect(screen.getByText('Settings')).toBeTruthy()
   mockPath = '/auth'

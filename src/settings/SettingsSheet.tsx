@@ -33,25 +33,25 @@ export function SettingsSheet({
   const isPresented = useRef(false)
   const afterClosing = useRef<() => void>(undefined)
   const [panel, setPanel] = useState(initialPanel)
-  // A sheet that slides away keeps its panel.
+  // Keeps the panel while the closing animation runs.
   if (visible && panel !== initialPanel) setPanel(initialPanel)
 
   useEffect(() => {
     if (visible) isPresented.current = true
   }, [visible])
 
-  function reportClosed() {
+  function handleDismissed() {
     isPresented.current = false
-    // Whoever hid the sheet has not left its route yet.
+    // If the sheet was closed by its owner, the settings route is still open; `onClose` leaves it.
     if (!visible) onClose()
-    goOn()
+    runAfterClosing()
   }
-  function goOn() {
+  function runAfterClosing() {
     afterClosing.current?.()
     afterClosing.current = undefined
   }
-  // A sign-out that waits for the sheet must not wait for one that is gone.
-  useEffect(() => goOn, [])
+  // Resolves a pending sign-out when the sheet is unmounted.
+  useEffect(() => runAfterClosing, [])
 
   function closeBeforeSessionExit(): Promise<void> {
     if (!isPresented.current) {
@@ -70,7 +70,7 @@ export function SettingsSheet({
         ref={sheet}
         visible={visible}
         onClose={onClose}
-        onDismissed={reportClosed}
+        onDismissed={handleDismissed}
         snapPoints={SNAP_POINTS}
         title={settingsCopy.title}
         backdropOpacity={0.28}
@@ -86,7 +86,7 @@ export function SettingsSheet({
           onBeforeSessionExit={closeBeforeSessionExit}
           onOpenOnboarding={() => {
             onClose()
-            // Each request differs, so that the steps unfold every time.
+            // A new value each time, so the checklist expands again.
             router.replace({pathname: '/', params: {expandOnboarding: String(Date.now())}})
           }}
           onRequestAiConsent={() =>

@@ -7,7 +7,7 @@ import {useSettingsRequest, useSettingsSheet} from './SettingsSheetProvider'
 
 const SettingsSheet = lazyComponent(() => import('./SettingsSheet'), 'SettingsSheet')
 
-/** Stands once beside the routes: the settings open over whichever of them is shown. */
+/** Rendered once next to the routes, so the settings can open over any screen. */
 export function SettingsSheetHost() {
   const {isAuthenticated, isBootstrapping} = useAuth()
   const {closeSettings} = useSettingsSheet()
@@ -15,7 +15,7 @@ export function SettingsSheetHost() {
   const router = useRouter()
   const path = usePathname()
 
-  // Whoever has to sign in first, for example after a forgotten PIN, finds no settings in the way.
+  // Closes the settings when the user must sign in, for example after a forgotten PIN.
   const isSignInDue = !isAuthenticated && isAuthRoute(path)
   useEffect(() => {
     if (isSignInDue && request) closeSettings()
@@ -30,7 +30,7 @@ export function SettingsSheetHost() {
 
   return (
     <SettingsSheet
-      // A link may open them while the session is still being restored or unlocked.
+      // A deep link may open the settings before the session is restored or unlocked.
       visible={request !== null && !isSignInDue && (isAuthenticated || !isBootstrapping)}
       initialPanel={request?.panel}
       googleCalendarCallback={request?.googleCalendarCallback}

@@ -3,7 +3,7 @@ import type {SettingsPanelId} from './types'
 
 export interface SettingsSheetRequest {
   panel?: SettingsPanelId
-  /** The sheet was opened by the return from Google Calendar's authorization page. */
+  /** Set when Google Calendar's authorization page has led back to the app. */
   googleCalendarCallback?: boolean
   onGoogleCalendarCallbackHandled?: () => void
 }
@@ -14,19 +14,19 @@ export interface SettingsSheetControls {
   closeSettings: () => void
 }
 
-const inert: SettingsSheetControls = {
+const noopControls: SettingsSheetControls = {
   isSettingsOpen: false,
   openSettings: () => {},
   closeSettings: () => {},
 }
 
-const ControlsContext = createContext(inert)
+const ControlsContext = createContext(noopControls)
 const RequestContext = createContext<SettingsSheetRequest | null>(null)
 
 export function SettingsSheetProvider({children}: {children: ReactNode}) {
   const [request, setRequest] = useState<SettingsSheetRequest | null>(null)
   const isSettingsOpen = request !== null
-  // Readers of the controls follow only whether the sheet is open.
+  // Consumers of the controls rerender only when the sheet opens or closes.
   const controls = useMemo(
     () => ({
       isSettingsOpen,
@@ -44,5 +44,5 @@ export function SettingsSheetProvider({children}: {children: ReactNode}) {
 
 export const useSettingsSheet = () => useContext(ControlsContext)
 
-/** What the open sheet was asked for; null while it is closed. */
+/** Returns the options the sheet was opened with, or null while it is closed. */
 export const useSettingsRequest = () => useContext(RequestContext)

@@ -10,7 +10,7 @@ export type TimeRangeTarget = 'work' | 'break'
 
 interface TimeRangePickerModalProps {
   settings: UserSettings
-  /** The range to change; null while the picker is closed. */
+  /** The time range to edit, or null while the picker is closed. */
   target: TimeRangeTarget | null
   onCancel: () => void
   onDone: (range: {start: string; end: string}) => void

@@ -2,7 +2,7 @@ import {getTimeZoneOffset} from '@/data/recurrence/zones'
 import {MINUTE_MS, twoDigits} from '@/i18n/units'
 import type {ThemePreference} from '@/ui/theme/ThemeProvider'
 
-/** Every language under its own name, whatever language the app is in. */
+/** Each language is listed under its own name. */
 export const SETTINGS_LANGUAGE_OPTIONS = [
   {label: 'English', value: 'en'},
   {label: 'Русский', value: 'ru'},
@@ -15,7 +15,7 @@ export const APPEARANCE_OPTIONS = [
   {labelKey: 'appearanceDark', value: 'dark'},
 ] as const satisfies {labelKey: string; value: ThemePreference}[]
 
-/** Cities are called the same in every language. */
+/** City names aren't translated. */
 export const SETTINGS_TIMEZONE_PRESETS = [
   {label: 'London', value: 'Europe/London'},
   {label: 'Berlin', value: 'Europe/Berlin'},
@@ -40,11 +40,11 @@ export const DAILY_LOAD_OPTIONS = [
   {labelKey: 'high', value: '12h'},
 ] as const
 
-/** The zone under its city's name, where it is one of the presets. */
+/** Returns the city of a preset time zone, or else the IANA name. */
 export const timezoneName = (timezone: string): string =>
   SETTINGS_TIMEZONE_PRESETS.find(({value}) => value === timezone)?.label ?? timezone
 
-/** "GMT+5:30" as of now; empty for a zone that there isn't. */
+/** Returns for example "GMT+5:30", or "" for an unknown time zone. */
 export function getTimezoneOffsetLabel(timezone: string, now = new Date()): string {
   const offset = getTimeZoneOffset(now, timezone)
   if (offset === null) return ''

@@ -6,10 +6,10 @@ import {requestDeletion} from './requestDeletion'
 
 async function setUp() {
   i18n.setLanguage('en')
-  const world = createTestService()
-  const device = createSessionDevice(world.service)
+  const testService = createTestService()
+  const device = createSessionDevice(testService.service)
   const session = await device.start()
-  await session.get().loginWithEmail(world.email, world.password)
+  await session.get().loginWithEmail(testService.email, testService.password)
   await flushPromises()
   const ask = async (what: 'account' | 'data') => {
     if (what === 'account') session.get().beginAccountDeletion()
@@ -21,11 +21,11 @@ async function setUp() {
     await flushPromises()
     return () => outcome
   }
-  return {...world, device, ask}
+  return {...testService, device, ask}
 }
 
 test.each(['account', 'data'] as const)(
-  'deleting the %s counts as done when only the answer got lost',
+  'deleting the %s succeeds if only the response was lost',
   async what => {
     const {control, device, ask} = await setUp()
     control.intercept({method: 'DELETE', path: '/account/**', loses: 'reply'})
@@ -36,7 +36,7 @@ test.each(['account', 'data'] as const)(
 )
 
 test.each(['account', 'data'] as const)(
-  'the %s is deleted when a gateway failed and nothing is left at the second try',
+  'deleting the %s succeeds if a gateway failed and the retry returns 404',
   async what => {
     const {control, device, ask} = await setUp()
     control.intercept({method: 'DELETE', path: '/account/**', status: 502, page: ''})
@@ -47,7 +47,7 @@ test.each(['account', 'data'] as const)(
   },
 )
 
-test('a deletion that takes two minutes is waited for, and one without any answer isn’t called failed', async () => {
+test('a deletion may take two minutes, and without any response the outcome is reported as unknown', async () => {
   const {control, device, ask} = await setUp()
   control.intercept({method: 'DELETE', path: '/account/data', delayMs: 120_000})
   const slow = await ask('data')
@@ -60,14 +60,14 @@ test('a deletion that takes two minutes is waited for, and one without any answe
   expect(lost()).toContain('can’t tell whether')
 })
 
-test('without a connection nothing is asked for, and the failure is certain', async () => {
+test('without a connection no deletion is requested, and the error is definite', async () => {
   const {control, ask} = await setUp()
   control.intercept({path: '/users/me', loses: 'request'})
   expect((await ask('data'))()).not.toContain('can’t tell whether')
   expect(control.requests({method: 'DELETE'})).toEqual([])
 })
 
-test('a refusal is told at once', async () => {
+test('a refusal is shown immediately', async () => {
   const {control, ask} = await setUp()
   control.intercept({
     method: 'DELETE',

@@ -11,20 +11,20 @@ interface DeletionDependencies {
   isAccountGone: () => boolean
 }
 
-/** Deletes the account, or all of its data, and resolves once the service has done so. */
+/** Deletes the account or all of its data. Resolves after the service has confirmed it. */
 export async function requestDeletion(
   what: 'account' | 'data',
   {apiFetch, isAccountGone}: DeletionDependencies,
 ): Promise<void> {
   const [path, confirmation] =
     what === 'account' ? ['/account', 'DELETE_ACCOUNT'] : ['/account/data', 'DELETE_DATA']
-  // Fails without a connection, so that a later failure means an unknown outcome.
+  // Fails if offline. After this check, a missing response means that the outcome is unknown.
   await apiFetch('/users/me', {timeoutMs: REACHABLE_TIMEOUT_MS})
   try {
     await sendOnce(apiFetch)(path, {
       method: 'DELETE',
       body: JSON.stringify({confirmation}),
-      // The service may need minutes to delete years of records.
+      // Deleting many records may take the service minutes.
       timeoutMs: AI_TIMEOUT_MS,
     })
   } catch (error) {

@@ -21,7 +21,7 @@ test.each([
 test.each([
   [['fri', 'mon', 'tue', 'wed', 'thu'], 'Europe/Moscow', 'Moscow · Mon-Fri · 09:00-18:00'],
   [['sun', 'mon'], 'Europe/Paris', 'Europe/Paris · Sun, Mon · 09:00-18:00'],
-])('the days %j in %s read %s', (workingDays, timezone, text) => {
+])('working days %j in %s are summarized as %s', (workingDays, timezone, text) => {
   i18n.setLanguage('en')
   expect(describeSchedule(normalizeSettings({workingDays, timezone}))).toBe(text)
 })

@@ -11,11 +11,11 @@ function workingDaysText(days: readonly string[]): string {
   return days.map(day => names[day] ?? '').join(', ')
 }
 
-/** "09:00-18:00"; a time may be missing. */
+/** Returns for example "09:00-18:00"; a missing time is "--:--". */
 export const hoursText = (start: string | null, end: string | null) =>
   `${start ?? '--:--'}-${end ?? '--:--'}`
 
-/** "Moscow · Mon-Fri · 09:00-18:00" */
+/** Returns for example "Moscow · Mon-Fri · 09:00-18:00". */
 export const describeSchedule = (settings: UserSettings): string =>
   [
     timezoneName(settings.timezone),

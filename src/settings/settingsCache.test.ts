@@ -19,7 +19,7 @@ const serviceOf = (user: UserProfile) =>
     path === '/users/me' ? user : {lang: 'es', breakTimeStart: null},
   )
 
-test('one load serves everybody who asks meanwhile', async () => {
+test('concurrent preloads share one request', async () => {
   const apiFetch = serviceOf(anna)
   const loads = [preloadSettingsData(apiFetch, anna), preloadSettingsData(apiFetch, anna)]
   const [data] = await Promise.all(loads)
@@ -28,7 +28,7 @@ test('one load serves everybody who asks meanwhile', async () => {
   expect(data?.baseLoadedAt).not.toBeNull()
 })
 
-test('whatever the service puts in a field, profile and settings can be shown', async () => {
+test('profile and settings can be rendered whatever values their fields contain', async () => {
   const links = [{provider: 'email', providerUserId: 'anna@tandeo.example'}]
   const profile = {...anna, firstName: 'Anna', avatarUrl: null, authProviders: links}
   for (const odd of [null, 7, true, 'x', {}, {length: 3}, [], [null, 7, {}]]) {
@@ -48,12 +48,12 @@ test('whatever the service puts in a field, profile and settings can be shown', 
   expect((await loadBaseSettingsData(async () => profile, anna)).user).toBe(profile)
 })
 
-test('a failed load leaves what was there', async () => {
+test('a failed load keeps the cached settings', async () => {
   const before = getCachedSettingsData()
   expect(await preloadSettingsData(() => Promise.reject(new Error('offline')), anna)).toBe(before)
 })
 
-test('what was loaded for one user never shows for the next', async () => {
+test('settings loaded for one user are never shown to another', async () => {
   const forAnna = preloadSettingsData(serviceOf(anna), anna)
   const forBoris = preloadSettingsData(serviceOf(boris), boris)
   expect(getCachedSettingsData()).toMatchObject({user: boris, settings: {lang: 'ru'}})
@@ -61,7 +61,7 @@ test('what was loaded for one user never shows for the next', async () => {
   expect(getCachedSettingsData()).toMatchObject({user: boris, baseLoadedAt: null})
 })
 
-test('quick changes arrive in their order, and nothing late takes back the newest', async () => {
+test("quick changes are sent in order, and late responses don't overwrite the latest", async () => {
   const answers: (() => void)[] = []
   const sent: string[] = []
   let stored = 'ru'
@@ -94,7 +94,7 @@ test('quick changes arrive in their order, and nothing late takes back the newes
   expect(shown()).toBe('en')
 })
 
-test('what could not be saved is no longer shown, with or without a connection', async () => {
+test('changes that could not be saved are rolled back', async () => {
   await loadBaseSettingsData(serviceOf(anna), anna)
   const refuse: ApiFetch = () => Promise.reject(new Error('offline'))
   const saves = [saveSettings(refuse, {lang: 'en'}), saveSettings(refuse, {timeFormat: '12h'})]
@@ -110,23 +110,23 @@ const record = {lang: 'es', weekStartsOn: 'sunday', workingDays: ['sat'], timeFo
 const saved = {...record, timeFormat: '12h'}
 
 test.each([
-  ['an empty reply', undefined, saved],
-  ['no settings', {success: true}, saved],
+  ['an empty response', undefined, saved],
+  ['a response without settings', {success: true}, saved],
   ['only the changed field', {timeFormat: '12h'}, saved],
-  ['the record', {...saved, lang: 'en'}, {...saved, lang: 'en'}],
+  ['the whole record', {...saved, lang: 'en'}, {...saved, lang: 'en'}],
   [
-    'the record without working days',
+    'the whole record without working days',
     {lang: 'es', timeFormat: '12h'},
     {...saved, workingDays: DEFAULT_SETTINGS.workingDays},
   ],
-])('a saved setting leaves the others as they are: %s', async (_case, reply, shown) => {
+])('saving one setting keeps the others: %s', async (_case, reply, shown) => {
   await loadBaseSettingsData(async path => (path === '/users/me' ? anna : record), anna)
   await saveSettings(async () => reply, {timeFormat: '12h'})
   expect(getCachedSettingsData().settings).toMatchObject(shown)
 })
 
 test.each([[undefined], [null], [{}], [{lang: null}]])(
-  'the app keeps its language when the account has none: %j',
+  'the app keeps its language if the account has none: %j',
   async reply => {
     i18n.setLanguage('en')
     await loadBaseSettingsData(async path => (path === '/users/me' ? anna : reply), anna)
@@ -137,11 +137,11 @@ test.each([[undefined], [null], [{}], [{lang: null}]])(
   },
 )
 
-test('a text in place of the settings is a failed load', async () => {
+test('a string instead of settings is a failed load', async () => {
   await expect(loadBaseSettingsData(async () => 'OK', anna)).rejects.toThrow(TypeError)
 })
 
-test('a change that never gets an answer gives way to those after it', async () => {
+test("a change that times out doesn't block the next ones", async () => {
   jest.useFakeTimers()
   const silent: ApiFetch = (_path, options) =>
     new Promise((_resolve, reject) => {
@@ -155,7 +155,7 @@ test('a change that never gets an answer gives way to those after it', async () 
   expect(getCachedSettingsData().settings.lang).toBe('es')
 })
 
-test('an empty working week reads as Monday to Friday', () => {
+test('an empty working week is replaced by Monday to Friday', () => {
   expect(normalizeSettings({workingDays: []}).workingDays).toHaveLength(5)
   expect(normalizeSettings({workingDays: ['sun']}).workingDays).toEqual(['sun'])
 })

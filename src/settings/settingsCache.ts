@@ -9,37 +9,37 @@ import {createStore} from '@/platform/createStore'
 import {createSerialQueue} from '@/platform/createSerialQueue'
 import {DEFAULT_SETTINGS, normalizeSettings, type UserSettings} from './userSettings'
 
-/** What the settings show at once when they open. Lives as long as the app runs. */
+/** In-memory cache of settings and profile, so that the settings screen opens without a request. */
 export interface SettingsData {
   settings: UserSettings
   user: UserProfile | null
-  /** When these were last loaded or saved; null while only the defaults are here. */
+  /** When the settings were last loaded or saved; null while they are defaults. */
   baseLoadedAt: number | null
-  /** The device language that the account had received when these were loaded. */
+  /** The device language that the account had when its settings were loaded. */
   deviceLanguage: AppLocale | null
 }
 
 type User = UserProfile | null | undefined
 
-const empty: SettingsData = {
+const emptySettingsData: SettingsData = {
   settings: DEFAULT_SETTINGS,
   user: null,
   baseLoadedAt: null,
   deviceLanguage: null,
 }
 
-const cache = createStore(empty)
+const cache = createStore(emptySettingsData)
 let preload: Promise<SettingsData> | undefined
 
-/** As the service last told them. */
+/** The last settings received from the service, without unconfirmed changes. */
 let remoteSettings: UserSettings = DEFAULT_SETTINGS
-/** Changes that the service hasn't answered yet, in their order. Each is shown all the same. */
+/** Changes in flight, oldest first. They are applied on top of `remoteSettings`. */
 let unconfirmedChanges: readonly Partial<UserSettings>[] = []
-const inTurn = createSerialQueue()
-/** Tells a load that what it brings may be older than what was saved since it began. */
-let saveSteps = 0
+const enqueueSave = createSerialQueue()
+/** Incremented at the start and end of each save; a load that overlaps one may be stale. */
+let saveRevision = 0
 
-/** A user who can't be told apart counts as the same one. */
+/** Users without an ID or email are treated as the same user. */
 function areDifferentUsers(first: User, second: User) {
   const identities = [first?.id || first?.email, second?.id || second?.email]
   return identities.every(Boolean) && identities[0] !== identities[1]
@@ -61,22 +61,22 @@ export function resetSettingsDataForUserChange(user: User) {
   if (!areDifferentUsers(cache.get().user, user)) return
   unconfirmedChanges = []
   remoteSettings = DEFAULT_SETTINGS
-  cache.set({...empty, user: user ?? null})
+  cache.set({...emptySettingsData, user: user ?? null})
 }
 
-/** The reply to a request that an earlier user made. */
+/** Returns whether the user has changed since the request was made. */
 export const isStaleUserResponse = (user: User) => areDifferentUsers(cache.get().user, user)
 
 export async function loadBaseSettingsData(apiFetch: ApiFetch, user: User): Promise<SettingsData> {
   resetSettingsDataForUserChange(user)
   const deviceLanguage = await syncDeviceSettings()
-  const stepsBefore = saveSteps
+  const revisionBefore = saveRevision
   const read = withTimeout(apiFetch)
   const [settings, profile] = await Promise.all([read('/user-settings'), read('/users/me')])
   const replyUser = readUserProfile(profile) ?? user ?? null
   if (isStaleUserResponse(replyUser)) return cache.get()
-  if (stepsBefore !== saveSteps) return updateCachedSettingsData({user: replyUser})
-  // An account without stored settings has an empty reply.
+  if (revisionBefore !== saveRevision) return updateCachedSettingsData({user: replyUser})
+  // The service sends an empty response for an account without stored settings.
   if (!isRecord(settings ?? {})) throw new TypeError('The reply holds no settings')
   return updateCachedSettingsData({
     settings: normalizeSettings(settings),
@@ -87,8 +87,8 @@ export async function loadBaseSettingsData(apiFetch: ApiFetch, user: User): Prom
 }
 
 /**
- * The settings after `change` was saved. The reply may hold the whole record, the changed fields or nothing of
- * both, so it is merged into the known settings. A whole record without working days has none.
+ * Merges a save's response into the known settings. The response may contain the whole record, only
+ * the changed fields, or neither. In a whole record, missing working days mean the default ones.
  */
 function mergeSavedSettings(change: Partial<UserSettings>, reply: unknown): UserSettings {
   const saved = isRecord(reply) ? reply : {}
@@ -100,19 +100,19 @@ function mergeSavedSettings(change: Partial<UserSettings>, reply: unknown): User
 }
 
 /**
- * Shows the change at once and sends it after those before it. Rejects when it wasn't saved, and shows what
- * was there before.
+ * Optimistic update: applies the change immediately and sends it after earlier ones. On failure it
+ * is rolled back and the promise rejects.
  */
 export function saveSettings(apiFetch: ApiFetch, change: Partial<UserSettings>): Promise<void> {
   const {user} = cache.get()
   const end = () => {
     unconfirmedChanges = unconfirmedChanges.filter(other => other !== change)
-    saveSteps += 1
+    saveRevision += 1
   }
   unconfirmedChanges = [...unconfirmedChanges, change]
-  saveSteps += 1
+  saveRevision += 1
   updateCachedSettingsData({})
-  return inTurn(async () => {
+  return enqueueSave(async () => {
     try {
       const body = JSON.stringify(change)
       const reply = await withTimeout(apiFetch)('/user-settings', {method: 'PATCH', body})
@@ -130,7 +130,10 @@ export function saveSettings(apiFetch: ApiFetch, change: Partial<UserSettings>):
   })
 }
 
-/** Loads ahead, once for all who ask meanwhile. Never rejects: without a reply the cache stays as it is. */
+/**
+ * Loads the settings in advance; concurrent calls share one request. Never rejects: on failure the
+ * cache is unchanged.
+ */
 export function preloadSettingsData(apiFetch: ApiFetch, user: User): Promise<SettingsData> {
   resetSettingsDataForUserChange(user)
   preload ??= loadBaseSettingsData(apiFetch, user)

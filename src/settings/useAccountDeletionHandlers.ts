@@ -9,13 +9,13 @@ import {requestDeletion} from './requestDeletion'
 import {preloadSettingsData} from './settingsCache'
 
 /**
- * What happens on the device around a deletion. Until the service has agreed, everything is still there,
- * also what was never sent.
+ * Steps on this device before and after a deletion. Local data, including queued changes, is
+ * deleted only after the service has confirmed.
  */
 export function useAccountDeletionHandlers(onBeforeSessionExit: () => Promise<void>) {
   const {apiFetch, refreshUser, user, ...auth} = useAuth()
   const {beginAccountDeletion, cancelAccountDeletion, completeAccountDeletion} = auth
-  const holdAccountData = useDataSelector(data => data.pauseAccountDataSync)
+  const pauseSync = useDataSelector(data => data.pauseAccountDataSync)
   const resetAccountData = useDataSelector(data => data.resetAccountData)
   const resumeAccountDataSync = useDataSelector(data => data.resumeAccountDataSync)
   async function clearLocalAccountData() {
@@ -33,11 +33,11 @@ export function useAccountDeletionHandlers(onBeforeSessionExit: () => Promise<vo
     requestDeletion: (what: 'account' | 'data') =>
       requestDeletion(what, {apiFetch, isAccountGone: auth.isAccountGone}),
     onAccountDeletionStarted: async () => {
-      await holdAccountData()
+      await pauseSync()
       beginAccountDeletion()
     },
     onAccountDeleted: async () => {
-      // Nothing brings the account back, so whatever fails here doesn't keep the session from ending.
+      // The account no longer exists, so errors here must not keep the session open.
       await clearLocalAccountData().catch(() => {})
       if (user) deletePersistedDrafts(user.id)
       await onBeforeSessionExit()
@@ -47,11 +47,11 @@ export function useAccountDeletionHandlers(onBeforeSessionExit: () => Promise<vo
       cancelAccountDeletion()
       resumeAccountDataSync()
     },
-    onDeletionStarted: holdAccountData,
+    onDeletionStarted: pauseSync,
     onDeletionCompleted: async () => {
       await clearLocalAccountData()
       resumeAccountDataSync()
-      // What was connected to the account went with its data.
+      // The service has also removed the account's connections, so reload the user.
       refreshUser().catch(() => {})
       void preloadSettingsData(apiFetch, user)
     },

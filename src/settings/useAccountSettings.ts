@@ -23,25 +23,26 @@ import {
 } from './settingsCache'
 import type {UserSettings} from './userSettings'
 
-/** Tells a failure itself, so it never rejects. */
+/** Never rejects: shows an alert on failure. */
 export type PatchSettings = (change: Partial<UserSettings>) => Promise<void>
 
 /**
- * The account's settings and profile while the settings are open: what is in the cache at once, what
- * the service has soon after. The app's language follows them.
+ * Settings and profile for the settings screen: cached values first, then the service's. Also
+ * applies the saved language to the app.
  */
 export function useAccountSettings() {
   const {apiFetch, isAuthenticated, isBootstrapping, refreshUser, user} = useAuth()
   const data = useSyncExternalStore(subscribeToSettingsData, getCachedSettingsData)
   const {resolvedLanguage} = useTranslation()
   const isLoaded = data.baseLoadedAt !== null
-  // Until the account has this device's new language, its settings hold the previous one.
+  // After the device language changed, the loaded settings contain the old one until the account is
+  // updated.
   const isLanguageCurrent = data.deviceLanguage === getAppLocale()
   const [isLoading, setLoading] = useState(false)
-  const [savesUnderWay, setSavesUnderWay] = useState(0)
+  const [pendingSaves, setPendingSaves] = useState(0)
   const [loadFailure, setLoadFailure] = useState<unknown>(null)
 
-  // Before anything is painted: what is in the cache may be another account's.
+  // A layout effect, so that another account's cached settings are never painted.
   useLayoutEffect(() => {
     if (!user) return
     resetSettingsDataForUserChange(user)
@@ -49,10 +50,10 @@ export function useAccountSettings() {
   }, [user])
 
   useEffect(() => {
-    // Read from the cache, since `data` may still be the previous account's in the first render.
+    // Read from the cache, because in the first render `data` may belong to the previous account.
     const {settings, deviceLanguage} = getCachedSettingsData()
     const {lang} = settings
-    // Another client may have chosen a language that this one doesn't speak.
+    // Another client may have saved a language that this app doesn't support.
     if (deviceLanguage === getAppLocale() && isSupportedAppLocale(lang)) i18n.chooseLanguage(lang)
   }, [data])
 
@@ -84,7 +85,7 @@ export function useAccountSettings() {
     () => subscribeRealtime('connect', retryFailedLoad),
     [subscribeRealtime, retryFailedLoad],
   )
-  // The connection may stand while the service answers nothing else for a moment.
+  // Also retry on a timer: the socket may stay connected while requests fail.
   const [retries] = useState(() => createRetryScheduler(retryFailedLoad, systemClock))
   useEffect(() => {
     if (loadFailure !== null) retries.scheduleRetry()
@@ -93,7 +94,7 @@ export function useAccountSettings() {
   }, [isLoading, loadFailure, retries])
 
   const patchSettings: PatchSettings = async change => {
-    setSavesUnderWay(count => count + 1)
+    setPendingSaves(count => count + 1)
     if (change.lang) i18n.chooseLanguage(change.lang)
     const send = sendOnce(apiFetch, {
       async findResult(read) {
@@ -106,32 +107,32 @@ export function useAccountSettings() {
     })
     try {
       await saveSettings(send, change)
-      // The service has answered with all of them.
+      // The service responds with the whole settings record.
       setLoadFailure(null)
     } catch (error) {
       if (change.lang && i18n.resolvedLanguage === change.lang)
         i18n.chooseLanguage(resolvedLanguage)
       showErrorAlert(settingsCopy.misc.saveFailedTitle, error, settingsCopy.misc.tryAgain)
     }
-    setSavesUnderWay(count => count - 1)
+    setPendingSaves(count => count - 1)
   }
 
-  /** The session reads its own copy anew and needn't be waited for. */
+  /** Updates the session's copy of the user in the background. */
   const refreshSession = () => void refreshUser().catch(() => {})
 
   return {
     settings: isLanguageCurrent ? data.settings : {...data.settings, lang: resolvedLanguage},
     user: data.user ?? user,
-    /** What is shown is the account's own, and not just how everybody begins. */
+    /** False while the settings are defaults. */
     isLoaded,
-    /** Nothing of this account is here yet. */
+    /** True while the first load is in progress. */
     isFirstLoad: isLoading && !isLoaded,
-    isSaving: savesUnderWay > 0,
-    /** Why the last load failed; null when it did not. */
+    isSaving: pendingSaves > 0,
+    /** The error of the last load, or null. */
     loadFailure,
     loadSettings: () => loadSettings(),
     patchSettings,
-    /** With what the service has answered. */
+    /** Takes the response of a request that changed the user. */
     onUserUpdated: (reply: unknown) => {
       const updated = readUserProfile(reply)
       if (updated) updateCachedSettingsData({user: updated})

@@ -10,12 +10,15 @@ import {useSingleFlight} from '@/ui/useSingleFlight'
 import {settingsCopy} from './copy'
 import type {AccountSettings} from './useAccountSettings'
 
-/** The two switches that also tell the service whether it reaches this device. */
+/**
+ * The "all" and "push" switches, which also register or unregister this device for push
+ * notifications.
+ */
 export function useNotificationSwitches({settings, patchSettings, loadSettings}: AccountSettings) {
   const {apiFetch, fingerprint} = useAuth()
   const {isBusy, run} = useSingleFlight()
 
-  const withdraw = () => unregisterCurrentPushDevice(apiFetch).catch(() => {})
+  const unregisterDevice = () => unregisterCurrentPushDevice(apiFetch).catch(() => {})
 
   async function registerForPush() {
     const {misc} = settingsCopy
@@ -36,7 +39,7 @@ export function useNotificationSwitches({settings, patchSettings, loadSettings}:
     isBusy,
     onAllNotificationsChange: (isOn: boolean) =>
       run(async () => {
-        if (!isOn && settings.pwaNotificationsEnabled) await withdraw()
+        if (!isOn && settings.pwaNotificationsEnabled) await unregisterDevice()
         await patchSettings(
           isOn
             ? {notificationsEnabled: true}
@@ -45,8 +48,8 @@ export function useNotificationSwitches({settings, patchSettings, loadSettings}:
       }),
     onPushNotificationsChange: (isOn: boolean) =>
       run(async () => {
-        await (isOn ? registerForPush() : withdraw())
-        // The registration writes the settings itself.
+        await (isOn ? registerForPush() : unregisterDevice())
+        // Registration changes the settings on the service, so reload them.
         await loadSettings()
       }),
   }

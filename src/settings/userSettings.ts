@@ -2,7 +2,7 @@ import {isRecord} from '@/auth/api/errors'
 import {i18n} from '@/i18n/i18n'
 import {getDeviceTimeZone} from '@/i18n/locale'
 
-/** The account's settings as the service keeps them. Fields that aren't listed stay on the record. */
+/** The account's settings as stored by the service. Unknown fields are preserved. */
 export interface UserSettings {
   /** "linked" while a Telegram bot is connected. */
   botStatus: string
@@ -28,7 +28,7 @@ export interface UserSettings {
   breakTimeStart: string
   breakTimeEnd: string
   preferredDailyLoad: string
-  /** Who gets push notifications; belongs to the registration for them. */
+  /** Push subscription data, managed by the push registration. */
   pwaSettings?: Record<string, unknown> | null
   [field: string]: unknown
 }
@@ -57,8 +57,8 @@ export const DEFAULT_SETTINGS: UserSettings = {
 }
 
 /**
- * Replaces missing fields, and fields of a wrong type, with their defaults. An empty week counts as missing; a
- * time may be null. The app's language follows `lang`, so a missing one becomes the current language.
+ * Replaces missing or invalid fields with their defaults. Times may be null. Without `lang` the
+ * app's current language is used, because the app adopts the value.
  */
 export function normalizeSettings(settings?: unknown): UserSettings {
   const given = isRecord(settings) ? settings : {}

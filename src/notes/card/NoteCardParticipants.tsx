@@ -10,11 +10,11 @@ import {notesScreenCopy} from '../copy'
 
 interface NoteCardParticipantsProps {
   agent: NoteAgentAuthor | null
-  /** Without the user. */
+  /** Without the current user. */
   collaborators: readonly NoteCollaborator[]
 }
 
-/** Who else is in the note, at its card's corner. */
+/** Shows the note's agent or first collaborator, and how many others there are. */
 export function NoteCardParticipants({agent, collaborators}: NoteCardParticipantsProps) {
   const themed = useThemedStyles(participantStyles)
   const [first] = collaborators

@@ -22,9 +22,9 @@ const note: Note = {
 
 const showAlert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
 const log: unknown[] = []
-const told = (what: string) => () => void log.push(what)
+const logCall = (what: string) => () => void log.push(what)
 
-const data = {openSyncConflict: told('conflict')} as unknown as DataContextValue
+const data = {openSyncConflict: logCall('conflict')} as unknown as DataContextValue
 const store = {get: () => data, subscribe: () => () => {}}
 
 const draw = (props: Partial<NoteListCardProps> = {}) => (
@@ -34,9 +34,9 @@ const draw = (props: Partial<NoteListCardProps> = {}) => (
         <NoteListCard
           note={note}
           workspaces={[home, garden]}
-          onOpenNote={told('open')}
-          onPinNote={told('pin')}
-          onDeleteNote={told('delete')}
+          onOpenNote={logCall('open')}
+          onPinNote={logCall('pin')}
+          onDeleteNote={logCall('delete')}
           onMoveNoteToWorkspace={async () => log.push('move')}
           {...props}
         />
@@ -60,7 +60,7 @@ beforeEach(() => {
 })
 afterEach(() => jest.useRealTimers())
 
-test('a card names the note and who else is in it', async () => {
+test('a card shows the title and the other participants', async () => {
   await render(draw())
   expect(body().props.accessibilityLabel).toBe('Open note: Boat')
   expect(screen.getByLabelText('Note participants: 2. Anna')).toBeTruthy()
@@ -69,10 +69,10 @@ test('a card names the note and who else is in it', async () => {
 })
 
 test.each([
-  ['one that can only be deleted', {deleteOnly: true}, ['Delete']],
-  ['one that is only shown', {readOnly: true}, []],
-  ['an own one', {}, ['Workspace', 'Pin', 'Delete']],
-])('%s offers what fits it', async (_situation, props, names: string[]) => {
+  ['a note that can only be deleted', {deleteOnly: true}, ['Delete']],
+  ['a read-only note', {readOnly: true}, []],
+  ['an editable note', {}, ['Workspace', 'Pin', 'Delete']],
+])('actions of %s', async (_situation, props, names: string[]) => {
   await render(draw(props))
   const {accessibilityActions} = body().props as {accessibilityActions: {label: string}[]}
   expect(accessibilityActions.map(({label}) => label)).toEqual(names)
@@ -80,7 +80,7 @@ test.each([
   expect(log).toEqual(names.includes('Pin') ? ['open'] : [])
 })
 
-test('a refused move is told, and another project can be chosen', async () => {
+test('a refused move shows an alert, and another project can be selected', async () => {
   let isRefused = true
   await render(
     draw({
@@ -102,7 +102,7 @@ test('a refused move is told, and another project can be chosen', async () => {
   expect(screen.queryByRole('button', {name: 'Garden'})).toBeNull()
 })
 
-test('a row that is handed on to another note closes its picker', async () => {
+test('a recycled row closes the picker of its previous note', async () => {
   await render(draw())
   await pickWorkspace()
   await screen.rerender(draw({note: {...note, id: 'n2'}}))

@@ -28,21 +28,21 @@ import {type PickerOpener, useWorkspacePicker, WorkspacePicker} from './Workspac
 
 export interface NoteListCardProps {
   note: Note
-  /** Where its project is looked up, and what it can be moved to. */
+  /** Used to find the note's project, and as options for moving it. */
   workspaces: readonly Workspace[]
-  /** Only deleting is offered. */
+  /** The only action is deleting. */
   deleteOnly?: boolean
-  /** Nothing is offered, unless `deleteOnly` is set as well. */
+  /** Disables all actions, except deleting if `deleteOnly` is also set. */
   readOnly?: boolean
   onOpenNote: (note: Note) => void
   onPinNote: (note: Note) => void
-  /** The card doesn't ask before. */
+  /** Called without a confirmation. */
   onDeleteNote: (note: Note) => void
-  /** The card tells a failure. */
+  /** If it rejects, the card shows an alert. */
   onMoveNoteToWorkspace: (note: Note, workspace: Workspace | null) => Promise<unknown>
 }
 
-/** The one row that shows a note. It writes nothing itself: its owner is told what the user wants. */
+/** A note in a list. It changes no data itself: the callbacks do. */
 export const NoteListCard = memo(function NoteListCard(props: NoteListCardProps) {
   const {note, workspaces, deleteOnly = false, readOnly = false} = props
   const isEditable = !readOnly && !deleteOnly
@@ -75,7 +75,7 @@ export const NoteListCard = memo(function NoteListCard(props: NoteListCardProps)
         onSwipeActiveChange={swipe.setActive}
         workspaceActionRef={workspaceAction}
       >
-        <Face
+        <CardContent
           note={note}
           workspaces={workspaces}
           actions={actions}
@@ -101,16 +101,16 @@ interface CardAction {
   run: () => void
 }
 
-interface FaceProps {
+interface CardContentProps {
   note: Note
   workspaces: readonly Workspace[]
-  /** What a swipe uncovers, for those who can't swipe. */
+  /** The swipe actions, also offered to screen readers. */
   actions: readonly CardAction[]
   onOpen?: () => void
   onPickWorkspace?: (chip: PickerOpener) => void
 }
 
-function Face({note, workspaces, actions, onOpen, onPickWorkspace}: FaceProps) {
+function CardContent({note, workspaces, actions, onOpen, onPickWorkspace}: CardContentProps) {
   const themed = useThemedStyles(cardStyles)
   const {amber} = useColors()
   const card = useRowFocus(note.id, '[data-testid^="note-card-body-"]')
@@ -130,7 +130,7 @@ function Face({note, workspaces, actions, onOpen, onPickWorkspace}: FaceProps) {
     onAccessibilityAction: ({nativeEvent}) =>
       actions.find(({label}) => label === nativeEvent.actionName)?.run(),
   }
-  // Before the title: at the other end lie the pictures of others.
+  // Before the title, because the participants' avatars are at the other end.
   const syncMark = (
     <SyncStatusBadge
       compact
@@ -149,7 +149,7 @@ function Face({note, workspaces, actions, onOpen, onPickWorkspace}: FaceProps) {
       <Pressable
         testID={`note-card-body-${note.id}`}
         accessibilityRole="button"
-        // The label takes the place of the texts inside.
+        // The label replaces the texts inside for screen readers.
         accessibilityLabel={`${notesScreenCopy.openNote}: ${[title, time, facts].filter(Boolean).join(', ')}`}
         {...reachable}
         disabled={!onOpen}
@@ -167,7 +167,7 @@ function Face({note, workspaces, actions, onOpen, onPickWorkspace}: FaceProps) {
         <View style={styles.words}>
           <View style={styles.titleLine}>
             {note.pinned === true && (
-              // In a browser a picture alone would give way to a long title.
+              // Wrapped in a view, because browsers would shrink a bare icon next to a long title.
               <View>
                 <TandeoPinIcon size={11} color={amber} />
               </View>
@@ -243,7 +243,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: 10,
   },
-  // What stands beside the title goes below it.
+  // With large fonts, the badge and the project wrap below the title.
   largeCard: {flexWrap: 'wrap', rowGap: 0},
   largeBody: {flexBasis: '100%'},
   largeChip: {maxWidth: '90%', marginLeft: 14, marginBottom: 10, paddingVertical: 4},
@@ -278,7 +278,7 @@ const cardStyles = (colors: ThemePalette) =>
       alignItems: 'center',
       gap: 8,
     },
-    // "11:58 PM" takes more.
+    // Times like "11:58 PM" may take more.
     time: {
       minWidth: 50,
       flexShrink: 0,

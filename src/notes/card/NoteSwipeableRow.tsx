@@ -17,23 +17,23 @@ import {notesScreenCopy} from '../copy'
 
 interface NoteSwipeableRowProps {
   title: string
-  /** The card’s face. */
+  /** The card itself. */
   children: ReactNode
-  /** Offers only to delete. */
+  /** Shows only the delete action. */
   deleteOnly?: boolean
-  /** Doesn't swipe at all. */
+  /** Disables swiping. */
   disabled?: boolean
   pinned: boolean
   onDeleteNote: () => void
   onPinNote: () => void
   onWorkspaceNote: () => void
-  /** True while the actions slide open. */
+  /** Called with true while the actions are open. */
   onSwipeActiveChange?: (active: boolean) => void
-  /** The button that opens the choice of a project. */
+  /** The workspace button, which the project picker is positioned next to. */
   workspaceActionRef: RefObject<ComponentRef<typeof View> | null>
 }
 
-/** A swipe to the left uncovers what can be done with a note. */
+/** Reveals the note's actions when swiped to the left. */
 export function NoteSwipeableRow({
   title,
   children,

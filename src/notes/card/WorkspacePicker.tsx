@@ -10,10 +10,13 @@ import {useSingleFlight} from '@/ui/useSingleFlight'
 import {notesScreenCopy} from '../copy'
 import {resolveFeedWorkspace} from '../noteDisplay'
 
-/** The control beside which the picker opens. */
+/** The control that the picker is positioned next to. */
 export type PickerOpener = ComponentRef<typeof View> | null
 
-/** A long list hands its rows on; the picker of one note never shows beside another. */
+/**
+ * Controls a card's project picker. The list reuses rows for other notes, so the state belongs to a
+ * note ID.
+ */
 export function useWorkspacePicker({id}: Note) {
   const [opened, setOpened] = useState<{noteId: string; anchor: AnchorRect | null} | null>(null)
   const isOpen = opened?.noteId === id
@@ -34,7 +37,7 @@ interface WorkspacePickerProps {
   onClose: () => void
 }
 
-/** Moves the note to another project, or out of all. */
+/** Moves the note to another project, or removes it from its project. */
 export function WorkspacePicker({anchor, note, workspaces, onMove, onClose}: WorkspacePickerProps) {
   const moving = useSingleFlight()
   async function move(workspace: Workspace | null) {

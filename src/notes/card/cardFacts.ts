@@ -5,7 +5,7 @@ import {hexToRgb} from '@/ui/theme/hexColors'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {notesScreenCopy} from '../copy'
 
-/** What a recording's card says below its title: where it comes from, how many spoke, how long. */
+/** Returns a recording's source, number of participants and duration. */
 export function formatRecordingDetails(note: Note): string {
   const {source, participantCount, duration} = getNoteAudioMetadata(note) ?? {}
   return [
@@ -17,7 +17,7 @@ export function formatRecordingDetails(note: Note): string {
     .join(' · ')
 }
 
-/** How far a recording's text keeps from the card's edge, where the pictures of others lie. */
+/** Returns the right padding that keeps a recording's text clear of the avatars. */
 export function getParticipantsInset(collaboratorCount: number): number {
   if (collaboratorCount === 0) return 0
   if (collaboratorCount === 1) return 34

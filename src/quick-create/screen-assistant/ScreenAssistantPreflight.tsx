@@ -14,13 +14,13 @@ import {screenAssistantCopy} from './copy'
 
 interface ScreenAssistantPreflightProps {
   visible: boolean
-  /** This device can't show its screen. */
+  /** Set if this device can't share its screen. */
   unavailable: boolean
   onClose: () => void
   onStart: () => void
 }
 
-/** Says what the assistant does and what it gets to see, before anything is shared. */
+/** Explains what the assistant does and which data it sends, before screen sharing starts. */
 export function ScreenAssistantPreflight({
   visible,
   unavailable,

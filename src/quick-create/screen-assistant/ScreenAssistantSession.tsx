@@ -15,11 +15,13 @@ import type {ScreenAssistantSessionState} from './state'
 import {type ScreenSessionOptions, useScreenAssistantSession} from './useScreenAssistantSession'
 
 interface ScreenAssistantSessionProps extends ScreenSessionOptions {
-  /** The row is no longer needed. */
+  /** Called when the session has ended and the row can be removed. */
   onFinished: () => void
 }
 
-/** The model sees the shared screen and hears what to make of it; this row says how far it is. */
+/**
+ * Status row of a screen assistant session, in which the model sees the screen and hears the user.
+ */
 export function ScreenAssistantSession({onFinished, ...options}: ScreenAssistantSessionProps) {
   const styles = useThemedStyles(sessionStyles)
   const colors = useColors()
@@ -91,7 +93,7 @@ function describePhase({phase, broadcastStarted, error}: ScreenAssistantSessionS
   return screenAssistantCopy[phase]
 }
 
-/** How long the screen has been shared. */
+/** Shows how long the screen has been shared. */
 function LivePill({since}: {since: number}) {
   const styles = useThemedStyles(sessionStyles)
   const [seconds, setSeconds] = useState(0)

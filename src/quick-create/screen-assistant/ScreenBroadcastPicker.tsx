@@ -11,7 +11,7 @@ import {getWebRtcModule} from '@/platform/webrtc'
 
 const VIEW_TYPE = 'ScreenCapturePickerView'
 
-/** Has the system ask what may be recorded of the screen, each time that `openRequest` rises. */
+/** Opens the system's screen recording prompt each time `openRequest` increases. */
 export function ScreenBroadcastPicker({openRequest}: {openRequest: number}) {
   const [Picker, setPicker] = useState<HostComponent<object> | null>(null)
   useEffect(() => {

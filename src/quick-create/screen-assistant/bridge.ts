@@ -6,12 +6,12 @@ export interface ScreenAssistantPreparedSession {
 }
 
 export interface ScreenAssistantStatus {
-  /** "broadcasting", "stopped" and "error" count; anything else means that it hasn't begun. */
+  /** "broadcasting", "stopped" or "error"; any other value means that it hasn't started. */
   state: string
   error?: string
 }
 
-/** Overlapping pieces of one look at the screen, from top to bottom. */
+/** Frames of one screenshot, from top to bottom, with overlaps. */
 export interface ScreenAssistantCapture {
   sessionId: string
   requestId: string
@@ -20,20 +20,20 @@ export interface ScreenAssistantCapture {
 
 type CaptureRequest = [sessionId: string, requestId: string, timeoutMs: number]
 
-/** The app's own native module, which records the screen. */
+/** The app's native module for screen recording. */
 export interface ScreenAssistantBridge {
-  /** The device can't show its screen. */
+  /** Set if the device can't share its screen. */
   simulatorUnsupported?: boolean
   prepareSession(): Promise<ScreenAssistantPreparedSession>
   getStatus(sessionId: string): Promise<ScreenAssistantStatus>
-  /** The screen is to be looked at now. */
+  /** Requests a screenshot. */
   requestCapture(...request: CaptureRequest): Promise<unknown>
-  /** Null when there was nothing to see in time. */
+  /** Returns null on timeout. */
   awaitCapture(...request: CaptureRequest): Promise<ScreenAssistantCapture | null>
   requestStop(sessionId: string): Promise<unknown>
   cleanup(sessionId: string): Promise<unknown>
 }
 
-/** Null in a build without it. */
+/** Null in builds without the native module. */
 export const screenAssistantBridge =
   requireOptionalNativeModule<ScreenAssistantBridge>('ScreenAssistantBridge')

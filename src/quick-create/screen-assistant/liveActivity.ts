@@ -3,17 +3,17 @@ import type {ScreenAssistantSessionState} from './state'
 
 type Activity = ScreenAssistantSessionState['activity']
 
-/** The card has names of its own for these. */
+/** Activities that have another name in the live activity. */
 const RENAMED: Partial<Record<Activity, 'listening' | 'captureError'>> = {
   watching: 'listening',
   captureTimeout: 'captureError',
 }
 
-/** What a card of the system's says of a running session. */
+/** Content of the system's live activity for a running session. */
 export interface ScreenAssistantLiveActivityProps {
   sharingState: 'waitingForBroadcast' | 'live'
   activityState: 'waiting' | 'listening' | 'captureError' | Activity
-  /** When sharing began, or the wait for it. */
+  /** When sharing started or, before that, when the session did. */
   startedAt: number
   primaryText: string
   statusText: string
@@ -22,7 +22,7 @@ export interface ScreenAssistantLiveActivityProps {
   additionalDraftCount: number
 }
 
-/** What the session is doing, in words. */
+/** Returns the text for the session's current activity. */
 export function describeActivity(activity: Activity, draftCount: number): string {
   switch (activity) {
     case 'watching':
@@ -60,7 +60,7 @@ export interface LiveActivity {
   end(props?: ScreenAssistantLiveActivityProps): Promise<void>
 }
 
-/** Neither Android nor a browser has such cards. */
+/** Live activities exist only on iOS. */
 export const liveActivity: LiveActivity = {
   start: async () => ({status: 'unavailable'}),
   update: async () => ({status: 'unavailable'}),

@@ -9,7 +9,7 @@ const FRAMES = ['eA==', 'eQ=='].map(base64 => ({mimeType: 'image/jpeg', base64})
 
 function createWorld() {
   const clock = createVirtualClock()
-  /** What the app asked of the device and the model. */
+  /** Log of calls to the device and the model. */
   const calls: string[] = []
   const status = {state: 'waiting', error: undefined as string | undefined}
   let look: Look = {}
@@ -84,7 +84,7 @@ async function share() {
 beforeEach(() => jest.spyOn(console, 'warn').mockImplementation())
 afterEach(() => jest.restoreAllMocks())
 
-test('each time the user pauses, the model sees the screen as it is then', async () => {
+test('after each pause in speech the model receives a current screenshot', async () => {
   const {clock, calls, screen, activity, speak} = await share()
   expect(screen.get()).toMatchObject({openRequest: 1, session: {phase: 'active'}})
   await speak()
@@ -103,7 +103,7 @@ test('each time the user pauses, the model sees the screen as it is then', async
   expect(calls).toHaveLength(5)
 })
 
-test('what is said before the screen is shared is answered once it is', async () => {
+test('speech before sharing starts is answered after it has started', async () => {
   const {clock, calls, status, voice, create} = createWorld()
   const screen = create()
   await screen.start(voice)
@@ -116,11 +116,11 @@ test('what is said before the screen is shared is answered once it is', async ()
 })
 
 test.each<[string, (world: Awaited<ReturnType<typeof share>>) => unknown]>([
-  ['nothing was seen', ({see}) => see(null)],
+  ['no screenshot in time', ({see}) => see(null)],
   ['frames of another request', ({see}) => see({requestId: 'old'})],
-  ['frames that the model refuses', ({refuseFrames}) => refuseFrames()],
-  ['a look that fails', ({failLook}) => failLook()],
-])('%s: the next words are answered again', async (_situation, prepare) => {
+  ['frames that the model rejects', ({refuseFrames}) => refuseFrames()],
+  ['a failed screenshot request', ({failLook}) => failLook()],
+])('%s: the next speech is answered again', async (_situation, prepare) => {
   const world = await share()
   const {clock, screen, activity, speak, see} = world
   prepare(world)
@@ -137,14 +137,14 @@ test.each<
   [string, (world: ReturnType<typeof createWorld>) => unknown, keyof typeof screenAssistantCopy]
 >([
   [
-    'a device that can’t share',
+    'a device without screen sharing',
     ({bridge}) => (bridge.simulatorUnsupported = true),
     'unavailableMessage',
   ],
   ['no session', ({bridge}) => (bridge.prepareSession = async () => ({})), 'unavailableMessage'],
-  ['nobody starts the sharing', () => {}, 'sessionError'],
-  ['a failed recording of the screen', ({status}) => (status.state = 'error'), 'sessionError'],
-])('%s ends everything and says why', async (_situation, prepare, text) => {
+  ['sharing not started in time', () => {}, 'sessionError'],
+  ['a failed screen recording', ({status}) => (status.state = 'error'), 'sessionError'],
+])('%s ends the session with an error', async (_situation, prepare, text) => {
   const world = createWorld()
   prepare(world)
   const screen = world.create()
@@ -154,7 +154,7 @@ test.each<
   expect(world.calls).toContain('cancel')
 })
 
-test('a build without the native module says so', async () => {
+test('a build without the native module shows an error', async () => {
   const {create, voice, calls} = createWorld()
   const screen = create(null)
   await screen.start(voice)
@@ -162,7 +162,7 @@ test('a build without the native module says so', async () => {
   expect(calls).not.toContain('listen')
 })
 
-test('the system’s own controls end the sharing', async () => {
+test("stopping in the system's controls ends the session", async () => {
   const {clock, calls, status, screen} = await share()
   status.state = 'stopped'
   await clock.advance(700)
@@ -170,7 +170,7 @@ test('the system’s own controls end the sharing', async () => {
   expect(calls.slice(1)).toEqual(['clean up', 'cancel'])
 })
 
-test('the user ends it: the model may finish, and what was recorded goes', async () => {
+test('stopping in the app lets the model finish, then deletes the recording', async () => {
   const {clock, calls, screen} = await share()
   await screen.stop()
   expect(screen.get().session.phase).toBe('stopped')
@@ -178,7 +178,7 @@ test('the user ends it: the model may finish, and what was recorded goes', async
   expect(calls.slice(1)).toEqual(['end', 'stop listening', 'clean up'])
 })
 
-test('leaving while the device prepares releases what comes later', async () => {
+test('a session prepared after the screen was closed is cleaned up', async () => {
   const {clock, calls, bridge, voice, create} = createWorld()
   let answer = (_session: {sessionId: string}) => {}
   bridge.prepareSession = () => new Promise(resolve => (answer = resolve))

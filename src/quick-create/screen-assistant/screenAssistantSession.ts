@@ -24,10 +24,10 @@ import {
 const SCREEN_STATUS_POLL_MS = 700
 const BROADCAST_START_TIMEOUT_MS = 60_000
 const SCREEN_CAPTURE_TIMEOUT_MS = 6500
-/** How long the row says that the screen could not be seen, or what was made of it. */
+/** How long the row shows a failed screenshot or a created draft. */
 const CAPTURE_MISS_RESUME_MS = 1600
 const DRAFT_UNDERSTOOD_RESUME_MS = 2500
-/** The native side ends its recording before its files go. */
+/** Time for the native module to finish recording before its files are deleted. */
 const CLEANUP_DELAY_MS = 2500
 
 export type ScreenVoice = Pick<
@@ -44,12 +44,12 @@ interface ScreenSessionDevice {
 
 interface ScreenSessionView {
   session: ScreenAssistantSessionState
-  /** Rises when the system is to ask what may be seen. */
+  /** Increases when the system's recording prompt must open. */
   openRequest: number
   hasNoLiveActivity: boolean
 }
 
-/** Failures that the user can do something about; all others read the same. */
+/** Returns the message for errors that the user can fix, and a general one for all others. */
 export function toScreenAssistantErrorCopy(error: unknown): string {
   const {buildUnavailable, unavailableMessage, sessionError} = screenAssistantCopy
   const message = error instanceof Error ? error.message : error
@@ -68,12 +68,12 @@ export const isMatchingScreenAssistantCapture = (
   capture.requestId === requestId &&
   capture.requestId !== fulfilledRequestId
 
-const quietly = (work: Promise<unknown>) => work.then(ignore, ignore)
+const ignoreErrors = (work: Promise<unknown>) => work.then(ignore, ignore)
 const ignore = () => {}
 
 /**
- * The user shows the screen and says what to make of it: each time they pause, the model gets to see
- * the screen as it is at that moment.
+ * Session in which the user shares the screen and speaks. After each pause in speech the model
+ * receives a current screenshot.
  */
 export function createScreenAssistantSession({
   clock,
@@ -86,16 +86,16 @@ export function createScreenAssistantSession({
     openRequest: 0,
     hasNoLiveActivity: false,
   })
-  /** Known from the start on. */
+  /** Set by `start`. */
   let voice!: ScreenVoice
-  let isGone = false
+  let isDisposed = false
   let sessionId: string | null = null
   let isBroadcasting = false
-  /** The look at the screen that is being waited for. */
+  /** The screenshot request in flight. */
   let request: {id: string} | null = null
   let fulfilledRequestId: string | null = null
   let turns = initialScreenAssistantTurnQueueState
-  /** Since the model's last answer. */
+  /** Whether a draft was created since the model's last response. */
   let hasNewDraft = false
   let draftCount = 0
   let hasLiveActivity = false
@@ -106,17 +106,17 @@ export function createScreenAssistantSession({
 
   const getSession = () => view.get().session
 
-  function send(event: ScreenAssistantSessionEvent) {
-    if (isGone) return
+  function dispatch(event: ScreenAssistantSessionEvent) {
+    if (isDisposed) return
     const before = getSession()
     const session = reduceScreenAssistantSession(before, event)
     if (session === before) return
     view.change({session})
-    if (session.phase !== before.phase) followPhase(session.phase)
+    if (session.phase !== before.phase) handlePhaseChange(session.phase)
     updateLiveActivity()
   }
 
-  function followPhase(phase: ScreenAssistantSessionState['phase']) {
+  function handlePhaseChange(phase: ScreenAssistantSessionState['phase']) {
     clock.clearTimeout(broadcastTimer)
     if (phase === 'awaitingBroadcast') {
       broadcastTimer = clock.setTimeout(() => void fail(null), BROADCAST_START_TIMEOUT_MS)
@@ -125,7 +125,7 @@ export function createScreenAssistantSession({
     if (phase === 'stopped' || phase === 'error') clock.clearTimeout(pollTimer)
   }
 
-  // What the system shows of the session
+  // Live activity
 
   const describe = () => {
     const session = getSession()
@@ -135,21 +135,24 @@ export function createScreenAssistantSession({
   function updateLiveActivity() {
     if (!hasLiveActivity || !getSession().broadcastStarted) return
     void liveActivity.update(describe()).then(({status}) => {
-      if (isGone || status !== 'unavailable') return
+      if (isDisposed || status !== 'unavailable') return
       hasLiveActivity = false
       view.change({hasNoLiveActivity: true})
     }, ignore)
   }
 
-  async function endLiveActivity(last?: ScreenAssistantLiveActivityProps) {
+  async function endScreenAssistantLiveActivity(last?: ScreenAssistantLiveActivityProps) {
     hasLiveActivity = false
-    await quietly(liveActivity.end(last))
+    await ignoreErrors(liveActivity.end(last))
   }
 
-  // The end
+  // End of the session
 
-  /** Forgets what was asked and lets the screen go. */
-  async function release(asksToStop: boolean) {
+  /**
+   * Resets the state and ends screen sharing. `asksToStop` is false if the system has already
+   * stopped it.
+   */
+  async function endSharing(asksToStop: boolean) {
     request = null
     fulfilledRequestId = null
     isBroadcasting = false
@@ -160,112 +163,112 @@ export function createScreenAssistantSession({
     const id = sessionId
     sessionId = null
     if (!bridge || !id) return
-    const cleanUp = () => quietly(bridge.cleanup(id))
+    const cleanUp = () => ignoreErrors(bridge.cleanup(id))
     if (!asksToStop) return cleanUp()
-    await quietly(bridge.requestStop(id))
+    await ignoreErrors(bridge.requestStop(id))
     clock.setTimeout(() => void cleanUp(), CLEANUP_DELAY_MS)
   }
 
-  async function disconnect() {
-    await release(true)
-    await quietly(voice.cancelRecording())
-    await endLiveActivity()
+  async function disconnectScreenAssistant() {
+    await endSharing(true)
+    await ignoreErrors(voice.cancelRecording())
+    await endScreenAssistantLiveActivity()
   }
 
   async function fail(error: unknown) {
-    await disconnect()
-    send({type: 'failed', error: toScreenAssistantErrorCopy(error)})
+    await disconnectScreenAssistant()
+    dispatch({type: 'failed', error: toScreenAssistantErrorCopy(error)})
   }
 
-  // The screen
+  // Screen sharing
 
   async function prepare() {
     const {buildUnavailable, unavailableMessage} = screenAssistantCopy
     if (!bridge) throw new Error(buildUnavailable)
     if (bridge.simulatorUnsupported) throw new Error(unavailableMessage)
     const {status} = await liveActivity.start(describe())
-    if (isGone) return endLiveActivity()
+    if (isDisposed) return endScreenAssistantLiveActivity()
     hasLiveActivity = status === 'active'
     view.change({hasNoLiveActivity: status === 'unavailable'})
 
     await voice.startRecording()
-    if (isGone) return
-    send({type: 'voiceConnected'})
+    if (isDisposed) return
+    dispatch({type: 'voiceConnected'})
     const prepared = await bridge.prepareSession()
     if (prepared.simulatorUnsupported || !prepared.sessionId) throw new Error(unavailableMessage)
-    // Nobody waits for it any more.
-    if (isGone || getSession().phase !== 'awaitingBroadcast') {
-      return quietly(bridge.cleanup(prepared.sessionId))
+    // The session ended while the native module was preparing.
+    if (isDisposed || getSession().phase !== 'awaitingBroadcast') {
+      return ignoreErrors(bridge.cleanup(prepared.sessionId))
     }
     sessionId = prepared.sessionId
     view.change({openRequest: view.get().openRequest + 1})
   }
 
-  async function followBroadcast(id: string) {
+  async function updateBroadcastStatus(id: string) {
     const {state, error} = await bridge!.getStatus(id)
     if (id !== sessionId) return
     if (state === 'error') throw new Error(error)
     if (state === 'stopped') {
-      await release(false)
-      await quietly(voice.cancelRecording())
-      await endLiveActivity()
-      send({type: 'stopped'})
+      await endSharing(false)
+      await ignoreErrors(voice.cancelRecording())
+      await endScreenAssistantLiveActivity()
+      dispatch({type: 'stopped'})
     }
     if (state === 'broadcasting' && !isBroadcasting) {
       isBroadcasting = true
-      send({type: 'broadcastStarted', startedAtMs: clock.now()})
-      followTurns(startQueuedScreenAssistantTurn(turns))
+      dispatch({type: 'broadcastStarted', startedAtMs: clock.now()})
+      applyTurnDecision(startQueuedScreenAssistantTurn(turns))
     }
   }
 
   async function poll() {
     const id = sessionId
     try {
-      if (id) await followBroadcast(id)
+      if (id) await updateBroadcastStatus(id)
     } catch (error) {
       if (id === sessionId) return fail(error)
     }
     const {phase} = getSession()
-    if (isGone || (phase !== 'awaitingBroadcast' && phase !== 'active')) return
+    if (isDisposed || (phase !== 'awaitingBroadcast' && phase !== 'active')) return
     pollTimer = clock.setTimeout(() => void poll(), SCREEN_STATUS_POLL_MS)
   }
 
-  // What the user says
+  // Speech turns
 
-  function followTurns({state, shouldStart}: ScreenAssistantTurnDecision) {
+  function applyTurnDecision({state, shouldStart}: ScreenAssistantTurnDecision) {
     turns = state
     if (shouldStart) clock.setTimeout(() => void showScreen(), 0)
   }
-  const finishTurn = () => followTurns(completeScreenAssistantTurn(turns))
+  const finishTurn = () => applyTurnDecision(completeScreenAssistantTurn(turns))
 
   async function showScreen() {
     if (!sessionId || !isBroadcasting || request) {
       turns = {active: false, queued: true}
       return
     }
-    const mine = {id: newId()}
-    request = mine
+    const currentRequest = {id: newId()}
+    request = currentRequest
     try {
-      await sendScreenCapture(sessionId, mine.id, () => request === mine)
+      await sendScreenCapture(sessionId, currentRequest.id, () => request === currentRequest)
     } catch (error) {
-      if (request !== mine) return
+      if (request !== currentRequest) return
       console.warn('[Screen assistant]', error)
       request = null
-      send({type: 'captureTimedOut', requestId: mine.id})
+      dispatch({type: 'captureTimedOut', requestId: currentRequest.id})
       clock.clearTimeout(missTimer)
       missTimer = clock.setTimeout(() => {
-        send({type: 'resumeWatching'})
+        dispatch({type: 'resumeWatching'})
         finishTurn()
       }, CAPTURE_MISS_RESUME_MS)
     }
   }
 
   async function sendScreenCapture(screen: string, requestId: string, isWanted: () => boolean) {
-    const look = [screen, requestId, SCREEN_CAPTURE_TIMEOUT_MS] as const
-    await bridge!.requestCapture(...look)
+    const captureRequest = [screen, requestId, SCREEN_CAPTURE_TIMEOUT_MS] as const
+    await bridge!.requestCapture(...captureRequest)
     if (!isWanted()) return
-    send({type: 'turnCommitted', requestId})
-    const capture = await bridge!.awaitCapture(...look)
+    dispatch({type: 'turnCommitted', requestId})
+    const capture = await bridge!.awaitCapture(...captureRequest)
     if (!isWanted()) return
     if (!capture) throw new Error('The screen was not seen in time')
     if (!isMatchingScreenAssistantCapture(capture, screen, requestId, fulfilledRequestId)) {
@@ -277,20 +280,20 @@ export function createScreenAssistantSession({
     }
     fulfilledRequestId = requestId
     request = null
-    send({type: 'frameSent', requestId})
+    dispatch({type: 'frameSent', requestId})
   }
 
-  function endAnswer() {
+  function handleResponseDone() {
     if (hasNewDraft) {
       hasNewDraft = false
-      send({type: 'draftUnderstood'})
+      dispatch({type: 'draftUnderstood'})
       clock.clearTimeout(draftTimer)
       draftTimer = clock.setTimeout(
-        () => send({type: 'resumeWatching'}),
+        () => dispatch({type: 'resumeWatching'}),
         DRAFT_UNDERSTOOD_RESUME_MS,
       )
     } else {
-      send({type: 'responseDone'})
+      dispatch({type: 'responseDone'})
     }
     finishTurn()
   }
@@ -303,17 +306,17 @@ export function createScreenAssistantSession({
       try {
         await prepare()
       } catch (error) {
-        if (!isGone) await fail(error)
+        if (!isDisposed) await fail(error)
       }
     },
-    disconnect,
+    disconnect: disconnectScreenAssistant,
 
-    /** Lets the model finish its answer. */
+    /** Stops recording after the model has finished its response. */
     async stop() {
-      await release(true)
-      await voice.stopRecording().catch(() => quietly(voice.cancelRecording()))
-      await endLiveActivity(describe())
-      send({type: 'stopped'})
+      await endSharing(true)
+      await voice.stopRecording().catch(() => ignoreErrors(voice.cancelRecording()))
+      await endScreenAssistantLiveActivity(describe())
+      dispatch({type: 'stopped'})
     },
 
     handleToolCall(name: string) {
@@ -322,18 +325,18 @@ export function createScreenAssistantSession({
 
     handleActivity(kind: RealtimeActivityKind) {
       if (kind === 'turnCommitted') {
-        followTurns(enqueueScreenAssistantTurn(turns, sessionId !== null && isBroadcasting))
+        applyTurnDecision(enqueueScreenAssistantTurn(turns, sessionId !== null && isBroadcasting))
       } else if (kind === 'responseDone') {
-        endAnswer()
+        handleResponseDone()
       } else {
-        send({type: kind})
+        dispatch({type: kind})
       }
     },
 
     handleVoiceError(error: string) {
       if (getSession().phase === 'error') return
-      send({type: 'failed', error})
-      void disconnect()
+      dispatch({type: 'failed', error})
+      void disconnectScreenAssistant()
     },
 
     setDraftCount(count: number) {
@@ -341,12 +344,12 @@ export function createScreenAssistantSession({
       updateLiveActivity()
     },
 
-    /** Its row is gone. */
+    /** Called when the session's row is unmounted. */
     dispose() {
-      isGone = true
+      isDisposed = true
       clock.clearTimeout(broadcastTimer)
       clock.clearTimeout(pollTimer)
-      void disconnect()
+      void disconnectScreenAssistant()
     },
   }
 }

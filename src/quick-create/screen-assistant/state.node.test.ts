@@ -16,19 +16,19 @@ const understood = play([{type: 'draftUnderstood'}], live)
 const stopped = play([{type: 'stopped'}], waiting)
 
 test.each<[string, ScreenAssistantSessionState, ScreenAssistantSessionEvent]>([
-  ['speech before anything is shared', initial, {type: 'speechStarted'}],
+  ['speech before sharing', initial, {type: 'speechStarted'}],
   ['a second request', waiting, {type: 'turnCommitted', requestId: 'b'}],
   ['a late frame', waiting, {type: 'frameSent', requestId: 'b'}],
-  ['a late miss', live, {type: 'captureTimedOut', requestId: 'a'}],
-  ['the end of an answer that made a draft', understood, {type: 'responseDone'}],
-  ['a pause that ends while the user speaks', waiting, {type: 'resumeWatching'}],
-  ['a second beginning', live, {type: 'broadcastStarted', startedAtMs: 9}],
-  ['a beginning after the end', stopped, {type: 'broadcastStarted', startedAtMs: 9}],
+  ['a late timeout', live, {type: 'captureTimedOut', requestId: 'a'}],
+  ['the end of a response that created a draft', understood, {type: 'responseDone'}],
+  ['resuming while a frame is pending', waiting, {type: 'resumeWatching'}],
+  ['a second start', live, {type: 'broadcastStarted', startedAtMs: 9}],
+  ['a start after the end', stopped, {type: 'broadcastStarted', startedAtMs: 9}],
 ])('%s changes nothing', (_situation, state, event) => {
   expect(reduce(state, event)).toBe(state)
 })
 
-test('a turn runs from the words to the draft', () => {
+test('activities of a turn, from speech to draft', () => {
   const steps: ScreenAssistantSessionEvent[] = [
     {type: 'speechStarted'},
     {type: 'turnCommitted', requestId: 'a'},
@@ -48,7 +48,7 @@ test('a turn runs from the words to the draft', () => {
   ])
 })
 
-test('the end keeps when sharing began, and a failure after it is shown', () => {
+test('a stopped session keeps its start time, and a later failure is shown', () => {
   expect(stopped).toMatchObject({phase: 'stopped', sharingStartedAtMs: 5, pendingRequestId: null})
   expect(reduce(stopped, {type: 'failed', error: 'No'})).toMatchObject({
     phase: 'error',
@@ -56,7 +56,7 @@ test('the end keeps when sharing began, and a failure after it is shown', () => 
   })
 })
 
-test('whatever is said meanwhile becomes one more turn', () => {
+test('all speech during a turn becomes one more turn', () => {
   let {state, shouldStart} = enqueueScreenAssistantTurn({active: false, queued: false}, true)
   expect(shouldStart).toBe(true)
   for (let turn = 0; turn < 3; turn += 1) {
@@ -68,7 +68,7 @@ test('whatever is said meanwhile becomes one more turn', () => {
   expect(completeScreenAssistantTurn(state).shouldStart).toBe(false)
 })
 
-test('a turn that comes before the screen can be seen is not lost', () => {
+test('a turn before sharing starts is queued', () => {
   const {state, shouldStart} = enqueueScreenAssistantTurn({active: false, queued: false}, false)
   expect(shouldStart).toBe(false)
   expect(startQueuedScreenAssistantTurn(state).shouldStart).toBe(true)

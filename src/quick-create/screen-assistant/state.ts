@@ -1,4 +1,4 @@
-/** Where a session with the shared screen stands, and, once live, what it is doing. */
+/** Phase of a screen assistant session and, while active, its current activity. */
 export interface ScreenAssistantSessionState {
   phase: 'preparing' | 'awaitingBroadcast' | 'active' | 'stopped' | 'error'
   activity:
@@ -9,12 +9,12 @@ export interface ScreenAssistantSessionState {
     | 'thinking'
     | 'understood'
     | 'captureTimeout'
-  /** Stays true when sharing has ended. */
+  /** Stays true after sharing has ended. */
   broadcastStarted: boolean
   sharingStartedAtMs: number | null
-  /** The request for frames that the user's latest words wait for. */
+  /** ID of the screenshot request for the user's latest speech. */
   pendingRequestId: string | null
-  /** In words for the user. */
+  /** Error message for the user. */
   error: string | null
 }
 
@@ -43,7 +43,7 @@ export type ScreenAssistantSessionEvent =
         | 'stopped'
     }
 
-/** Gives the same record back when nothing changes. */
+/** Returns the same object if nothing changes. */
 export function reduceScreenAssistantSession(
   state: ScreenAssistantSessionState,
   event: ScreenAssistantSessionEvent,
@@ -99,7 +99,7 @@ function followActivity(
   }
 }
 
-/** What the user says is answered one turn after the other; whatever waits becomes one turn. */
+/** Speech turns are answered one at a time. Turns that arrive meanwhile are merged into one. */
 export interface ScreenAssistantTurnQueueState {
   active: boolean
   queued: boolean
@@ -120,14 +120,14 @@ const STARTED: ScreenAssistantTurnDecision = {
   shouldStart: true,
 }
 
-/** A turn that comes before the screen can be seen waits, too. */
+/** Starts a turn, or queues it if another is active or sharing hasn't started. */
 export const enqueueScreenAssistantTurn = (
   queue: ScreenAssistantTurnQueueState,
   canStart: boolean,
 ): ScreenAssistantTurnDecision =>
   queue.active || !canStart ? {state: {...queue, queued: true}, shouldStart: false} : STARTED
 
-/** The screen can be seen from now on. */
+/** Starts the queued turn, if any, once sharing has started. */
 export const startQueuedScreenAssistantTurn = (
   queue: ScreenAssistantTurnQueueState,
 ): ScreenAssistantTurnDecision =>

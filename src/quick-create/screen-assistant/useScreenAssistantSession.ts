@@ -10,16 +10,16 @@ import {liveActivity} from './liveActivity'
 import {createScreenAssistantSession} from './screenAssistantSession'
 
 export interface ScreenSessionOptions {
-  /** What the model is told when the session starts. */
+  /** The drafts and projects sent to the model when the session starts. */
   draftContext: SmartCaptureDraftContext
   improveWithAi: boolean
   draftCount: number
   onToolCall: ToolCallHandler
-  /** Hands over what ends the session at once; null when there is nothing left to end. */
+  /** Receives a function that ends the session immediately, or null when it is unmounted. */
   onDisconnectReady: (disconnect: (() => Promise<void>) | null) => void
 }
 
-/** Shares the screen and listens for as long as its owner is there. */
+/** Runs a screen assistant session while the component is mounted. */
 export function useScreenAssistantSession({
   draftContext,
   improveWithAi,

@@ -6,9 +6,9 @@ import {settingsCopy} from '../copy'
 import {RadioIndicator} from './RadioIndicator'
 
 interface BooleanRadioControlProps {
-  /** Neither option is chosen while it is unknown. */
+  /** Null or undefined while unknown: neither option is selected. */
   value: boolean | null | undefined
-  /** Comes only with the option that isn't chosen yet. */
+  /** Called only when the value changes. */
   onChange: (value: boolean) => void
   disabled?: boolean
   accessibilityLabel: string
@@ -65,7 +65,7 @@ const controlStyles = (colors: ThemePalette, shadow: CardShadow) =>
     disabled: {opacity: 0.45},
     option: {
       minHeight: 30,
-      // Leaves the longest title its word on a narrow phone.
+      // Narrow padding, so that the longest row title fits next to the control on small phones.
       paddingHorizontal: 6,
       flexDirection: 'row',
       alignItems: 'center',

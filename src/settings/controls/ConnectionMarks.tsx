@@ -4,7 +4,7 @@ import {useColors} from '@/ui/theme/ThemeProvider'
 import {settingsCopy} from '../copy'
 import {RadioIndicator} from './RadioIndicator'
 
-/** Marks of a row that says whether something is connected; the row around them takes the presses. */
+/** Connection status at the end of a row. Not pressable; the row is. */
 
 export function StatusRadioIndicator({connected}: {connected: boolean}) {
   const colors = useColors()

@@ -4,7 +4,7 @@ import {TextInput} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 
-/** A line to write in, in a dialog; its placeholder is its name. */
+/** Text field of a dialog; the placeholder is also its accessibility label. */
 export function DialogField({
   style,
   autoFocus = false,
@@ -13,7 +13,8 @@ export function DialogField({
   const styles = useThemedStyles(fieldStyles)
   const {faint} = useColors()
   const field = useRef<ComponentRef<typeof TextInput>>(null)
-  // The dialog first has to see where the focus was, to give it back there.
+  // Focuses one frame later, because the dialog first saves the focused element to restore it on
+  // close.
   useEffect(() => {
     if (!autoFocus) return
     const frame = requestAnimationFrame(() => field.current?.focus())

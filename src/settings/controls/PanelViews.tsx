@@ -1,7 +1,7 @@
 import type {ReactNode} from 'react'
 import {ViewSwitch} from '@/ui/ViewSwitch'
 
-/** Room in a panel for its list and what a row of it opens, one at a time. */
+/** Layout for a panel that switches between its list and a detail view. */
 export const PanelViews = (views: {view: string; children: ReactNode}) => (
   <ViewSwitch {...views} style={{gap: 18}} />
 )

@@ -1,7 +1,7 @@
 import {View} from 'react-native'
 import {useColors} from '@/ui/theme/ThemeProvider'
 
-/** Only the mark of a choice: the row or option around it takes the presses. */
+/** Radio button circle. Not pressable; the row or option around it is. */
 export function RadioIndicator({selected}: {selected: boolean}) {
   const colors = useColors()
   return (

@@ -10,7 +10,7 @@ interface SectionCardProps {
   testID?: string
 }
 
-/** For a panel of text and buttons in place of rows. */
+/** Card for panels that contain text and buttons instead of rows. */
 export function SectionCard({title, children, testID}: SectionCardProps) {
   const styles = useThemedStyles(cardStyles)
   return (

@@ -8,10 +8,10 @@ interface SettingsActionButtonProps {
   onPress?: () => void
   disabled?: boolean
   danger?: boolean
-  /** A spinner stands before the label and presses do nothing. */
+  /** Shows a spinner before the label and ignores presses. */
   loading?: boolean
   secondary?: boolean
-  /** Where several buttons share a label, a screen reader needs more to tell them apart. */
+  /** Needed when several buttons have the same label. */
   accessibilityLabel?: string
   testID?: string
 }

@@ -7,7 +7,7 @@ import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 interface SettingsGroupProps {
   title: string
   children: ReactNode
-  /** The rows are the options of one choice. */
+  /** Makes the group a radio group. */
   isChoice?: boolean
   style?: StyleProp<ViewStyle>
 }
@@ -41,10 +41,10 @@ const groupStyles = (colors: ThemePalette, shadow: CardShadow) =>
       ...shadow,
     },
     rows: {
-      // What clips its content clips its own shadow, too.
+      // `overflow: 'hidden'` would also clip the shadow, so the card around it has the shadow.
       overflow: 'hidden',
       borderRadius: radii.lg - 1,
-      // The last row's line lies on the card's edge, not above it.
+      // Moves the last row's separator onto the card's border.
       marginBottom: -StyleSheet.hairlineWidth,
     },
   })

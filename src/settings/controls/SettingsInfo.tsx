@@ -7,12 +7,12 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 interface SettingsInfoProps {
   text: string
   icon?: LucideIcon
-  /** A spinner stands in the icon's place. */
+  /** Shows a spinner instead of the icon. */
   isBusy?: boolean
   tone?: 'default' | 'success' | 'danger'
 }
 
-/** A line of information inside a group or above a panel. */
+/** Line of text inside a group or above a panel. */
 export function SettingsInfo({
   text,
   icon: Icon,
@@ -26,7 +26,8 @@ export function SettingsInfo({
       {isBusy && <ActivityIndicator size="small" color={colors.muted} />}
       {Icon && <Icon size={16} strokeWidth={1.8} color={colors.muted} />}
       <Text
-        // What a switch has just done is said here; a line with an icon is a hint that stays.
+        // Screen readers announce changes of a status text; a line with an icon is a permanent
+        // hint.
         accessibilityLiveRegion={Icon ? 'none' : 'polite'}
         style={[
           styles.text,

@@ -9,30 +9,30 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
 import {RadioIndicator} from './RadioIndicator'
 
-/** On a narrower phone two choices side by side leave a title no room for its words. */
-const ROOMY_WIDTH = 375
+/** Below this window width, wide controls wrap below the row's title. */
+const WRAP_BELOW_WIDTH = 375
 
 export interface SettingsRowProps {
   icon?: LucideIcon
-  /** A ready element in the icon's place. */
+  /** Element shown instead of `icon`. */
   iconNode?: ReactNode
-  /** The icon stands without its box. */
+  /** Shows the icon without its background. */
   bareIcon?: boolean
   title: string
   subtitle?: string
   value?: string
-  /** A control at the end of the row; it takes its own presses. */
+  /** Pressable control at the end of the row. */
   right?: ReactNode
-  /** What the row shows at its end in place of value and disclosure: pressing it presses the row. */
+  /** Shown at the end of the row instead of the value and the chevron. Not pressable itself. */
   mark?: ReactNode
-  /** Makes the row an option of a choice, with the mark of one. */
+  /** Set for an option of a radio group; shows a radio button. */
   selected?: boolean
-  /** Title and subtitle take the lines that they need. */
+  /** Title and subtitle may take any number of lines. */
   wrapTitle?: boolean
   onPress?: () => void
   hideDisclosure?: boolean
   danger?: boolean
-  /** Pressing it leaves the app. */
+  /** Opens a page outside the app. */
   external?: boolean
   disabled?: boolean
   testID?: string
@@ -44,7 +44,7 @@ export function SettingsRow(props: SettingsRowProps) {
   const content = <RowContent {...props} />
   const isOption = selected !== undefined
   const isLarge = useLargeText()
-  const wraps = useWindowDimensions().width < ROOMY_WIDTH || isLarge
+  const wraps = useWindowDimensions().width < WRAP_BELOW_WIDTH || isLarge
   const main = [styles.main, wraps && styles.wrappingMain, isLarge && styles.largeMain]
   return (
     <View style={[styles.row, wraps && styles.wrappingRow]}>
@@ -90,7 +90,7 @@ function RowContent({
   const colors = useColors()
   const {fontScale} = useWindowDimensions()
   const isLarge = useLargeText()
-  // Large letters take the lines that they need.
+  // With large fonts the texts may take any number of lines.
   const lines = wrapTitle || fontScale > 1.1 ? undefined : 2
   const hasOwnEnd = right != null || mark != null || selected !== undefined
   const Disclosure = external ? ExternalLink : ChevronRight
@@ -152,7 +152,7 @@ const rowStyles = (colors: ThemePalette) =>
       paddingHorizontal: 14,
       paddingVertical: 10,
     },
-    // A wide control goes below the texts, which would else break inside their words.
+    // A wide control wraps below the texts; otherwise their words would break.
     wrappingRow: {flexWrap: 'wrap', justifyContent: 'flex-end'},
     wrappingMain: {flexBasis: 140, gap: 8},
     largeMain: {flexBasis: 220, flexWrap: 'wrap', justifyContent: 'flex-end'},
@@ -171,7 +171,8 @@ const rowStyles = (colors: ThemePalette) =>
     },
     iconDanger: {backgroundColor: colors.roseSoft},
     iconBare: {borderRadius: 0, backgroundColor: 'transparent'},
-    // A value that doesn't fit beside the title goes below it, or the title would break inside its words.
+    // A value that doesn't fit next to the title wraps below it; otherwise the title's words would
+    // break.
     content: {
       flex: 1,
       minWidth: 0,

@@ -4,7 +4,7 @@ import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 
 interface SwitchLikeControlProps {
   value: boolean
-  /** Asks the owner for the other value; the switch shows only what it is given. */
+  /** Controlled component: the switch moves only when `value` changes. */
   onChange: (value: boolean) => void
   disabled?: boolean
   accessibilityLabel?: string

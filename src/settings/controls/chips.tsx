@@ -6,7 +6,7 @@ import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 interface OptionChipProps {
   label: string
   selected: boolean
-  /** Several of the chips may be selected. */
+  /** Set if several chips can be selected at once. */
   isMultiple?: boolean
   onPress: () => void
 }
@@ -31,12 +31,12 @@ export function OptionChip({label, selected, isMultiple = false, onPress}: Optio
   )
 }
 
-/** One of the weekdays. */
+/** Chip for a weekday. */
 export const DayChip = (props: Omit<OptionChipProps, 'isMultiple'>) => (
   <OptionChip {...props} isMultiple />
 )
 
-/** A value that can be changed. */
+/** Shows a value and opens its editor when pressed. */
 export function Chip({label, onPress}: {label: string; onPress: () => void}) {
   const styles = useThemedStyles(chipStyles)
   return (

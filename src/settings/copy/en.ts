@@ -1,8 +1,9 @@
 import type {CopyShape} from '@/i18n/localizedCopy'
 import type {ru} from './ru'
 
-/** The method at the start of a sentence. */
-const first = (biometric: string) => biometric.charAt(0).toUpperCase() + biometric.slice(1)
+/** Capitalizes the biometric method for the start of a sentence. */
+const capitalizeFirst = (biometric: string) =>
+  biometric.charAt(0).toUpperCase() + biometric.slice(1)
 
 export const en: CopyShape<typeof ru> = {
   title: 'Settings',
@@ -110,7 +111,7 @@ export const en: CopyShape<typeof ru> = {
     closeSessionError: 'Could not end the session.',
   },
   biometric: {
-    hint: biometric => `${first(biometric)} works only on this device.`,
+    hint: biometric => `${capitalizeFirst(biometric)} works only on this device.`,
     title: biometric => `Unlock with ${biometric}`,
     description: biometric => `Use ${biometric} to quickly unlock the app.`,
     settings: 'Open settings',
@@ -220,10 +221,12 @@ export const en: CopyShape<typeof ru> = {
     passwordRepeatPlaceholder: 'Repeat password',
     cancel: 'Cancel',
     biometricChecking: 'Checking availability...',
-    biometricNotEnrolled: biometric => `${first(biometric)} is not set up on this device.`,
-    biometricUnavailable: biometric => `${first(biometric)} is unavailable on this device.`,
-    biometricOn: biometric => `${first(biometric)} is on.`,
-    biometricOff: biometric => `${first(biometric)} is off.`,
+    biometricNotEnrolled: biometric =>
+      `${capitalizeFirst(biometric)} is not set up on this device.`,
+    biometricUnavailable: biometric =>
+      `${capitalizeFirst(biometric)} is unavailable on this device.`,
+    biometricOn: biometric => `${capitalizeFirst(biometric)} is on.`,
+    biometricOff: biometric => `${capitalizeFirst(biometric)} is off.`,
     endSession: 'End',
     settingChangeFailed: 'Could not change the setting',
     feedbackMessageLabel: 'Message for the Tandeo team',

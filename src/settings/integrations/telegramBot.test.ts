@@ -11,10 +11,10 @@ test.each([
   ['https://t.me.example/tandeo_bot?start=a', null],
   ['https://t.me/?start=a', null],
   ['https://t.me/tandeo_bot?start=', null],
-])('the reply %j leads to %s', (reply, link) => {
+])('getTelegramStartLink(%j) returns %s', (reply, link) => {
   expect(getTelegramStartLink(reply)).toBe(link)
 })
 
-test('the Telegram app is told the bot and the start', () => {
+test("the Telegram app's link contains the bot's name and the start parameter", () => {
   expect(getTelegramNativeStartLink(LINK)).toBe('tg://resolve?domain=tandeo_bot&start=a+b')
 })

@@ -10,7 +10,10 @@ export const canEnableTelegramNotifications = (
   settings: Pick<UserSettings, 'botStatus' | 'notificationsEnabled'>,
 ): boolean => isTelegramBotConnected(settings) && settings.notificationsEnabled === true
 
-/** The link that opens the chat with the bot for this account; null where the reply holds none. */
+/**
+ * Returns the link that opens the bot's chat for this account, or null if the response contains no
+ * valid one.
+ */
 export function getTelegramStartLink(reply: unknown): string | null {
   const {url, link} = (reply ?? {}) as Record<string, unknown>
   const text = typeof reply === 'string' ? reply : url || link
@@ -23,7 +26,7 @@ export function getTelegramStartLink(reply: unknown): string | null {
   return isStartLink ? (text as string) : null
 }
 
-/** The same chat in the Telegram app itself. */
+/** Returns the same link for the Telegram app, or null. */
 export function getTelegramNativeStartLink(link: string): string | null {
   const address = parseUrl(link)
   const domain = address?.pathname.replace(/^\/+/, '')

@@ -30,7 +30,7 @@ export function ActiveSessionsGroup({
   endSession,
 }: ReturnType<typeof useActiveSessions>) {
   const colors = useColors()
-  // On a phone the button's text takes two lines, so that the device's name isn't broken up.
+  // On phones the button's label wraps to two lines, to leave room for the device name.
   const buttonWidth = useWindowDimensions().width < 480 ? 132 : undefined
   const {security} = settingsCopy
 

@@ -5,7 +5,7 @@ import {SettingsRow} from '../controls/SettingsRow'
 import {settingsCopy} from '../copy'
 import {APPEARANCE_OPTIONS} from '../options'
 
-/** The choice stays on this device. */
+/** Theme setting, stored only on this device. */
 export function AppearancePanel() {
   const {preference, setPreference} = useTheme()
   return (

@@ -16,7 +16,7 @@ import type {AccountDeletionHandlers} from '../useAccountDeletionHandlers'
 import {useConfirmedDeletion} from './useConfirmedDeletion'
 
 interface DataPrivacyPanelProps extends AccountDeletionHandlers {
-  /** Asks for the consent inside the settings. */
+  /** Shows the consent prompt inside the settings sheet. */
   onRequestAiConsent: () => Promise<boolean>
 }
 
@@ -29,7 +29,7 @@ export function DataPrivacyPanel({onRequestAiConsent, ...steps}: DataPrivacyPane
   const isAiLocked = isAiConsentSaving || isDeleting
   const spinner = <ActivityIndicator size="small" color={rose} />
 
-  // The answer shows in `hasAiConsent`.
+  // The switch follows `hasAiConsent`, so the result isn't needed here.
   async function toggleAiProcessing(isOn: boolean) {
     try {
       if (isOn) await onRequestAiConsent()

@@ -9,19 +9,19 @@ import type {SignInMethodLinking} from './useSignInMethodLinking'
 interface EmailLinkDialogProps {
   visible: boolean
   method: SignInMethod
-  /** The account's present address. */
-  knownEmail: string
+  /** The account's current email address. */
+  currentEmail: string
   links: SignInMethodLinking
   onClose: () => void
 }
 
-const SHORTEST_PASSWORD = 8
+const MIN_PASSWORD_LENGTH = 8
 
-/** An address and a password as a further way into the account. */
+/** Adds email and password as a sign-in method. */
 export function EmailLinkDialog({
   visible,
   method,
-  knownEmail,
+  currentEmail,
   links,
   onClose,
 }: EmailLinkDialogProps) {
@@ -30,7 +30,7 @@ export function EmailLinkDialog({
   const [repeated, setRepeated] = useState('')
   const {signIn, misc, providers, dialogs} = settingsCopy
   const isSaving = links.busyId === method.id
-  const email = typedEmail ?? knownEmail
+  const email = typedEmail ?? currentEmail
 
   function close() {
     setTypedEmail(null)
@@ -41,7 +41,7 @@ export function EmailLinkDialog({
     const address = email.trim().toLowerCase()
     const problem = !/^\S+@\S+\.\S+$/.test(address)
       ? signIn.emailMismatch
-      : password.length < SHORTEST_PASSWORD
+      : password.length < MIN_PASSWORD_LENGTH
         ? signIn.passwordTooShort
         : password !== repeated
           ? signIn.passwordMismatch

@@ -24,7 +24,7 @@ interface IntegrationsPanelProps {
   onTelegramBotUnlinked: (settings: UserSettings, user: UserProfile | null) => void
   refreshEvents: () => Promise<void>
   settings: UserSettings
-  /** False while only the defaults are here, which say nothing of this account. */
+  /** False until the account's settings are loaded; until then `settings` contains defaults. */
   isKnown: boolean
   user: UserProfile | null
 }
@@ -65,7 +65,7 @@ export function IntegrationsPanel(props: IntegrationsPanelProps) {
       mark: google.isStatusLoading ? (
         <ActivityIndicator size="small" color={muted} />
       ) : (
-        // A status that could not be read is none.
+        // Show no status if it could not be loaded.
         google.status && <StatusRadioIndicator connected={isGoogleConnected} />
       ),
     },

@@ -19,9 +19,9 @@ interface NotificationsPanelProps {
   patchSettings: PatchSettings
   onAllNotificationsChange: (isOn: boolean) => Promise<void>
   onPushNotificationsChange: (isOn: boolean) => Promise<void>
-  /** False while only the defaults are here, which say nothing of this account. */
+  /** False until the account's settings are loaded; until then `settings` contains defaults. */
   isKnown: boolean
-  /** A change is on its way: one goes out at a time. */
+  /** Set while a change is being saved; only one at a time is allowed. */
   disabled: boolean
 }
 

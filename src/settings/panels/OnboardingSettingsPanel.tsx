@@ -15,11 +15,11 @@ import {settingsCopy} from '../copy'
 
 interface OnboardingSettingsPanelProps {
   progress: OnboardingContextValue['progress']
-  /** Leaves the settings for the tutorial's steps. */
+  /** Closes the settings and shows the tutorial. */
   onOpenOnboarding?: () => void
 }
 
-/** How far the user has come with the tutorial; it goes on from here, or begins anew. */
+/** Shows the tutorial's progress; the user can continue or restart it. */
 export function OnboardingSettingsPanel({
   progress,
   onOpenOnboarding,
@@ -106,7 +106,7 @@ export function OnboardingSettingsPanel({
 
 interface OnboardingRestartDialogProps {
   visible: boolean
-  /** The restart runs: nothing here responds any more. */
+  /** Disables the dialog while the tutorial restarts. */
   isLoading: boolean
   onCancel: () => void
   onConfirm: () => void

@@ -7,7 +7,10 @@ import {useSingleFlight} from '@/ui/useSingleFlight'
 import {SettingsRow} from '../controls/SettingsRow'
 import {settingsCopy} from '../copy'
 
-/** The password is changed by a link in a mail, so that nobody who finds the phone open can do it. */
+/**
+ * Sends a password reset link by email instead of changing the password here, so that a stranger
+ * with an unlocked phone can't change it.
+ */
 export function PasswordRow({apiFetch, email}: {apiFetch: ApiFetch; email: string | null}) {
   const colors = useColors()
   const {isBusy: isSending, run} = useSingleFlight()

@@ -80,7 +80,7 @@ function ProfileCard({user}: Pick<ProfilePanelProps, 'user'>) {
         {picture ? (
           <Image
             source={{uri: picture}}
-            // Without a connection the letter is better than an empty circle.
+            // Show the initial if the picture can't be loaded, for example offline.
             onError={() => setMissingPicture(picture)}
             style={styles.picture}
             accessible={false}

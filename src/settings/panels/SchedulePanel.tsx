@@ -26,19 +26,22 @@ interface SchedulePanelProps {
   settings: UserSettings
   patchSettings: PatchSettings
   onOpenTimePicker: (target: TimeRangeTarget) => void
-  /** Nobody knows the stored week yet: a day that is pressed now would replace it whole. */
+  /**
+   * Set until the settings are loaded. Changing a working day earlier would overwrite the stored
+   * week with the defaults.
+   */
   disabled: boolean
 }
 
-/** Older settings know finer loads. */
-const loadBand = (load: string) =>
+/** Older app versions stored more load values; maps them to the current three. */
+const toDailyLoadOption = (load: string) =>
   load === '2h' || load === '4h' ? '4h' : load === '10h' || load === '12h' ? '12h' : '8h'
 
 export function SchedulePanel(props: SchedulePanelProps) {
   const {disabled} = props
   return (
     <View
-      // Keeps a browser's keyboard out.
+      // `inert` disables keyboard access in browsers.
       {...({inert: disabled} as object)}
       aria-hidden={disabled}
       style={disabled && styles.disabled}
@@ -91,7 +94,7 @@ function ScheduleGroup({settings, patchSettings, onOpenTimePicker}: SchedulePane
           />
         }
       />
-      <Block title={schedule.workingDays}>
+      <ScheduleBlock title={schedule.workingDays}>
         <View role="group" aria-label={schedule.workingDays} style={styles.days}>
           {WORKING_DAY_OPTIONS.map(day => (
             <DayChip
@@ -102,7 +105,7 @@ function ScheduleGroup({settings, patchSettings, onOpenTimePicker}: SchedulePane
             />
           ))}
         </View>
-      </Block>
+      </ScheduleBlock>
       <SettingsRow
         icon={Clock}
         title={schedule.workTime}
@@ -128,17 +131,17 @@ function ScheduleGroup({settings, patchSettings, onOpenTimePicker}: SchedulePane
           </View>
         }
       />
-      <Block title={schedule.dailyLoad}>
+      <ScheduleBlock title={schedule.dailyLoad}>
         <Choice
           label={schedule.dailyLoad}
-          value={loadBand(settings.preferredDailyLoad)}
+          value={toDailyLoadOption(settings.preferredDailyLoad)}
           options={DAILY_LOAD_OPTIONS.map(({labelKey, value}) => ({
             label: dailyLoad[labelKey],
             value,
           }))}
           onChange={load => save({preferredDailyLoad: load})}
         />
-      </Block>
+      </ScheduleBlock>
     </SettingsGroup>
   )
 }
@@ -152,7 +155,7 @@ function TimezonePicker({value, onChange}: TimezonePickerProps) {
   const themed = useThemedStyles(scheduleStyles)
   const {timezone} = settingsCopy.schedule
   return (
-    <Block title={timezone}>
+    <ScheduleBlock title={timezone}>
       <Text style={themed.zone}>{`${timezoneName(value)} ${getTimezoneOffsetLabel(value)}`}</Text>
       <ScrollView
         horizontal
@@ -171,7 +174,7 @@ function TimezonePicker({value, onChange}: TimezonePickerProps) {
           />
         ))}
       </ScrollView>
-    </Block>
+    </ScheduleBlock>
   )
 }
 
@@ -195,7 +198,7 @@ const Choice = ({label, value, options, onChange}: ChoiceProps) => (
   </View>
 )
 
-function Block({title, children}: {title: string; children: ReactNode}) {
+function ScheduleBlock({title, children}: {title: string; children: ReactNode}) {
   const themed = useThemedStyles(scheduleStyles)
   return (
     <View style={themed.block}>
@@ -208,10 +211,11 @@ function Block({title, children}: {title: string; children: ReactNode}) {
 const styles = StyleSheet.create({
   disabled: {opacity: 0.45, pointerEvents: 'none'},
   chips: {flexDirection: 'row', flexWrap: 'wrap', gap: 6},
-  // So near, a week stands in one line of most phones.
+  // A small gap, so that the week fits in one line on most phones.
   days: {flexDirection: 'row', flexWrap: 'wrap', columnGap: 3, rowGap: 6},
   breakControls: {alignItems: 'flex-end', gap: 8},
-  // The cities run on under the card's edge, so that one sees that there are more.
+  // Cancels the card's padding: the list is cut off at the card's edge, which shows that it
+  // scrolls.
   strip: {marginHorizontal: -14, flexGrow: 0},
   stripContent: {paddingHorizontal: 14, gap: 6},
 })

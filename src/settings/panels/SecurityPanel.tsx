@@ -29,18 +29,18 @@ type BiometricProps = Pick<
 > & {onOpenBiometricSettings: () => Promise<void>}
 
 type PinProps = Pick<AuthContextValue, 'isPinAuthenticating' | 'pinEnabled'> & {
-  /** Opens the sheet that sets the first PIN or changes the present one. */
+  /** Opens the sheet to set or change the PIN. */
   onSetPin: () => void
-  /** Opens the same sheet, which asks for the PIN before it is removed. */
+  /** Opens the sheet to remove the PIN, which asks for the current one. */
   onDisablePin: () => Promise<void>
 }
 
 type SecurityPanelProps = BiometricProps &
   PinProps &
   Pick<AuthContextValue, 'apiFetch'> & {
-    /** Where the link for a new password goes. */
+    /** Receives the password reset link. */
     email: string | null
-    /** Scrolls to the sessions, which stand last. */
+    /** Scrolls to the sessions at the end of the panel. */
     onShowSessions: () => void
   }
 
@@ -69,7 +69,7 @@ export function SecurityPanel(props: SecurityPanelProps) {
   )
 }
 
-/** The switch follows the session, so a prompt that was cancelled needs no word. */
+/** Shows an alert on failure. A canceled prompt needs none, because the switch doesn't move. */
 async function changeSetting(change: () => unknown) {
   try {
     await change()

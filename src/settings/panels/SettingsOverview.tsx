@@ -25,7 +25,7 @@ import type {UserSettings} from '../userSettings'
 interface SettingsOverviewProps {
   onboardingProgress: OnboardingContextValue['progress']
   settings: UserSettings
-  /** False while only the defaults are here, which say nothing of this account. */
+  /** False until the account's settings are loaded; until then `settings` contains defaults. */
   isKnown: boolean
   user: UserProfile | null
   onOpenPanel: (panel: SettingsPanelId) => void

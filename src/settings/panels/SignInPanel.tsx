@@ -117,7 +117,7 @@ function MethodDetail({method, onDisconnected, ...needs}: MethodDetailProps) {
         <EmailLinkDialog
           visible={isEmailOpen}
           method={method}
-          knownEmail={needs.user?.email ?? ''}
+          currentEmail={needs.user?.email ?? ''}
           links={links}
           onClose={() => setEmailOpen(false)}
         />

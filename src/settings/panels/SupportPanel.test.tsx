@@ -10,7 +10,7 @@ beforeAll(() => i18n.setLanguage('en'))
 
 const LABEL = 'Message for the Tandeo team'
 
-test('an unfinished message outlasts its panel, and is one message however often it is sent', async () => {
+test('the draft survives closing the panel, and retries repeat the idempotency key', async () => {
   const keys: unknown[] = []
   let answer = (_reply: object) => {}
   const apiFetch: ApiFetch = async (_path, options) => {
@@ -31,7 +31,7 @@ test('an unfinished message outlasts its panel, and is one message however often
   await send()
   await second.unmount()
   await open()
-  // The answer comes to the closed panel.
+  // The response arrives after the panel was closed.
   await succeed()
   await send()
   await succeed()

@@ -11,16 +11,19 @@ import {SectionCard} from '../controls/SectionCard'
 import {SettingsActionButton} from '../controls/SettingsActionButton'
 import {settingsCopy} from '../copy'
 
-/** What each account has typed and not sent. */
-const unsent = new WeakMap<ApiFetch, string>()
-/** Outlives the panel, so that a message whose reply was lost arrives once although it is sent again. */
+/** Unsent feedback per account, kept while the panel is closed. */
+const unsentDrafts = new WeakMap<ApiFetch, string>()
+/**
+ * Idempotency keys of requests without a response. Module state, so that a retry after reopening
+ * the panel repeats the key.
+ */
 const unansweredKeys: UnansweredKeys = new Map()
 
-/** A message to the team. What came of it is said where it was written. */
+/** Feedback form. */
 export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
   const styles = useThemedStyles(supportStyles)
   const {faint} = useColors()
-  const [draft, setDraft] = useState(unsent.get(apiFetch) ?? '')
+  const [draft, setDraft] = useState(unsentDrafts.get(apiFetch) ?? '')
   const [state, setState] = useState<'idle' | 'sending' | 'sent'>('idle')
   const [error, setError] = useState<string | null>(null)
   const {feedback, misc} = settingsCopy
@@ -36,8 +39,8 @@ export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
       const send = sendOnce(apiFetch, {unansweredKeys})
       const reply = await send('/feedback', {method: 'POST', body})
       if (!isRecord(reply) || reply.success !== true) throw new UserFacingError(feedback.error)
-      // The panel may have been opened again, and another message begun.
-      if (unsent.get(apiFetch) === draft) unsent.delete(apiFetch)
+      // The panel may have been reopened meanwhile and contain a new message.
+      if (unsentDrafts.get(apiFetch) === draft) unsentDrafts.delete(apiFetch)
       setDraft('')
       setState('sent')
     } catch (failure) {
@@ -47,7 +50,7 @@ export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
   }
 
   function type(message: string) {
-    unsent.set(apiFetch, message)
+    unsentDrafts.set(apiFetch, message)
     setDraft(message)
     setError(null)
     setState('idle')

@@ -8,13 +8,16 @@ export interface SignInMethod {
   id: SignInMethodId
   title: string
   connected: boolean
-  /** Under which the provider knows the user. */
+  /** The user's ID or email address at the provider. */
   account: string
-  /** Without it nobody could sign in to the account any more. */
+  /** The only connected method, which can't be disconnected. */
   isLast: boolean
 }
 
-/** All four, in their order. Other providers, such as a bot, are no way in. */
+/**
+ * Returns all four sign-in methods in display order. Other linked providers, such as the Telegram
+ * bot, can't be used to sign in.
+ */
 export function listSignInMethods(user: UserProfile | null): SignInMethod[] {
   const {providers, values} = settingsCopy
   const entryOf = (id: SignInMethodId) => user?.authProviders?.find(({provider}) => provider === id)

@@ -9,7 +9,7 @@ export interface ActiveSession {
   browser: string
   lastSeenAt: string
   ip: string
-  /** The session of this device. */
+  /** Set for the session of this device. */
   isCurrent: boolean
 }
 
@@ -29,7 +29,7 @@ function readSession(value: unknown): ActiveSession | null {
 const readSessions = async (apiFetch: ApiFetch) =>
   readEach(await apiFetch('/auth/sessions'), readSession)
 
-/** Where the account is signed in. A failed load keeps the list that was there. */
+/** Loads and ends the account's sessions. If a load fails, the previous list remains. */
 export function useActiveSessions(apiFetch: ApiFetch) {
   const [sessions, setSessions] = useState<ActiveSession[]>([])
   const [isLoading, setLoading] = useState(true)
@@ -49,7 +49,7 @@ export function useActiveSessions(apiFetch: ApiFetch) {
   const loadFirst = useEffectEvent(loadSessions)
   useEffect(() => void loadFirst(), [])
 
-  /** Rejects when the session goes on. */
+  /** Rejects if the session could not be ended. */
   async function endSession(id: string) {
     const send = sendOnce(apiFetch, {
       async findResult(read) {

@@ -10,8 +10,8 @@ import type {ProfilePanelProps} from './profileProps'
 
 const AVATAR_MIME_TYPES = ['image/jpeg', 'image/png', 'image/webp']
 const AVATAR_MAX_BYTES = 5 * 1024 * 1024
-/** The largest one is there by then, also on a line that carries 20 KB in a second. */
-const UPLOAD_LIMIT_MS = 5 * 60_000
+/** Enough for the largest allowed file at 20 KB/s. */
+const UPLOAD_TIMEOUT_MS = 5 * 60_000
 
 export async function buildAvatarMultipartFormData({uri, name, type}: PickedImage) {
   const form = new FormData()
@@ -37,12 +37,12 @@ export function useAvatarUpload({apiFetch, onUserUpdated}: ProfilePanelProps) {
       return showAlert(misc.fileTooBigTitle, misc.fileTooBigBody)
     }
     const body = await buildAvatarMultipartFormData(image)
-    const limit = startAbortTimeout(UPLOAD_LIMIT_MS)
+    const timeout = startAbortTimeout(UPLOAD_TIMEOUT_MS)
     try {
-      const {signal} = limit
+      const {signal} = timeout
       onUserUpdated(await apiFetch('/users/me/avatar', {method: 'POST', body, signal}))
     } finally {
-      limit.stop()
+      timeout.stop()
     }
   }
 

@@ -4,12 +4,12 @@ import {showAlert} from '@/platform/alerts'
 import {settingsCopy} from '../copy'
 import type {AccountDeletionHandlers} from '../useAccountDeletionHandlers'
 
-/** Asks first, then has the service delete the account or all that it has kept. */
+/** Deletes the account, or only its data, after a confirmation. */
 export function useConfirmedDeletion(steps: AccountDeletionHandlers) {
   const [running, setRunning] = useState<'account' | 'data' | null>(null)
   const {dataRows, dialogs} = settingsCopy
 
-  /** Goes on to its end, though the panel may have gone by then. */
+  /** Continues even if the panel is unmounted. */
   async function deleteAccount() {
     setRunning('account')
     try {

@@ -21,9 +21,9 @@ import type {IntegrationActions} from './useIntegrationActions'
 
 const SUCCESS_SHOWN_MS = 4000
 
-interface GoogleCalendarNeeds {
+interface GoogleCalendarOptions {
   apiFetch: ApiFetch
-  /** The settings were opened by the end of Google's page. */
+  /** Set when Google's authorization page has led back to the settings. */
   hasReturned: boolean
   onReturnHandled?: () => void
   refreshEvents: () => Promise<void>
@@ -36,7 +36,7 @@ export function useGoogleCalendar({
   onReturnHandled,
   refreshEvents,
   actions,
-}: GoogleCalendarNeeds) {
+}: GoogleCalendarOptions) {
   const [status, setStatus] = useState<GoogleCalendarStatus | null>(null)
   const [isStatusLoading, setStatusLoading] = useState(true)
   const [successText, setSuccessText] = useState<string | null>(null)
@@ -50,26 +50,29 @@ export function useGoogleCalendar({
     return loaded
   }
 
-  async function readCalendar() {
+  async function syncAndReload() {
     await syncGoogleCalendar(apiFetch)
     await refreshEvents()
     return loadStatus()
   }
 
   async function explainSyncFailure(error: unknown) {
-    // The connection itself may have ended.
+    // 401: the calendar may have been disconnected, so reload the status.
     if (error instanceof ApiError && error.status === 401) await loadStatus().catch(() => {})
     return copy.googleCalendarSyncError
   }
 
-  /** Google's page has led back: whatever it was asked, the service knows the answer. */
+  /**
+   * Called after Google's authorization page has led back. The service knows whether access was
+   * granted.
+   */
   async function completeConnection({connected}: GoogleCalendarStatus) {
     actions.setOpenId('googleCalendar')
     if (connected) {
       await run(
         'sync',
         async () => {
-          const {connected: isConnected} = await readCalendar()
+          const {connected: isConnected} = await syncAndReload()
           if (isConnected) setSuccessText(copy.googleCalendarConnected)
           else setErrorText(copy.googleCalendarConnectError)
         },
@@ -79,7 +82,7 @@ export function useGoogleCalendar({
     onReturnHandled?.()
   }
 
-  const openPanel = useEffectEvent(async () => {
+  const initialize = useEffectEvent(async () => {
     try {
       const loaded = await loadStatus()
       if (hasReturned) await completeConnection(loaded)
@@ -89,7 +92,7 @@ export function useGoogleCalendar({
     }
     setStatusLoading(false)
   })
-  useEffect(() => void openPanel(), [])
+  useEffect(() => void initialize(), [])
 
   useEffect(() => {
     if (successText === null) return
@@ -97,7 +100,7 @@ export function useGoogleCalendar({
     return () => clearTimeout(timer)
   }, [successText])
 
-  async function askForAccess() {
+  async function requestAuthorization() {
     const returnUrl = createAppUrl('/settings/integrations', {googleCalendar: 'callback'})
     const url = (await getGoogleCalendarAuthorizationUrl(apiFetch, returnUrl))?.url
     if (!url?.trim()) throw new UserFacingError(settingsCopy.misc.googleLinkMissing)
@@ -113,10 +116,10 @@ export function useGoogleCalendar({
     isStatusLoading,
     successText,
     connect: () =>
-      run('connect', askForAccess, error =>
+      run('connect', requestAuthorization, error =>
         getUserFacingMessage(error, copy.googleCalendarConnectError),
       ),
-    sync: () => run('sync', readCalendar, explainSyncFailure),
+    sync: () => run('sync', syncAndReload, explainSyncFailure),
     disconnect: () =>
       run(
         'disconnect',

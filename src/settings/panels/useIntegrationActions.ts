@@ -3,13 +3,15 @@ import {useState} from 'react'
 export type IntegrationId = 'googleCalendar' | 'telegramBot'
 type Action = 'connect' | 'sync' | 'disconnect'
 
-/** What the integrations share: one action at a time, and one text for what went wrong. */
+/**
+ * Shared state of the integrations: only one action runs at a time, and there is one error message.
+ */
 export function useIntegrationActions() {
   const [busy, setBusy] = useState<Action | null>(null)
   const [errorText, setErrorText] = useState<string | null>(null)
   const [openId, setOpenId] = useState<IntegrationId | null>(null)
 
-  /** `explain` gives the text for a failure. */
+  /** `explain` returns the error message for a failure. */
   async function run(
     action: Action,
     work: () => Promise<unknown>,

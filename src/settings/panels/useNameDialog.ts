@@ -7,7 +7,7 @@ import {useSingleFlight} from '@/ui/useSingleFlight'
 import {settingsCopy} from '../copy'
 import type {ProfilePanelProps} from './profileProps'
 
-/** Begins with the user's name each time it opens. */
+/** The field starts with the user's current name each time the dialog opens. */
 export function useNameDialog({apiFetch, user, onUserUpdated}: ProfilePanelProps) {
   const [text, setText] = useState<string | null>(null)
   const {isBusy: isSaving, run} = useSingleFlight()

@@ -15,13 +15,13 @@ import {createAppUrl} from '@/platform/links'
 import {settingsCopy} from '../copy'
 import type {SignInMethod, SignInMethodId} from './signInMethods'
 
-interface SignInLinksNeeds {
+interface SignInMethodLinkingOptions {
   apiFetch: ApiFetch
   user: UserProfile | null
   onUserUpdated: (reply: unknown) => void
 }
 
-function googleUrlIn(reply: unknown): string | null {
+function parseGoogleUrl(reply: unknown): string | null {
   const {url, authorizationUrl, authUrl} = isRecord(reply) ? reply : {url: reply}
   const address = url || authorizationUrl || authUrl
   return typeof address === 'string' ? address : null
@@ -30,20 +30,28 @@ function googleUrlIn(reply: unknown): string | null {
 const isLinked = ({authProviders}: UserProfile, {id}: SignInMethod) =>
   authProviders?.some(({provider}) => provider === id) === true
 
-/** Connects further ways into the account, and takes them away again. */
-export function useSignInMethodLinking({apiFetch, user, onUserUpdated}: SignInLinksNeeds) {
+/** Connects and disconnects sign-in methods. */
+export function useSignInMethodLinking({
+  apiFetch,
+  user,
+  onUserUpdated,
+}: SignInMethodLinkingOptions) {
   const [busyId, setBusyId] = useState<SignInMethodId | null>(null)
 
   const reloadUser = async () => onUserUpdated(await apiFetch('/users/me'))
 
-  /** Whether it worked. A failure is told under the method's name. */
-  async function run({id, title}: SignInMethod, work: () => Promise<unknown>, otherwise: string) {
+  /** Returns whether it succeeded; shows an alert on failure. */
+  async function run(
+    {id, title}: SignInMethod,
+    work: () => Promise<unknown>,
+    fallbackMessage: string,
+  ) {
     setBusyId(id)
     try {
       await work()
       return true
     } catch (error) {
-      showErrorAlert(title, error, otherwise)
+      showErrorAlert(title, error, fallbackMessage)
       return false
     } finally {
       setBusyId(null)
@@ -61,7 +69,7 @@ export function useSignInMethodLinking({apiFetch, user, onUserUpdated}: SignInLi
   async function linkGoogle() {
     const redirectUri = getOAuthRedirectUri()
     const body = JSON.stringify({redirectUri})
-    const url = googleUrlIn(await apiFetch('/auth/link/google/start', {method: 'POST', body}))
+    const url = parseGoogleUrl(await apiFetch('/auth/link/google/start', {method: 'POST', body}))
     if (!url) throw new UserFacingError(settingsCopy.misc.googleLinkMissing)
     await openProvider(url, redirectUri)
   }
@@ -69,7 +77,7 @@ export function useSignInMethodLinking({apiFetch, user, onUserUpdated}: SignInLi
   async function linkTelegram() {
     const returnUrl = createAppUrl('/settings', {
       telegramLink: 'callback',
-      // An address that was used once is no new answer.
+      // A unique URL per attempt, so that an earlier callback isn't mistaken for the new one.
       telegramLinkAttempt: String(Date.now()),
     })
     const reply = await apiFetch(getTelegramOidcLinkStartPath(returnUrl))
@@ -78,7 +86,7 @@ export function useSignInMethodLinking({apiFetch, user, onUserUpdated}: SignInLi
     await openProvider(url, returnUrl)
   }
 
-  /** Only devices of Apple itself can do this. */
+  /** An Apple account can only be linked on Apple devices. */
   const linkApple = () => Promise.reject(new UserFacingError(settingsCopy.signIn.appleUnavailable))
 
   return {

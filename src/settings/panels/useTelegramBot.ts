@@ -17,20 +17,20 @@ import {updateCachedSettingsData} from '../settingsCache'
 import {normalizeSettings, type UserSettings} from '../userSettings'
 import type {IntegrationActions} from './useIntegrationActions'
 
-const CHECK_EVERY_MS = 3000
+const POLL_INTERVAL_MS = 3000
 
-interface TelegramBotNeeds {
+interface TelegramBotOptions {
   apiFetch: ApiFetch
   settings: UserSettings
   user: UserProfile | null
-  /** Takes over what is left of settings and user without the bot. */
+  /** Receives the settings and user without the bot. */
   onUnlinked: (settings: UserSettings, user: UserProfile | null) => void
   actions: IntegrationActions
 }
 
 async function openChat(link: string) {
-  const standIn = getExternalPageStubUrl('telegram-bot', link)
-  if (standIn) return links.openUrl(standIn)
+  const stubUrl = getExternalPageStubUrl('telegram-bot', link)
+  if (stubUrl) return links.openUrl(stubUrl)
   try {
     await links.openUrl(getTelegramNativeStartLink(link) ?? link)
   } catch {
@@ -38,7 +38,13 @@ async function openChat(link: string) {
   }
 }
 
-export function useTelegramBot({apiFetch, settings, user, onUnlinked, actions}: TelegramBotNeeds) {
+export function useTelegramBot({
+  apiFetch,
+  settings,
+  user,
+  onUnlinked,
+  actions,
+}: TelegramBotOptions) {
   const {isWatching, watch, stopWatching} = useBotConnectionPolling(apiFetch)
   const {run} = actions
   const copy = settingsCopy.integrations
@@ -60,10 +66,12 @@ export function useTelegramBot({apiFetch, settings, user, onUnlinked, actions}: 
     })
     await send('/auth/link/telegram-bot', {method: 'DELETE'})
     stopWatching()
-    const ways = user?.authProviders?.filter(({provider}) => provider !== 'telegram-bot')
+    const remainingProviders = user?.authProviders?.filter(
+      ({provider}) => provider !== 'telegram-bot',
+    )
     onUnlinked(
       normalizeSettings({...settings, botStatus: 'none', telegramNotificationsEnabled: false}),
-      user && {...user, authProviders: ways},
+      user && {...user, authProviders: remainingProviders},
     )
     try {
       const [newSettings, newUser] = await Promise.all([
@@ -72,7 +80,7 @@ export function useTelegramBot({apiFetch, settings, user, onUnlinked, actions}: 
       ])
       onUnlinked(normalizeSettings(newSettings), readUserProfile(newUser) ?? user)
     } catch {
-      // What is shown already is true.
+      // The optimistic update is already correct.
     }
   }
 
@@ -98,7 +106,7 @@ export function useTelegramBot({apiFetch, settings, user, onUnlinked, actions}: 
   }
 }
 
-/** Asks until the user has pressed "Start" in the chat, or leaves. */
+/** Polls until the bot is connected or the panel is unmounted. */
 function useBotConnectionPolling(apiFetch: ApiFetch) {
   const [isWatching, setWatching] = useState(false)
   const stop = useRef(() => {})
@@ -120,9 +128,9 @@ function useBotConnectionPolling(apiFetch: ApiFetch) {
         updateCachedSettingsData({settings, baseLoadedAt: systemClock.now()})
         if (isTelegramBotConnected(settings)) stop.current()
       } catch {
-        // The next one may get through.
+        // Ignore the error: the next check may succeed.
       }
-      if (isActive) timer = setTimeout(() => void check(), CHECK_EVERY_MS)
+      if (isActive) timer = setTimeout(() => void check(), POLL_INTERVAL_MS)
     }
     setWatching(true)
     void check()

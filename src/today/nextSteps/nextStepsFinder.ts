@@ -74,7 +74,7 @@ export function createNextStepsFinder(
   const state = createStore(INITIAL_STATE)
   const now = () => new Date(clock.now())
 
-  /** Counts how often the sheet was opened, to ignore responses for an earlier currentOpen. */
+  /** Counts how often the sheet was opened, to ignore responses for an earlier opening. */
   let openCount = 0
 
   async function fetchSteps(isAnother: boolean) {

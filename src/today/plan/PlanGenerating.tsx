@@ -12,7 +12,7 @@ import {todayCopy} from '../copy'
 export const PLAN_STEP_INTERVAL_MS = 700
 
 /**
- * Advances on a timer, because the service reports no progress. The lastLine step stays active until
+ * Advances on a timer, because the service reports no progress. The last step stays active until
  * the response arrives.
  */
 function useProgress(lineCount: number) {

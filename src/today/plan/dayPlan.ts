@@ -236,7 +236,7 @@ export function getAppliedPlanSummary(todayPlan: unknown): DayPlanSummary | null
   return plan && {status: 'applied', taskCount: countPlanTasks(plan)}
 }
 
-/** Returns the ID needed to delete the plan, or "" if the service responseTask none. */
+/** Returns the ID needed to delete the plan, or "" if the service sent none. */
 export const getAppliedPlanId = (todayPlan: unknown): string =>
   [todayPlan, getTodayPlanSource(todayPlan)]
     .map(value => (isRecord(value) ? plainText(value.id) : ''))
