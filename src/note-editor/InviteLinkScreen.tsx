@@ -11,12 +11,12 @@ import {TITLE_MAX_FONT_SCALE} from '@/ui/useLargeText'
 import {sharingCopy} from './sharing/copy'
 import {type InviteLinkModel, useInviteLink} from './sharing/useInviteLink'
 
-/** Opened by whoever was invited to a note or a project, signed in or not. */
+/** The screen behind an invite link to a note or workspace. It also opens for users who aren't signed in. */
 export function InviteLinkScreen() {
   const styles = useThemedStyles(screenStyles)
   const model = useInviteLink()
   const {invite, error} = model
-  const {title, text} = getWords(model)
+  const {title, text} = getTexts(model)
   return (
     <SafeAreaView style={styles.screen}>
       <ScrollView contentContainerStyle={styles.page}>
@@ -45,7 +45,7 @@ export function InviteLinkScreen() {
   )
 }
 
-function getWords({token, invite, isSignedIn, isLocked}: InviteLinkModel) {
+function getTexts({token, invite, isSignedIn, isLocked}: InviteLinkModel) {
   const copy = sharingCopy.inviteScreen
   if (!token) return {title: copy.invalidTitle, text: copy.invalidText}
   if (invite?.status === 'accepted') return {title: copy.acceptedTitle, text: copy.acceptedText}

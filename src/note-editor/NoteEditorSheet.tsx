@@ -30,7 +30,7 @@ const NoteSharingSheet = lazyComponent(
   'NoteSharingSheet',
 )
 
-/** The sheet in which one note is read and written. */
+/** The sheet that shows and edits one note. */
 export const NoteEditorSheet = (props: NoteEditorSheetProps) => (
   <RestoredNote key={props.note.id} {...props} />
 )
@@ -84,10 +84,11 @@ function NoteSheet({model, ai, workspace, onShare}: NoteSheetProps) {
   const {menu, closeMenu, deleteAudio, removed, undoDelete} = model.media
   const bottomInset = Math.max(useSafeAreaInsets().bottom, 6)
   const [body, setBody] = useState<LayoutRectangle | null>(null)
-  /** Of the text, by the toolbar's panels. */
+  /** Height of the toolbar's panels, which cover the end of the text. */
   const [obstruction, setObstruction] = useState(0)
   const [frame, setFrame] = useState<LayoutRectangle | null>(null)
-  // What is being recorded outlives a moment in which nobody may write, such as a lost connection.
+  // An unfinished recording or upload keeps the toolbar open while the note is read-only, for example after a
+  // disconnect.
   const hasToolbar = model.canEdit || model.unfinished !== null
   return (
     <BottomSheet
@@ -135,7 +136,7 @@ function NoteSheet({model, ai, workspace, onShare}: NoteSheetProps) {
         )}
         {menu && (
           <AudioActionsMenu
-            place={{rect: menu.rect, body, page: frame, bottomInset}}
+            anchor={{rect: menu.rect, body, page: frame, bottomInset}}
             onDelete={() => deleteAudio(menu.id)}
             onClose={closeMenu}
           />
@@ -148,7 +149,7 @@ function NoteSheet({model, ai, workspace, onShare}: NoteSheetProps) {
           />
         )}
         {ai.isOrganizing && (
-          // The way back stays free.
+          // Doesn't cover the header, so that the back button can still be pressed.
           <View style={[styles.cover, {top: body?.y}]}>
             <NoteAIOrganizeLoader />
           </View>
@@ -180,7 +181,7 @@ function Header({model, workspace, onShare}: RowsProps & {onShare: () => void}) 
   )
 }
 
-/** All that stands between the header and the text. */
+/** The rows between the header and the text. */
 function Rows({model, workspace}: RowsProps) {
   const {note, access, page, written} = model
   const router = useRouter()
@@ -236,6 +237,6 @@ const styles = StyleSheet.create({
   cover: {...StyleSheet.absoluteFill},
   conflict: {marginHorizontal: 20, marginTop: 6},
   toolbar: {...StyleSheet.absoluteFill, pointerEvents: 'box-none'},
-  // Inside the sheet's edge.
+  // Leaves the sheet's border visible.
   page: {flex: 1, marginTop: 8, marginHorizontal: StyleSheet.hairlineWidth},
 })

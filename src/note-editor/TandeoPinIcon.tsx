@@ -2,11 +2,11 @@ import Svg, {Path} from 'react-native-svg'
 
 interface TandeoPinIconProps {
   size?: number
-  /** The surrounding one, unless given. */
+  /** Defaults to the colour of the surrounding text. */
   color?: string
 }
 
-/** A tilted push pin: pinned notes and what pins them. */
+/** A tilted push pin, for pinned notes and the pin button. */
 export const TandeoPinIcon = ({size = 10, color = 'currentColor'}: TandeoPinIconProps) => (
   <Svg width={size} height={size} viewBox="0 0 10 10" fill="none">
     <Path

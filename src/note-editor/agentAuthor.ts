@@ -6,7 +6,7 @@ export interface NoteAgentAuthor {
   avatar: string | null
 }
 
-/** The agent that wrote the note, when one did. */
+/** Returns the AI agent that wrote the note, or null. */
 export function getNoteAgentAuthor({agent}: Pick<Note, 'agent'>): NoteAgentAuthor | null {
   const name = typeof agent?.name === 'string' ? agent.name.trim() : ''
   return agent?.id && name ? {id: agent.id, name, avatar: agent.avatar ?? null} : null

@@ -9,7 +9,7 @@ const audio = (attrs: object): NoteNode => ({type: 'audioBlock', attrs: {id: 'a'
 const doc = (...content: NoteNode[]): NoteContent => ({type: 'doc', content})
 const note = (fields: Partial<Note>) => ({text: '', content: doc(), ...fields}) as Note
 
-test('a call begins with its recordings, then its summary, and gives back neither summary nor waves', () => {
+test('a call shows recordings, summary and text, and is stored without summary and waveforms', () => {
   const stored = doc(
     paragraph('Notes'),
     {type: 'callSummary', attrs: {text: 'Old'}},
@@ -22,20 +22,20 @@ test('a call begins with its recordings, then its summary, and gives back neithe
   expect(getPersistableNoteContent(opened)).toEqual(doc(audio({}), paragraph('Notes')))
 })
 
-test('an empty document is made from the text', () => {
+test('an empty document is filled from the note’s text', () => {
   expect(getInitialContent(note({text: 'One\nTwo', content: doc(paragraph())}))).toEqual(
     doc(paragraph('One'), paragraph('Two')),
   )
 })
 
-test('waves are left out at any depth, and what is no document stays as it is', () => {
+test('waveforms are removed at any depth, and invalid documents stay unchanged', () => {
   const item = {type: 'listItem', content: [audio({waveform: [1], source: 'upload'})]}
   const stored = doc({type: 'bulletList', content: [item]})
   expect(JSON.stringify(getPersistableNoteContent(stored))).not.toContain('waveform')
   expect(getPersistableNoteContent('text')).toBe('text')
 })
 
-test('whatever stands in a node’s place stays there', () => {
+test('invalid nodes are kept', () => {
   const damaged: unknown[] = [null, 'x', {type: 'audioBlock', attrs: 'none'}, {content: [null]}]
   const stored = doc(...(damaged as NoteNode[]), paragraph('Notes'))
   for (const kind of ['text', 'call']) {
@@ -45,11 +45,11 @@ test('whatever stands in a node’s place stays there', () => {
 })
 
 test.each([
-  ['a title of nothing', 'Новая  заметка', '', doc(paragraph()), false],
+  ['a placeholder title', 'Новая  заметка', '', doc(paragraph()), false],
   ['a real title', 'Plans', '', doc(), true],
   ['text', '', ' a ', doc(), true],
   ['a recording alone', '', '', doc(audio({})), true],
-  ['blanks', ' ', '\n', doc(paragraph('  ')), false],
+  ['only whitespace', ' ', '\n', doc(paragraph('  ')), false],
 ])('%s', (_situation, title, text, content, expected) => {
   expect(hasNotePayload(title, text, content)).toBe(expected)
 })

@@ -8,10 +8,7 @@ import {
 } from '@/data/model/noteContent'
 import type {Note, NoteContent, NoteNode} from '@/data/types'
 
-/**
- * What of a note's document goes into the editor, and what of the editor's goes back into the note. A damaged
- * one can hold anything in a node's place, and keeps it.
- */
+/** Converts a note's stored document for the editor, and back. Invalid nodes of a damaged document are kept. */
 
 const CALL_SUMMARY = 'callSummary'
 const AUDIO_BLOCK = 'audioBlock'
@@ -19,7 +16,7 @@ const AUDIO_BLOCK = 'audioBlock'
 export const isCallNote = ({kind}: Pick<Note, 'kind'>): boolean =>
   typeof kind === 'string' && kind.trim().toLowerCase() === 'call'
 
-/** A recording's waveform is worked out anew by each editor. */
+/** Removes a recording's waveform, because each editor computes it again. */
 function withoutWaveform(node: NoteNode): NoteNode {
   if (node?.type !== AUDIO_BLOCK || !isRecord(node.attrs) || !('waveform' in node.attrs))
     return node
@@ -27,21 +24,26 @@ function withoutWaveform(node: NoteNode): NoteNode {
   return {...node, attrs}
 }
 
-const cleanNodes = (nodes: readonly NoteNode[], drops: (node: NoteNode) => boolean): NoteNode[] =>
+const cleanNodes = (
+  nodes: readonly NoteNode[],
+  isDropped: (node: NoteNode) => boolean,
+): NoteNode[] =>
   nodes
-    .filter(node => !drops(node))
+    .filter(node => !isDropped(node))
     .map(withoutWaveform)
     .map(node =>
-      Array.isArray(node?.content) ? {...node, content: cleanNodes(node.content, drops)} : node,
+      Array.isArray(node?.content) ? {...node, content: cleanNodes(node.content, isDropped)} : node,
     )
 
 const isSummary = (node: NoteNode) => node?.type === CALL_SUMMARY
 
-/** The document as it may be stored: without what the editor only shows. */
+/** Returns the document without content that the editor only displays, such as a call's summary. */
 export const getPersistableNoteContent = <Content>(content: Content): Content =>
   isNoteDocument(content) ? {...content, content: cleanNodes(content.content, isSummary)} : content
 
-/** The document that the editor begins with. A call shows its summary between recording and text. */
+/**
+ * Returns the initial document for the editor. For a call, the summary is shown between the recordings and the text.
+ */
 export function getInitialContent(
   note: Pick<Note, 'content' | 'text' | 'summary' | 'kind'>,
 ): NoteContent {
@@ -69,7 +71,7 @@ export function getInitialContent(
 
 const PLACEHOLDER_TITLES = new Set(['новая заметка', 'untitled', 'untitled note'])
 
-/** Whether there is anything in a note that somebody would miss. */
+/** Returns whether a note has any content worth keeping. */
 export function hasNotePayload(title: string, text: string, content: unknown): boolean {
   const named = normalizeNoteText(title).toLowerCase()
   return (
@@ -79,7 +81,7 @@ export function hasNotePayload(title: string, text: string, content: unknown): b
   )
 }
 
-/** Two states of a note are the same when these texts are. */
+/** Serializes a note's state, so that two states can be compared. */
 export const buildSnapshot = (
   title: string,
   content: unknown,

@@ -1,6 +1,6 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 
-/** The sheet in which a note is written. */
+/** Texts of the note sheet. */
 export const noteEditorCopy = localizedCopy({
   ru: {
     placeholder: 'Начните писать',

@@ -2,7 +2,7 @@ import type {Note} from '@/data/types'
 
 const PREFIX = 'draft-note-'
 
-/** A note that is written for the first time and that no store knows yet. */
+/** Returns an empty note that isn't in the store yet. */
 export function createDraftNote(): Note {
   const now = new Date()
   const random = Math.random().toString(36).slice(2, 8)

@@ -2,19 +2,19 @@ import type {Note, Workspace} from '@/data/types'
 
 export interface NoteEditorSheetProps {
   visible: boolean
-  /** A saved note, or a draft made by `createDraftNote`. Key the sheet by its id. */
+  /** A saved note, or a draft from `createDraftNote`. */
   note: Note
   workspace?: Workspace | null
-  /** The sheet has closed and the note stays. */
+  /** Called when the sheet has closed and the note still exists. */
   onClose: () => void
-  /** The note as it was saved, or as it stands here when saving failed. */
+  /** Called with the saved note, or with the local version if saving failed. */
   onNoteUpdated: (note: Note) => void
-  /** The sheet has closed after its note was deleted. */
+  /** Called when the sheet has closed because its note was deleted. */
   onDeleted: (noteId: string) => void
-  /** Without it a draft can't become a note. */
+  /** Creates a note from a draft. If undefined, a draft can't be saved. */
   createNote?: (note: Partial<Note>) => Promise<Note>
   updateNote: (change: Partial<Note> & {id: string}) => Promise<Note>
   deleteNote: (noteId: string) => Promise<void>
-  /** Offers to search all notes by their meaning. */
+  /** Opens AI search in all notes. If undefined, the AI menu doesn't offer it. */
   onOpenNotesAISearch?: (query: string) => void
 }

@@ -17,7 +17,7 @@ function panelText(isPending: boolean, joinState: CollaborationJoin['joinState']
   return joinState === 'error' ? noteEditorCopy.joinFailed : noteEditorCopy.joinPreparing
 }
 
-/** Stands above the text while a note goes over to being written together, and while a copy of it is kept. */
+/** Shown above the text while the note is switching to live collaboration, and while there is a copy of local edits. */
 export function CollaborationJoinPanel({isPending, handOver}: CollaborationJoinPanelProps) {
   const themed = useThemedStyles(panelStyles)
   const {joinState, copy, join, retry, copyToClipboard} = handOver

@@ -1,11 +1,14 @@
 import {textToContent} from '@/data/model/noteContent'
 import {flushPromises} from '../../../testing/virtualClock'
-import {createCollaborationJoin, type HandOverNeeds} from './collaborationJoin'
+import {createCollaborationJoin, type CollaborationJoinCallbacks} from './collaborationJoin'
 
-/** A note that its user writes in alone, and that has just been shared. */
-function shareNote(needs: Partial<HandOverNeeds> = {}, stored = new Map<string, string>()) {
+/** Creates the join of a private note that has just been shared. */
+function shareNote(
+  override: Partial<CollaborationJoinCallbacks> = {},
+  stored = new Map<string, string>(),
+) {
   const log: string[] = []
-  const handOver = createCollaborationJoin(
+  const collaborationJoin = createCollaborationJoin(
     {noteId: 'n1', userId: 'anna'},
     {
       storage: {
@@ -18,85 +21,85 @@ function shareNote(needs: Partial<HandOverNeeds> = {}, stored = new Map<string, 
       isChanged: () => true,
       onRead: ({text}) => void log.push(`begins with ${text}`),
       onJoin: () => void log.push('shared'),
-      ...needs,
+      ...override,
     },
   )
-  return {handOver, log, stored}
+  return {collaborationJoin, log, stored}
 }
 
-test('typing is kept as a copy before the user connects, and offered again later', async () => {
-  const {handOver, log, stored} = shareNote()
-  await handOver.prepare()
-  expect(handOver.get()).toMatchObject({
+test('local edits are saved as a copy before joining, and offered again later', async () => {
+  const {collaborationJoin, log, stored} = shareNote()
+  await collaborationJoin.prepare()
+  expect(collaborationJoin.get()).toMatchObject({
     joinState: 'ready',
     copy: {title: 'List', text: 'Boat, new'},
   })
   expect([...stored.keys()]).toEqual(['tandeo.note-collaboration-copy.anna.n1'])
-  handOver.join()
+  collaborationJoin.join()
   expect(log).toEqual(['begins with Boat, new', 'shared'])
 
   const later = shareNote({}, stored)
-  await later.handOver.load()
-  expect(later.handOver.get().copy?.text).toBe('Boat, new')
+  await later.collaborationJoin.load()
+  expect(later.collaborationJoin.get().copy?.text).toBe('Boat, new')
 })
 
-test('where nothing was typed, the note goes over without a question', async () => {
-  const {handOver, log, stored} = shareNote({isChanged: () => false})
-  await handOver.prepare()
+test('without local edits, the note joins without a question', async () => {
+  const {collaborationJoin, log, stored} = shareNote({isChanged: () => false})
+  await collaborationJoin.prepare()
   expect(log.at(-1)).toBe('shared')
-  expect(handOver.get()).toEqual({joinState: 'idle', copy: null})
+  expect(collaborationJoin.get()).toEqual({joinState: 'idle', copy: null})
   expect(stored.size).toBe(0)
 })
 
-test('a page that doesn’t answer stops it until the user tries again', async () => {
+test('if the page doesn’t answer, joining fails until the user retries', async () => {
   const warn = jest.spyOn(console, 'warn').mockImplementation(() => {})
-  let isDead = true
-  const {handOver} = shareNote({
+  let isUnresponsive = true
+  const {collaborationJoin} = shareNote({
     async readPage() {
-      if (isDead) throw new Error('Editor snapshot timeout')
+      if (isUnresponsive) throw new Error('Editor snapshot timeout')
       return {content: textToContent('Boat'), text: 'Boat'}
     },
   })
-  await handOver.prepare()
-  expect(handOver.get().joinState).toBe('error')
-  isDead = false
-  await handOver.retry()
-  expect(handOver.get().joinState).toBe('ready')
+  await collaborationJoin.prepare()
+  expect(collaborationJoin.get().joinState).toBe('error')
+  isUnresponsive = false
+  await collaborationJoin.retry()
+  expect(collaborationJoin.get().joinState).toBe('ready')
   warn.mockRestore()
 })
 
-test('what a preparation brings after the note was closed changes nothing', async () => {
+test('a preparation that finishes after the note was closed is ignored', async () => {
   let answer = () => {}
-  const {handOver, log} = shareNote({
+  const {collaborationJoin, log} = shareNote({
     readPage: () =>
       new Promise(resolve => {
         answer = () => resolve({content: textToContent('Late'), text: 'Late'})
       }),
   })
-  void handOver.prepare()
-  handOver.cancel()
+  void collaborationJoin.prepare()
+  collaborationJoin.cancel()
   answer()
   await flushPromises()
   expect(log).toEqual([])
-  expect(handOver.get().copy).toBeNull()
+  expect(collaborationJoin.get().copy).toBeNull()
 })
 
-test('whoever lost the note finds the copy as a note of its own, once', async () => {
-  const {handOver, stored} = shareNote()
+test('after access was lost, the copy becomes a new note, only once', async () => {
+  const {collaborationJoin, stored} = shareNote()
   const created: unknown[] = []
   const createNote = async (note: object) => created.push(note)
-  await handOver.saveCopy({title: 'List', content: textToContent('Boat'), text: 'Boat'})
-  await handOver.createNoteFromCopy(createNote)
-  await handOver.createNoteFromCopy(createNote)
+  await collaborationJoin.saveCopy({title: 'List', content: textToContent('Boat'), text: 'Boat'})
+  await collaborationJoin.createNoteFromCopy(createNote)
+  await collaborationJoin.createNoteFromCopy(createNote)
   expect(created).toMatchObject([{title: expect.stringMatching(/^List · /), text: 'Boat'}])
   expect(stored.size).toBe(0)
 })
 
-test('a copy that nobody can read is passed over', async () => {
-  const {handOver} = shareNote(
+test('an invalid stored copy is ignored', async () => {
+  const {collaborationJoin} = shareNote(
     {},
     new Map([['tandeo.note-collaboration-copy.anna.n1', '{"title":1}']]),
   )
-  await handOver.load()
-  expect(handOver.get().copy).toBeNull()
+  await collaborationJoin.load()
+  expect(collaborationJoin.get().copy).toBeNull()
 })

@@ -8,8 +8,8 @@ import type {NoteCopy} from '../kit/messages'
 import {copyAsNote} from './copyAsNote'
 
 /**
- * A note that turns out to be shared while its user writes in it alone goes over to the editor for several.
- * What was typed until then is kept as a copy on the device, and the user decides when to connect.
+ * Switches an open private note to live collaboration after somebody has shared it. Local edits are first saved as a
+ * copy on the device, and the user decides when to join.
  */
 
 export type JoinState = 'idle' | 'preparing' | 'ready' | 'error'
@@ -21,31 +21,31 @@ const isCopy = (value: unknown): value is NoteCopy =>
   typeof value.content === 'object' &&
   value.content !== null
 
-export interface HandOverNeeds {
+export interface CollaborationJoinCallbacks {
   storage: KeyValueStore
-  /** What stands in the page; fails when it takes too long. */
+  /** Reads the page's content. Rejects if it takes too long. */
   readPage: () => Promise<Pick<NoteCopy, 'content' | 'text'>>
-  /** As the sheet has it. */
+  /** Returns the title in the sheet. */
   getTitle: () => string
-  /** Whether the note differs from what it was when it was opened. */
+  /** Whether title or content have changed since the note was opened. */
   isChanged: (written: NoteCopy) => boolean
-  /** The page for several begins with this. */
+  /** Called with the content that the shared editor page starts with. */
   onRead: (written: NoteCopy) => void
-  /** From now on the note is written in the page for several. */
+  /** Called when the note switches to the shared editor page. */
   onJoin: () => void
 }
 
 export function createCollaborationJoin(
   {noteId, userId}: {noteId: string; userId: string},
-  needs: HandOverNeeds,
+  callbacks: CollaborationJoinCallbacks,
 ) {
-  const {storage} = needs
+  const {storage} = callbacks
   const key = noteStorageKeys.copy(userId, noteId)
   const state = createStore<{joinState: JoinState; copy: NoteCopy | null}>({
     joinState: 'idle',
     copy: null,
   })
-  /** Names the preparation under way; whatever an earlier one brings is dropped. */
+  /** Identifies the current preparation. The results of earlier ones are ignored. */
   let current: object | null = null
 
   async function saveCopy({title, text, content}: NoteCopy) {
@@ -54,7 +54,10 @@ export function createCollaborationJoin(
     state.change({copy})
   }
 
-  /** The sheet closes for the last time: nobody would find the copy with a note that is out of reach. */
+  /**
+   * Creates a new note from the copy. Used when access was lost, because the user can't reopen the original note to
+   * find the copy.
+   */
   async function createNoteFromCopy(createNote: (note: Partial<Note>) => Promise<unknown>) {
     const {copy} = state.get()
     if (!copy) return
@@ -65,7 +68,7 @@ export function createCollaborationJoin(
 
   function joinNow() {
     state.change({joinState: 'idle'})
-    needs.onJoin()
+    callbacks.onJoin()
   }
 
   async function prepare() {
@@ -74,10 +77,10 @@ export function createCollaborationJoin(
     current = preparation
     state.change({joinState: 'preparing'})
     try {
-      const written = {title: needs.getTitle(), ...(await needs.readPage())}
+      const written = {title: callbacks.getTitle(), ...(await callbacks.readPage())}
       if (current !== preparation) return
-      const isChanged = needs.isChanged(written)
-      needs.onRead(written)
+      const isChanged = callbacks.isChanged(written)
+      callbacks.onRead(written)
       if (isChanged) await saveCopy(written)
       if (current !== preparation) return
       if (isChanged) state.change({joinState: 'ready'})
@@ -94,13 +97,13 @@ export function createCollaborationJoin(
   return {
     get: state.get,
     subscribe: state.subscribe,
-    /** A copy from an earlier time is offered whenever the note is opened. */
+    /** Loads a copy that was saved earlier, so that the user can still copy its text. */
     async load() {
       const copy = await readStored(storage, key)
       if (isCopy(copy) && !state.get().copy) state.change({copy})
     },
     prepare,
-    /** The note is out of sight, or its hand-over no longer due. */
+    /** Cancels the preparation, because the sheet was closed or the switch is no longer needed. */
     cancel: () => void (current = null),
     retry() {
       current = null

@@ -2,7 +2,7 @@ import type {Note} from '@/data/types'
 import {noteEditorCopy} from '../copy'
 import type {NoteCopy} from '../kit/messages'
 
-/** Words for a note that their writer can't open any more get one of their own. */
+/** Returns a new note with the user's edits of a note that they can't open any more. */
 export const copyAsNote = (copy: NoteCopy): Partial<Note> => ({
   ...copy,
   title: [copy.title, noteEditorCopy.localCopy].filter(Boolean).join(' · '),

@@ -3,19 +3,20 @@ import type {ApiFetch} from '@/auth/types'
 import type {AppStateValue} from '@/platform/types'
 import {createVirtualClock, flushPromises} from '../../../testing/virtualClock'
 import {normalizeShareAccess, type ShareRole} from '../sharing/shareAccess'
-import {createNoteAccessPoller, type OpenNoteFacts} from './noteAccessPoller'
+import {createNoteAccessPoller, type PolledNote} from './noteAccessPoller'
 import {canEditNoteAccessSession, getNoteAccessMode, getNoteAccessRole} from './noteAccessSession'
 
 const members = (...roles: [string, ShareRole][]) => ({
   collaborators: roles.map(([userId, role]) => ({userId, role})),
 })
 
-/** Ben has a note open that may be Anna's; the test answers for the service. */
-function openNote(facts: Partial<OpenNoteFacts> = {}) {
+/** Creates the access poller for a note that Ben has open. The test answers its requests. */
+function openNote(changes: Partial<PolledNote> = {}) {
   const clock = createVirtualClock()
-  let tellState: ((state: AppStateValue) => void) | undefined
+  let notifyStateChange: ((state: AppStateValue) => void) | undefined
   let state: AppStateValue = 'active'
-  const asked: {path: string; signal: AbortSignal; answer: (reply: unknown) => Promise<void>}[] = []
+  const requests: {path: string; signal: AbortSignal; answer: (reply: unknown) => Promise<void>}[] =
+    []
   const apiFetch: ApiFetch = (path, options) =>
     new Promise((resolve, reject) => {
       const answer = (reply: unknown) => {
@@ -23,9 +24,9 @@ function openNote(facts: Partial<OpenNoteFacts> = {}) {
         else resolve(reply)
         return flushPromises()
       }
-      asked.push({path, signal: options!.signal!, answer})
+      requests.push({path, signal: options!.signal!, answer})
     })
-  const first: OpenNoteFacts = {
+  const first: PolledNote = {
     noteId: 'note/1',
     userId: 'ben',
     visible: true,
@@ -34,30 +35,30 @@ function openNote(facts: Partial<OpenNoteFacts> = {}) {
     isOwner: false,
     apiFetch,
     renewToken: async () => {},
-    ...facts,
+    ...changes,
   }
   const appState = {
     get: () => state,
-    subscribe(listener: typeof tellState) {
-      tellState = listener
-      return () => void (tellState = undefined)
+    subscribe(listener: typeof notifyStateChange) {
+      notifyStateChange = listener
+      return () => void (notifyStateChange = undefined)
     },
   }
-  const checks = createNoteAccessPoller(first, {clock, appState})
-  checks.setNote(first)
+  const poller = createNoteAccessPoller(first, {clock, appState})
+  poller.setNote(first)
   return {
-    checks,
+    poller,
     clock,
-    asked,
-    last: () => asked.at(-1)!,
-    follow: (change: Partial<OpenNoteFacts>) => checks.setNote({...first, ...change}),
+    requests,
+    last: () => requests.at(-1)!,
+    setNote: (change: Partial<PolledNote>) => poller.setNote({...first, ...change}),
     moveTo(next: AppStateValue) {
       state = next
-      tellState?.(next)
+      notifyStateChange?.(next)
     },
-    /** Role, mode and status, with a star where Ben may write. */
-    said() {
-      const session = checks.get()
+    /** Returns role, mode and status, with a star if Ben may edit. */
+    getSummary() {
+      const session = poller.get()
       const star = canEditNoteAccessSession(session) ? '*' : ''
       return `${getNoteAccessRole(session)} ${getNoteAccessMode(session)} ${session.status}${star}`
     },
@@ -68,90 +69,90 @@ test.each([
   ['an editor', members(['anna', 'owner'], ['ben', 'editor']), 'editor shared ready*'],
   ['a viewer', members(['anna', 'owner'], ['ben', 'viewer']), 'viewer shared ready'],
   ['not among the members', members(['anna', 'owner']), 'null checking revoked'],
-  ['told by the role alone', {...members(), role: 'admin'}, 'admin shared ready*'],
-  ['in a list that can’t be read', {role: 'editor'}, 'null checking error'],
+  ['identified only by a role', {...members(), role: 'admin'}, 'admin shared ready*'],
+  ['in an unreadable member list', {role: 'editor'}, 'null checking error'],
   ['refused', new ApiError(403, ''), 'null checking revoked'],
   ['offline', new TypeError('Network request failed'), 'null checking error'],
 ])('a guest who is %s', async (_situation, reply, expected) => {
   const note = openNote()
   expect(note.last().path).toBe('/note-sharing/access/note%2F1')
   await note.last().answer(reply)
-  expect(note.said()).toBe(expected)
+  expect(note.getSummary()).toBe(expected)
 })
 
-test('a token that has run out is renewed without stopping who writes; a session that has ended stops him', async () => {
+test('an expired token is renewed without interrupting editing, and an ended session makes the note read-only', async () => {
   const note = openNote()
   await note.last().answer(members(['ben', 'editor']))
   await note.clock.advance(30_000)
   await note.last().answer(new ApiError(401, ''))
-  expect(note.asked).toHaveLength(3)
-  expect(note.said()).toBe('editor shared ready*')
+  expect(note.requests).toHaveLength(3)
+  expect(note.getSummary()).toBe('editor shared ready*')
   await note.last().answer(new ApiError(401, ''))
-  expect(note.asked).toHaveLength(3)
-  expect(note.said()).toBe('editor shared error')
+  expect(note.requests).toHaveLength(3)
+  expect(note.getSummary()).toBe('editor shared error')
 })
 
-test('the owner of a shared note keeps writing whatever the answer', async () => {
+test('the owner of a shared note can edit it whatever the answer', async () => {
   const note = openNote({isOwner: true, knownShared: true})
   await note.last().answer(new ApiError(404, ''))
-  expect(note.said()).toBe('owner shared error*')
+  expect(note.getSummary()).toBe('owner shared error*')
 })
 
 test.each([
   ['a draft', {draft: true}],
-  ['a note of one’s own that nobody shares', {isOwner: true}],
+  ['an unshared note of one’s own', {isOwner: true}],
   ['a note that isn’t on the screen', {visible: false}],
-])('%s is never asked about', async (_situation, facts) => {
-  const note = openNote(facts)
+])('access to %s is never requested', async (_situation, changes) => {
+  const note = openNote(changes)
   await note.clock.advance(90_000)
-  expect(note.asked).toHaveLength(0)
+  expect(note.requests).toHaveLength(0)
 })
 
-test('it is asked every half minute while the app is in front, and at once on the return', async () => {
+test('access is polled every 30 seconds in the foreground, and at once on return to it', async () => {
   const note = openNote()
   await note.last().answer(members(['ben', 'editor']))
   await note.clock.advance(30_000)
-  expect(note.asked).toHaveLength(2)
-  expect(note.said()).toBe('editor shared ready*')
+  expect(note.requests).toHaveLength(2)
+  expect(note.getSummary()).toBe('editor shared ready*')
   note.moveTo('background')
   await note.clock.advance(60_000)
-  expect(note.asked).toHaveLength(2)
+  expect(note.requests).toHaveLength(2)
   note.moveTo('active')
-  expect(note.asked).toHaveLength(3)
-  note.checks.stop()
+  expect(note.requests).toHaveLength(3)
+  note.poller.stop()
   await note.clock.advance(60_000)
-  expect(note.asked).toHaveLength(3)
+  expect(note.requests).toHaveLength(3)
 })
 
-test('no answer within twelve seconds is a failure, and what comes later counts no more', async () => {
+test('a request without an answer fails after 12 seconds, and a late answer is ignored', async () => {
   const note = openNote()
   await note.clock.advance(12_000)
-  expect(note.said()).toBe('null checking error')
+  expect(note.getSummary()).toBe('null checking error')
   expect(note.last().signal.aborted).toBe(true)
   await note.last().answer(members(['ben', 'editor']))
-  expect(note.said()).toBe('null checking error')
+  expect(note.getSummary()).toBe('null checking error')
 })
 
-test('an answer about another note, or older than what the sharing sheet has read, is dropped', async () => {
+test('an answer for another note, or older than the sharing sheet’s, is ignored', async () => {
   const note = openNote()
-  const [first] = note.asked
-  note.follow({noteId: 'note/2'})
+  const [first] = note.requests
+  note.setNote({noteId: 'note/2'})
   await first!.answer(members(['ben', 'editor']))
-  expect(note.said()).toBe('null checking pending')
+  expect(note.getSummary()).toBe('null checking pending')
 
   const second = note.last()
-  note.checks.accept(normalizeShareAccess(members(['ben', 'viewer'])))
+  note.poller.accept(normalizeShareAccess(members(['ben', 'viewer'])))
   await second.answer(members(['ben', 'editor']))
-  expect(note.said()).toBe('viewer shared ready')
-  note.checks.reject(new ApiError(404, ''))
-  expect(note.said()).toBe('viewer shared revoked')
+  expect(note.getSummary()).toBe('viewer shared ready')
+  note.poller.reject(new ApiError(404, ''))
+  expect(note.getSummary()).toBe('viewer shared revoked')
 })
 
-test('a note of one’s own that turns out to be shared is followed from then on', async () => {
+test('a note of one’s own is polled once it turns out to be shared', async () => {
   const note = openNote({isOwner: true})
-  note.checks.accept(normalizeShareAccess(members(['ben', 'owner'], ['eva', 'editor'])))
-  expect(note.said()).toBe('owner shared ready*')
-  expect(note.asked).toHaveLength(1)
-  note.follow({isOwner: true, knownShared: false})
-  expect(note.said()).toBe('owner shared ready*')
+  note.poller.accept(normalizeShareAccess(members(['ben', 'owner'], ['eva', 'editor'])))
+  expect(note.getSummary()).toBe('owner shared ready*')
+  expect(note.requests).toHaveLength(1)
+  note.setNote({isOwner: true, knownShared: false})
+  expect(note.getSummary()).toBe('owner shared ready*')
 })

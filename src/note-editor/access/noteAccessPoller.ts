@@ -15,58 +15,58 @@ import {
 } from './noteAccessSession'
 
 const POLL_INTERVAL_MS = 30_000
-const ANSWER_LIMIT_MS = 12_000
+const REQUEST_TIMEOUT_MS = 12_000
 
-/** What is known of the open note without asking. */
-export interface OpenNoteFacts {
+/** The open note and its user, as known on this device. */
+export interface PolledNote {
   noteId: string
   userId: string
-  /** The editor is on the screen. */
+  /** Whether the editor is visible. */
   visible: boolean
-  /** Never saved, so that the service doesn't know it. */
+  /** Whether the note is a draft, which the service doesn't have. */
   draft: boolean
   knownShared: boolean
   isOwner: boolean
   apiFetch: ApiFetch
-  /** Gets a new token where the old one has run out. */
+  /** Renews an expired access token. */
   renewToken: () => Promise<unknown>
 }
 
-/** Asks the service again and again who may do what in the open note, while it can be shared. */
+/** Polls the user's permissions for the open note while it can be shared. */
 export function createNoteAccessPoller(
-  first: OpenNoteFacts,
+  first: PolledNote,
   {clock, appState}: {clock: Clock; appState: AppStateSource},
 ) {
-  let facts = first
+  let note = first
   const session = createStore<NoteAccessSession>(createNoteAccessSession(first))
   let request: AbortController | undefined
   let polling: {noteId: string; userId: string; apiFetch: ApiFetch; stop: () => void} | undefined
 
   const isEnabled = () =>
-    !facts.draft &&
-    facts.visible &&
-    facts.noteId !== '' &&
-    facts.userId !== '' &&
-    (!facts.isOwner || session.get().knownShared)
+    !note.draft &&
+    note.visible &&
+    note.noteId !== '' &&
+    note.userId !== '' &&
+    (!note.isOwner || session.get().knownShared)
 
   async function refresh() {
     request?.abort()
     if (!isEnabled()) return
-    const {noteId, apiFetch} = facts
+    const {noteId, apiFetch} = note
     const current = new AbortController()
     request = current
-    const asked = startNoteAccessRequest(session.get())
-    session.set(asked)
+    const startedSession = startNoteAccessRequest(session.get())
+    session.set(startedSession)
 
-    /** Whatever ends the request first decides; what comes after that is dropped. */
+    /** Applies the first result of the request: the answer, an error or the timeout. Later ones are ignored. */
     const settle = (next: (session: NoteAccessSession) => NoteAccessSession) => {
       if (current.signal.aborted) return
       publish(next(session.get()))
       current.abort()
     }
     const limit = clock.setTimeout(
-      () => settle(open => failNoteAccessRequest(open, asked)),
-      ANSWER_LIMIT_MS,
+      () => settle(open => failNoteAccessRequest(open, startedSession)),
+      REQUEST_TIMEOUT_MS,
     )
     current.signal.addEventListener('abort', () => clock.clearTimeout(limit))
     const ask = () =>
@@ -77,14 +77,15 @@ export function createNoteAccessPoller(
     try {
       const reply = await ask().catch(async (error: unknown) => {
         if (getHttpStatus(error) !== 401) throw error
-        // Whoever only types sends nothing else that would renew it, and must not be stopped by that.
-        await facts.renewToken()
+        // Typing sends no other request that would renew the token. Without this, an expired token would make the note
+        // read-only.
+        await note.renewToken()
         return ask()
       })
       const access = normalizeShareAccess(reply, sharingCopy.member)
-      settle(open => resolveNoteAccessRequest(open, asked, access))
+      settle(open => resolveNoteAccessRequest(open, startedSession, access))
     } catch (error) {
-      settle(open => failNoteAccessRequest(open, asked, getHttpStatus(error)))
+      settle(open => failNoteAccessRequest(open, startedSession, getHttpStatus(error)))
     }
   }
 
@@ -104,16 +105,16 @@ export function createNoteAccessPoller(
     }
   }
 
-  /** Polls for this note, user and session, or not at all. */
+  /** Starts, restarts or stops polling, depending on the current note, user and session. */
   function adjustPolling() {
-    const {noteId, userId, apiFetch} = facts
-    const isRight =
+    const {noteId, userId, apiFetch} = note
+    const isCurrent =
       polling?.noteId === noteId && polling.userId === userId && polling.apiFetch === apiFetch
-    if (isEnabled() ? isRight : !polling) return
+    if (isEnabled() ? isCurrent : !polling) return
     polling?.stop()
     polling = undefined
     if (!isEnabled()) return
-    // Known before the first question goes out, which comes back here with its answer.
+    // Set before the first request, because its result calls `adjustPolling` again.
     polling = {noteId, userId, apiFetch, stop: () => {}}
     polling.stop = startPolling()
   }
@@ -123,8 +124,8 @@ export function createNoteAccessPoller(
     adjustPolling()
   }
 
-  const takeOver = (next: (session: NoteAccessSession) => NoteAccessSession) => {
-    if (!facts.visible) return
+  const applyExternalResult = (next: (session: NoteAccessSession) => NoteAccessSession) => {
+    if (!note.visible) return
     request?.abort()
     publish(next(session.get()))
   }
@@ -132,19 +133,19 @@ export function createNoteAccessPoller(
   return {
     get: session.get,
     subscribe: session.subscribe,
-    setNote(next: OpenNoteFacts) {
-      facts = next
+    setNote(next: PolledNote) {
+      note = next
       publish(applyNoteToAccessSession(session.get(), next))
     },
-    /** Ends when the question has been settled, and never fails. */
+    /** Requests the current permissions. Resolves when the request has ended, and never rejects. */
     refresh,
-    /** For an access that the sharing sheet has read. */
-    accept: (access: ShareAccess) => takeOver(open => acceptNoteAccess(open, access)),
-    /** For a failure that the sharing sheet has met. */
+    /** Applies permissions that the sharing sheet has loaded. */
+    accept: (access: ShareAccess) => applyExternalResult(open => acceptNoteAccess(open, access)),
+    /** Applies an error that the sharing sheet has received. */
     reject: (error: unknown) =>
-      takeOver(open => {
-        const asked = startNoteAccessRequest(open)
-        return failNoteAccessRequest(asked, asked, getHttpStatus(error))
+      applyExternalResult(open => {
+        const startedSession = startNoteAccessRequest(open)
+        return failNoteAccessRequest(startedSession, startedSession, getHttpStatus(error))
       }),
     stop() {
       polling?.stop()

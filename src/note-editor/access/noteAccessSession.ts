@@ -1,22 +1,22 @@
 import type {ShareAccess, ShareRole} from '../sharing/shareAccess'
 
-/** What is known of a user's rights in an open note. Every function here returns a new record. */
+/** The known permissions of a user for an open note. It is immutable; the functions here return a new one. */
 export interface NoteAccessSession {
   noteId: string
   /** "" when nobody is signed in. */
   userId: string
-  /** Once a note is known to be shared, it stays so while it is open. */
+  /** Stays true while the note is open, once it is known to be shared. */
   knownShared: boolean
   isOwner: boolean
-  /** Counts the questions, so that the answer to an older one is told apart. */
+  /** Counts requests, so that a stale response can be ignored. */
   requestId: number
   status: 'pending' | 'ready' | 'error' | 'revoked'
-  /** The last access that could be read. */
+  /** The last permissions that were loaded. */
   access: ShareAccess | null
   errorStatus: number | null
 }
 
-interface NoteAccessFacts {
+interface AccessedNote {
   noteId: string
   userId: string
   knownShared?: boolean
@@ -28,7 +28,7 @@ export const createNoteAccessSession = ({
   userId,
   knownShared = false,
   isOwner = false,
-}: NoteAccessFacts): NoteAccessSession => ({
+}: AccessedNote): NoteAccessSession => ({
   noteId,
   userId,
   knownShared,
@@ -39,17 +39,17 @@ export const createNoteAccessSession = ({
   errorStatus: null,
 })
 
-/** The session for what the note's record says now. */
+/** Updates the session from the note's record. Another note or user gets a new session. */
 export function applyNoteToAccessSession(
   session: NoteAccessSession,
-  facts: Required<NoteAccessFacts>,
+  note: Required<AccessedNote>,
 ): NoteAccessSession {
-  if (session.noteId !== facts.noteId || session.userId !== facts.userId)
-    return createNoteAccessSession(facts)
-  const knownShared = session.knownShared || facts.knownShared
-  return session.isOwner === facts.isOwner && session.knownShared === knownShared
+  if (session.noteId !== note.noteId || session.userId !== note.userId)
+    return createNoteAccessSession(note)
+  const knownShared = session.knownShared || note.knownShared
+  return session.isOwner === note.isOwner && session.knownShared === knownShared
     ? session
-    : {...session, isOwner: facts.isOwner, knownShared}
+    : {...session, isOwner: note.isOwner, knownShared}
 }
 
 export const startNoteAccessRequest = (session: NoteAccessSession): NoteAccessSession => ({
@@ -62,7 +62,7 @@ const isStale = (session: NoteAccessSession, request: NoteAccessSession) =>
   session.userId !== request.userId ||
   session.requestId !== request.requestId
 
-const roleIn = (access: ShareAccess | null, userId: string): ShareRole | null =>
+const findRole = (access: ShareAccess | null, userId: string): ShareRole | null =>
   access?.role ?? access?.members.find(member => member.userId === userId)?.role ?? null
 
 export function resolveNoteAccessRequest(
@@ -73,7 +73,7 @@ export function resolveNoteAccessRequest(
   if (isStale(session, request)) return session
   if (!session.isOwner && !access.membersKnown)
     return {...session, status: 'error', errorStatus: null}
-  const role = session.isOwner ? 'owner' : roleIn(access, session.userId)
+  const role = session.isOwner ? 'owner' : findRole(access, session.userId)
   if (!role) return {...session, status: 'revoked', errorStatus: 403}
   const isShared = role !== 'owner' || access.members.some(member => member.role !== 'owner')
   return {
@@ -85,7 +85,7 @@ export function resolveNoteAccessRequest(
   }
 }
 
-/** Takes over an access that somebody else has read. Answers to earlier questions no longer count. */
+/** Applies permissions that were loaded elsewhere. Responses to earlier requests become stale. */
 export function acceptNoteAccess(session: NoteAccessSession, access: ShareAccess) {
   const request = startNoteAccessRequest(session)
   return resolveNoteAccessRequest(request, request, access)
@@ -109,7 +109,7 @@ export const getNoteAccessMode = ({knownShared, isOwner, access}: NoteAccessSess
   knownShared ? 'shared' : isOwner || access ? 'personal' : 'checking'
 
 export const getNoteAccessRole = ({isOwner, access, userId}: NoteAccessSession) =>
-  isOwner ? 'owner' : roleIn(access, userId)
+  isOwner ? 'owner' : findRole(access, userId)
 
 export function canEditNoteAccessSession(session: NoteAccessSession): boolean {
   if (session.isOwner) return true

@@ -6,27 +6,31 @@ import {useLatestCallback} from '@/ui/useLatestCallback'
 import {noteEditorCopy} from '../copy'
 import type {NoteCopy} from '../kit/messages'
 import {unsentEdits} from '../kit/unsentEdits'
-import {createCollaborationJoin, type HandOverNeeds, type JoinState} from './collaborationJoin'
+import {
+  createCollaborationJoin,
+  type CollaborationJoinCallbacks,
+  type JoinState,
+} from './collaborationJoin'
 
-interface CollaborationJoinOptions extends Omit<HandOverNeeds, 'storage'> {
-  /** Another note or user needs another sheet. */
+interface CollaborationJoinOptions extends Omit<CollaborationJoinCallbacks, 'storage'> {
+  /** `noteId` and `userId` must not change while the component is mounted. */
   noteId: string
   userId: string
   visible: boolean
-  /** The user writes alone in a note that others can write in by now. */
+  /** Whether the note is open as private but has been shared in the meantime. */
   isPending: boolean
-  /** The service lets the user only read the note, or not even that. */
+  /** Whether the user has lost permission to edit or to open the note. */
   hasLostRights: boolean
 }
 
 export interface CollaborationJoin {
   joinState: JoinState
-  /** What the user typed before the note was written together, or what the service refused. */
+  /** Local edits from before the note was shared, or edits that the service refused. */
   copy: NoteCopy | null
   join: () => void
   retry: () => void
   copyToClipboard: () => void
-  /** Fails when the device can't store it. */
+  /** Rejects if the device can't store the copy. */
   saveCopy: (copy: NoteCopy) => Promise<void>
   createNoteFromCopy: ReturnType<typeof createCollaborationJoin>['createNoteFromCopy']
   fail: () => void
@@ -36,29 +40,31 @@ const asText = ({title, text, content}: NoteCopy) =>
   [title, text, JSON.stringify(content)].join('\n\n')
 
 export function useCollaborationJoin(options: CollaborationJoinOptions): CollaborationJoin {
-  const {noteId, userId, visible, isPending, hasLostRights, ...needs} = options
-  const latest: HandOverNeeds = {
+  const {noteId, userId, visible, isPending, hasLostRights, ...callbacks} = options
+  const latestCallbacks: CollaborationJoinCallbacks = {
     storage: keyValueStore,
-    readPage: useLatestCallback(needs.readPage),
-    getTitle: useLatestCallback(needs.getTitle),
-    isChanged: useLatestCallback(needs.isChanged),
-    onRead: useLatestCallback(needs.onRead),
-    onJoin: useLatestCallback(needs.onJoin),
+    readPage: useLatestCallback(callbacks.readPage),
+    getTitle: useLatestCallback(callbacks.getTitle),
+    isChanged: useLatestCallback(callbacks.isChanged),
+    onRead: useLatestCallback(callbacks.onRead),
+    onJoin: useLatestCallback(callbacks.onJoin),
   }
-  const [handOver] = useState(() => createCollaborationJoin({noteId, userId}, latest))
-  const {joinState, copy} = useSyncExternalStore(handOver.subscribe, handOver.get)
+  const [collaborationJoin] = useState(() =>
+    createCollaborationJoin({noteId, userId}, latestCallbacks),
+  )
+  const {joinState, copy} = useSyncExternalStore(collaborationJoin.subscribe, collaborationJoin.get)
 
-  useEffect(() => void handOver.load(), [handOver])
+  useEffect(() => void collaborationJoin.load(), [collaborationJoin])
   useEffect(() => {
     if (!visible || !isPending) return
-    void handOver.prepare()
-    return handOver.cancel
-  }, [handOver, visible, isPending])
-  /** What never reached the service can't any more, but it is still the user's. */
+    void collaborationJoin.prepare()
+    return collaborationJoin.cancel
+  }, [collaborationJoin, visible, isPending])
+  /** Saves unsent edits as a copy, because they can't be sent without edit permission. */
   const moveUnsentEditsToCopy = useLatestCallback(async () => {
-    await unsentEdits.moveToCopy(userId, noteId, handOver.saveCopy)
-    // Unless they were refused before this page could ask.
-    await handOver.load()
+    await unsentEdits.moveToCopy(userId, noteId, collaborationJoin.saveCopy)
+    // The edits may already have been moved to a copy in the background.
+    await collaborationJoin.load()
   })
   useEffect(() => {
     if (!hasLostRights) return
@@ -80,15 +86,15 @@ export function useCollaborationJoin(options: CollaborationJoinOptions): Collabo
   return {
     joinState,
     copy,
-    join: handOver.join,
-    retry: () => void handOver.retry(),
+    join: collaborationJoin.join,
+    retry: () => void collaborationJoin.retry(),
     copyToClipboard: () => void copyToClipboard(),
-    saveCopy: handOver.saveCopy,
+    saveCopy: collaborationJoin.saveCopy,
     async createNoteFromCopy(createNote) {
-      // Whoever closes the note at once would leave them behind.
+      // If the user closes the note immediately, the effect above hasn't moved the edits yet.
       await moveUnsentEditsToCopy()
-      await handOver.createNoteFromCopy(createNote)
+      await collaborationJoin.createNoteFromCopy(createNote)
     },
-    fail: handOver.fail,
+    fail: collaborationJoin.fail,
   }
 }

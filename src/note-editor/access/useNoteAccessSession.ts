@@ -4,7 +4,7 @@ import {useDataSelector} from '@/data/context'
 import type {Note} from '@/data/types'
 import {appState} from '@/platform/appState'
 import {systemClock} from '@/platform/clock'
-import {createNoteAccessPoller, type OpenNoteFacts} from './noteAccessPoller'
+import {createNoteAccessPoller, type PolledNote} from './noteAccessPoller'
 import {
   canEditNoteAccessSession,
   applyNoteToAccessSession,
@@ -12,45 +12,51 @@ import {
   getNoteAccessRole,
 } from './noteAccessSession'
 
-interface OpenNote extends Omit<OpenNoteFacts, 'userId' | 'apiFetch' | 'renewToken'> {
-  /** As the note's record has it on this device. */
+interface OpenNote extends Omit<PolledNote, 'userId' | 'apiFetch' | 'renewToken'> {
+  /** Collaborators in the note's local record. */
   collaborators: Note['collaborators']
 }
 
-/** Who the user is in the open note: how it is edited, and whether it may be. */
+/** Returns the user's role and permissions for the open note, and how it is edited. */
 export function useNoteAccessSession({collaborators, ...note}: OpenNote) {
   const {user, apiFetch, getRealtimeAccessToken} = useAuth()
-  const facts = {
+  const polledNote = {
     ...note,
     userId: user?.id ?? '',
     apiFetch,
     renewToken: getRealtimeAccessToken,
   }
-  const [checks] = useState(() => createNoteAccessPoller(facts, {clock: systemClock, appState}))
-  useEffect(() => checks.setNote(facts))
-  useEffect(() => () => checks.stop(), [checks])
-  // Who was stopped by a lost connection goes on writing as soon as it is back.
+  const [poller] = useState(() =>
+    createNoteAccessPoller(polledNote, {clock: systemClock, appState}),
+  )
+  useEffect(() => poller.setNote(polledNote))
+  useEffect(() => () => poller.stop(), [poller])
+  // Check access again after reconnecting, so that the note becomes editable immediately.
   const subscribeRealtime = useDataSelector(data => data.subscribeRealtime)
   useEffect(
-    () => subscribeRealtime('connect', () => void checks.refresh()),
-    [checks, subscribeRealtime],
+    () => subscribeRealtime('connect', () => void poller.refresh()),
+    [poller, subscribeRealtime],
   )
-  // The record comes with each change of somebody's role, long before the next question is due.
+  // The record is updated whenever a collaborator's role changes, so check access then instead of waiting for the next
+  // poll.
   const roles = collaborators?.map(({userId, role}) => `${userId} ${role}`).join()
   const knownRoles = useRef(roles)
   useEffect(() => {
     if (knownRoles.current === roles) return
     knownRoles.current = roles
-    void checks.refresh()
-  }, [checks, roles])
+    void poller.refresh()
+  }, [poller, roles])
 
-  // What was learnt of another note or by another user is never shown, not even for one frame.
-  const state = applyNoteToAccessSession(useSyncExternalStore(checks.subscribe, checks.get), facts)
+  // Never returns the state of a previous note or user, not even for one frame.
+  const state = applyNoteToAccessSession(
+    useSyncExternalStore(poller.subscribe, poller.get),
+    polledNote,
+  )
   return {
     state,
-    refresh: checks.refresh,
-    accept: checks.accept,
-    reject: checks.reject,
+    refresh: poller.refresh,
+    accept: poller.accept,
+    reject: poller.reject,
     mode: getNoteAccessMode(state),
     role: getNoteAccessRole(state),
     canEdit: note.draft || canEditNoteAccessSession(state),

@@ -55,7 +55,7 @@ export function NoteAI({note, model}: {note: Note; model: NoteAIModel}) {
   )
 }
 
-/** Lies over the open note while AI rewrites it. */
+/** Covers the open note while AI rewrites it. */
 export function NoteAIOrganizeLoader() {
   const themed = useThemedStyles(loaderStyles)
   const {amber} = useColors()
@@ -76,7 +76,7 @@ const loaderStyles = (colors: ThemePalette) =>
       alignItems: 'center',
       justifyContent: 'center',
       padding: 24,
-      // Tints the text without hiding it.
+      // Semi-transparent, so that the text stays visible.
       backgroundColor: `${colors.background}b3`,
     },
     card: {

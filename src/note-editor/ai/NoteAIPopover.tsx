@@ -9,12 +9,12 @@ import {noteAiCopy} from './copy'
 
 interface NoteAIPopoverProps {
   visible: boolean
-  /** Whether there is anything to work on. */
+  /** Whether the note has content. Without it the actions are disabled. */
   hasNoteContent: boolean
   busyAction?: NoteAIAction | null
   onClose: () => void
   onSelectAction: (action: NoteAIAction) => void
-  /** Without it the menu doesn't offer to search all notes. */
+  /** If undefined, the menu doesn't offer to search all notes. */
   onOpenNotesAISearch?: () => void
 }
 
@@ -27,7 +27,7 @@ const ACTIONS = [
 
 const DISABLED_OPACITY = 0.55
 
-/** What AI can do with the open note. */
+/** The menu of AI actions for the open note. */
 export function NoteAIPopover({
   visible,
   hasNoteContent,

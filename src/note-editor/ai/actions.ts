@@ -1,4 +1,4 @@
-/** What AI can do with an open note. */
+/** AI actions for an open note. */
 export const NoteAIAction = {
   Organize: 'organize',
   ExtractTasks: 'extractTasks',

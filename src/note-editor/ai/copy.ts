@@ -1,7 +1,7 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 import {russianPlural} from '@/i18n/plurals'
 
-/** What AI does with an open note. */
+/** Texts of the AI features for notes. */
 export const noteAiCopy = localizedCopy({
   ru: {
     errors: {

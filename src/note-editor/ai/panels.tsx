@@ -5,9 +5,9 @@ import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 
-/** In the place of results that there aren't. */
-export const EmptyState = (words: {title: string; text: string}) => (
-  <StateMessage {...words} picture={<AIIcon size={44} />} style={styles.empty} />
+/** Shown when there are no results. */
+export const EmptyState = (texts: {title: string; text: string}) => (
+  <StateMessage {...texts} picture={<AIIcon size={44} />} style={styles.empty} />
 )
 
 export function RunningState({text}: {text: string}) {

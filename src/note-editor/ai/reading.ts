@@ -1,15 +1,15 @@
 import {isRecord} from '@/auth/api/errors'
 import {type Fields, objectOrEmpty} from '@/data/replyFields'
 
-/** What the readers of all AI replies about notes share: their shape varies from answer to answer. */
+/** Helpers for parsing AI replies about notes, whose format varies. */
 
-/** The fields of a reply, which may be wrapped in `result`. */
+/** Returns the fields of a reply, which may be wrapped in `result`. */
 export function readEnvelope(reply: unknown): Fields {
   const fields = objectOrEmpty(reply)
   return isRecord(fields.result) ? fields.result : fields
 }
 
-/** The first key that is there decides, even if its value turns out to be of no use. */
+/** Returns the value of the first key that is set, even if the value is invalid. */
 export const pick = (fields: Fields, ...keys: string[]): unknown =>
   keys.map(key => fields[key]).find(value => value !== null && value !== undefined)
 
@@ -28,16 +28,16 @@ export function cutTitle(title: string, length: number): string {
   return line.length > length ? `${line.slice(0, length - 1).trimEnd()}…` : line
 }
 
-export function readConfidence(fields: Fields, otherwise: number): number {
+export function readConfidence(fields: Fields, fallback: number): number {
   const value = pick(fields, 'confidence', 'score')
   return typeof value === 'number' && Number.isFinite(value)
     ? Math.min(1, Math.max(0, value))
-    : otherwise
+    : fallback
 }
 
 const randomNumber = () => Math.round(Math.random() * 100_000)
 
-/** For an entry that came without an id. */
+/** Returns an ID for an entry that has none. */
 export const makeEntryId = (kind: 'task' | 'research' | 'source', index: number) =>
   `${kind}-${index}-${Date.now()}-${randomNumber()}`
 

@@ -17,10 +17,10 @@ import {organizeNote, saveAndSyncNote, replaceAndSaveContent} from './organize/o
 
 type AISheet = Exclude<NoteAIAction, 'organize'>
 
-/** The page sends what was typed in a shared note within a tenth of this. */
-const SHARED_TEXT_MS = 1000
+/** Time in which the editor page sends pending edits of a shared note. It normally needs a tenth of this. */
+const SHARED_NOTE_SYNC_MS = 1000
 
-/** What AI does with the open note: the menu, what it opens, and how results enter the text. */
+/** The AI features of the open note: the menu, its sheets, and inserting results into the text. */
 export function useNoteAI(
   model: OpenNoteModel,
   onOpenNotesAISearch: ((query: string) => void) | undefined,
@@ -31,7 +31,7 @@ export function useNoteAI(
   const {writer, isDraft, isLive, canWrite, written} = model
   const [open, setOpen] = useState<'menu' | AISheet | null>(null)
   const [isOrganizing, setOrganizing] = useState(false)
-  /** Of each sheet, how often it was chosen: each time it begins anew. */
+  /** How often each sheet was opened. Each opening starts a new request. */
   const [runs, setRuns] = useState({extractTasks: 0, research: 0, chat: 0})
   useKeepAwake('tandeo-note-organize', isOrganizing && model.sheet.isShown)
   const mayEdit = useLatestCallback(() => canWrite)
@@ -41,7 +41,7 @@ export function useNoteAI(
 
   async function waitForSync(): Promise<boolean> {
     if (!isLive) return !store || waitForNoteSync(store, writer.noteId, systemClock)
-    await new Promise(resolve => setTimeout(resolve, SHARED_TEXT_MS))
+    await new Promise(resolve => setTimeout(resolve, SHARED_NOTE_SYNC_MS))
     return isConnected()
   }
 
@@ -73,7 +73,7 @@ export function useNoteAI(
     setOpen(action)
   }
 
-  /** True once the nodes stand at the end of the saved note. */
+  /** Appends nodes to the note. Returns true once the note is saved. */
   async function append(nodes: readonly NoteNode[]): Promise<boolean> {
     if (!canWrite) return false
     try {

@@ -14,21 +14,21 @@ test.each([
   ['a path below', 'media/a.m4a', 'https://api.test/v1/', 'https://api.test/v1/media/a.m4a', true],
   ['the service', 'https://api.test/a', 'https://api.test', 'https://api.test/a', true],
   ['another port', 'https://api.test:8443/a', 'https://api.test', 'https://api.test:8443/a', false],
-  ['somebody else', 'https://evil.test/a', 'https://api.test', 'https://evil.test/a', false],
-])('credentials go to the service alone: %s', (_situation, audio, api, url, isTrusted) => {
+  ['another server', 'https://evil.test/a', 'https://api.test', 'https://evil.test/a', false],
+])('credentials are only sent to the service: %s', (_situation, audio, api, url, isTrusted) => {
   expect(resolveRemoteAudioAnalysisRequest(audio, api, headers)).toEqual(
     isTrusted ? {url, headers} : {url},
   )
 })
 
 test.each([['file:///data/secret'], ['javascript:alert(1)'], ['http://'], ['data:audio/wav,x']])(
-  'nothing is read from %s',
+  '%s is not requested',
   address => {
     expect(resolveRemoteAudioAnalysisRequest(address, 'https://api.test', headers)).toBeNull()
   },
 )
 
-test('levels are spread over all bars', () => {
+test('levels are interpolated to the number of bars', () => {
   const rising = normalizeAudioFileWaveform([0, 1])
   expect(rising).toHaveLength(120)
   expect([rising[0], rising[119]]).toEqual([0, 1])
@@ -50,7 +50,7 @@ describe('a recording on the service', () => {
   test.each([
     ['https://api.test/a.m4a?token=1', /\.m4a$/],
     ['https://api.test/recording', /\.audio$/],
-  ])('%s is read and leaves no file behind', async (url, name) => {
+  ])('%s is analyzed and its temporary file is removed', async (url, name) => {
     download.mockResolvedValue('file:///cache/a')
     analyze.mockResolvedValue({amplitudes: [1], durationMs: 1500})
     expect(await analyzeRemoteAudioFile(url, {headers})).toMatchObject({durationSeconds: 1.5})
@@ -58,14 +58,14 @@ describe('a recording on the service', () => {
     expect(remove).toHaveBeenCalledWith('file:///cache/a')
   })
 
-  test('one that can’t be decoded gives nothing, and its file goes, too', async () => {
+  test('for an undecodable recording the result is null and the file is removed', async () => {
     download.mockResolvedValue('file:///cache/a')
     analyze.mockRejectedValue(new Error('no sound'))
     expect(await analyzeRemoteAudioFile('https://api.test/a')).toBeNull()
     expect(remove).toHaveBeenCalled()
   })
 
-  test('calling it off is no failure to tell of', async () => {
+  test('aborting logs no warning', async () => {
     download.mockImplementation(async (_url, _name, {signal}) => {
       signal.throwIfAborted()
       return ''

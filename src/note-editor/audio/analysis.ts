@@ -3,11 +3,11 @@ import {soundAnalysis} from '@/platform/soundAnalysis'
 
 export const AUDIO_FILE_WAVEFORM_BAR_COUNT = 120
 
-const DOWNLOAD_LIMIT_MS = 30_000
-const ANALYSIS_LIMIT_MS = 12_000
+const DOWNLOAD_TIMEOUT_MS = 30_000
+const ANALYSIS_TIMEOUT_MS = 12_000
 
 export interface AudioFileAnalysis {
-  /** As many levels from 0 to 1 as there are bars. */
+  /** One level from 0 to 1 for each bar. */
   waveform: number[]
   durationMs: number
   durationSeconds: number
@@ -15,16 +15,16 @@ export interface AudioFileAnalysis {
 
 const clamp = (value: number) => (Number.isFinite(value) ? Math.min(1, Math.max(0, value)) : 0)
 
-/** As many levels as there are bars, the first and the last being those of the recording. */
+/** Interpolates the recording's levels, so that there is one for each bar. */
 export function normalizeAudioFileWaveform(amplitudes: readonly number[]): number[] {
   const levels = amplitudes.map(clamp)
   const last = levels.length - 1
   return Array.from({length: AUDIO_FILE_WAVEFORM_BAR_COUNT}, (_, bar) => {
-    const place = (bar * Math.max(0, last)) / (AUDIO_FILE_WAVEFORM_BAR_COUNT - 1)
-    const before = Math.floor(place)
+    const position = (bar * Math.max(0, last)) / (AUDIO_FILE_WAVEFORM_BAR_COUNT - 1)
+    const before = Math.floor(position)
     const low = levels[before] ?? 0
     const high = levels[Math.min(last, before + 1)] ?? low
-    return clamp(low + (high - low) * (place - before))
+    return clamp(low + (high - low) * (position - before))
   })
 }
 
@@ -40,7 +40,10 @@ export function createAudioFileAnalysis(
   }
 }
 
-/** Where to read a recording from. The user's credentials go to the service alone. */
+/**
+ * Returns the URL and headers for downloading a recording, or null for an invalid URL. Credentials are only sent to the
+ * service.
+ */
 export function resolveRemoteAudioAnalysisRequest(
   audioUrl: string,
   apiUrl: string,
@@ -49,7 +52,7 @@ export function resolveRemoteAudioAnalysisRequest(
   try {
     const base = new URL(`${apiUrl.replace(/\/$/, '')}/`)
     const url = new URL(audioUrl, base)
-    // The address comes from the note, which others may have written.
+    // The URL comes from the note, which another user may have written.
     if (!/^https?:$/.test(url.protocol)) return null
     const isOurs = url.origin === base.origin && Object.keys(headers).length > 0
     return {url: url.href, ...(isOurs && {headers})}
@@ -58,7 +61,7 @@ export function resolveRemoteAudioAnalysisRequest(
   }
 }
 
-/** Nothing when the recording can't be read or takes too long. Never fails. */
+/** Returns null if the file can't be analyzed or takes too long. Never rejects. */
 export async function analyzeAudioFile(fileUri: string): Promise<AudioFileAnalysis | null> {
   if (fileUri.trim() === '') return null
   let timer: ReturnType<typeof setTimeout> | undefined
@@ -68,7 +71,7 @@ export async function analyzeAudioFile(fileUri: string): Promise<AudioFileAnalys
       new Promise<never>((_, reject) => {
         timer = setTimeout(
           () => reject(new Error('Audio file analysis timed out')),
-          ANALYSIS_LIMIT_MS,
+          ANALYSIS_TIMEOUT_MS,
         )
       }),
     ])
@@ -81,14 +84,14 @@ export async function analyzeAudioFile(fileUri: string): Promise<AudioFileAnalys
   }
 }
 
-/** Two analyses never share a file. */
+/** Returns a unique file name, so that parallel analyses don't share a file. */
 function cacheName(url: string) {
   const extension = /\.([a-z0-9]{2,5})$/i.exec(url.split('?')[0]!)?.[1] ?? 'audio'
   const random = Math.random().toString(36).slice(2, 10)
   return `tandeo-waveform-${Date.now()}-${random}.${extension}`
 }
 
-/** Nothing when it can't be read, takes too long or is called off. Never fails. */
+/** Returns null if the download or analysis fails, times out or is aborted. Never rejects. */
 export async function analyzeRemoteAudioFile(
   address: string,
   {headers, signal}: {headers?: Record<string, string>; signal?: AbortSignal} = {},
@@ -96,12 +99,12 @@ export async function analyzeRemoteAudioFile(
   const url = address.trim()
   if (url === '') return null
   const download = new AbortController()
-  const callOff = () => download.abort(signal?.reason)
-  if (signal?.aborted) callOff()
-  else signal?.addEventListener('abort', callOff, {once: true})
+  const abortDownload = () => download.abort(signal?.reason)
+  if (signal?.aborted) abortDownload()
+  else signal?.addEventListener('abort', abortDownload, {once: true})
   const timer = setTimeout(
     () => download.abort(new Error('Audio download timed out')),
-    DOWNLOAD_LIMIT_MS,
+    DOWNLOAD_TIMEOUT_MS,
   )
   let file: string | undefined
   try {
@@ -113,8 +116,8 @@ export async function analyzeRemoteAudioFile(
     return null
   } finally {
     clearTimeout(timer)
-    signal?.removeEventListener('abort', callOff)
-    // A file that stays is the system's to clear away.
+    signal?.removeEventListener('abort', abortDownload)
+    // If this fails, the system clears the cache directory at some point.
     if (file) void files.remove(file).catch(() => {})
   }
 }

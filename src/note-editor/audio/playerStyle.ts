@@ -1,6 +1,6 @@
 import type {ThemePalette} from '@/ui/theme/palettes'
 
-/** The colours of the players of recordings. */
+/** Returns the theme's colours for the audio players. */
 export const buildNoteAudioThemeCss = (palette: ThemePalette): string => `:root {
   --tandeo-audio-play-bg: ${palette.selectedFill};
   --tandeo-audio-play-ink: ${palette.selectedInk};
@@ -17,10 +17,10 @@ export const buildNoteAudioThemeCss = (palette: ThemePalette): string => `:root 
   --tandeo-audio-danger-soft: ${palette.roseSoft};
 }`
 
-/** A bar with its gap is as wide as `wave.ts` counts on. */
+/** Styles of the audio players. A bar and its gap must be as wide as `BAR_PITCH` in `wave.ts`. */
 export const NOTE_AUDIO_RUNTIME_CSS = `
 .tandeo-audio-block { box-sizing: border-box; width: 100%; margin: 24px 0; padding: 0; border: 0; background: none; color: var(--tandeo-audio-ink); font: 400 14px/1.4 Rubik, system-ui, sans-serif; overflow: visible; user-select: none; -webkit-user-select: none; }
-/* Its menu reaches over what follows. */
+/* The open menu overlaps the blocks below. */
 .ProseMirror > .tandeo-audio-block { contain: none; }
 .tandeo-audio-block button { display: flex; align-items: center; justify-content: center; margin: 0; padding: 0; border: 0; background: none; color: inherit; font: inherit; cursor: pointer; }
 .tandeo-audio-block button:focus-visible { outline: 2px solid var(--tandeo-audio-cursor); outline-offset: 2px; }

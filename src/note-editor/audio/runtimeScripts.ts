@@ -2,11 +2,11 @@ import {systemCopy} from '@/i18n/systemCopy'
 import {toScriptLiteral} from '../kit/toScriptLiteral'
 import type {AudioPlayerTexts} from '../page/audioPlayerTexts'
 
-/** Does nothing in a page without players. */
+/** Returns a script that calls the page's audio runtime, if it is installed. */
 const callRuntime = (name: string, ...values: unknown[]) =>
   `(() => { const runtime = window.__tandeoAudioRuntime; if (runtime) runtime.${name}(${values.map(toScriptLiteral).join(', ')}); return true })()`
 
-/** Turns the recordings of the page into players. Run again, it only looks for new ones. */
+/** Returns a script that adds players to the recordings in the page. Running it again adds only missing ones. */
 export function buildNoteAudioRuntimeJs(): string {
   const texts: AudioPlayerTexts = systemCopy.audioBlock
   return `(() => { window.__tandeoInstallAudioPlayers(${toScriptLiteral(texts)}); return true })()`
@@ -14,7 +14,7 @@ export function buildNoteAudioRuntimeJs(): string {
 
 export const setCanUseAIScript = (canUseAI: boolean) => callRuntime('setCanUseAI', canUseAI)
 
-/** Answers a player that asked for its waveform; the duration is in seconds. */
+/** Returns a script that gives a player its waveform. The duration is in seconds. */
 export const setWaveformScript = (id: string, levels: readonly number[], duration: number) =>
   callRuntime('setWaveform', id, levels, duration)
 

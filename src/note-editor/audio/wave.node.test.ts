@@ -7,16 +7,16 @@ test.each([
   [-1, 0],
   ['', 0],
   [Number.NaN, 0],
-])('a duration of %s counts as %s seconds', (told, seconds) => {
-  expect(normalizeDuration(told)).toBe(seconds)
+])('a duration of %s counts as %s seconds', (value, seconds) => {
+  expect(normalizeDuration(value)).toBe(seconds)
 })
 
-test('minutes are never carried into hours', () => {
+test('times above one hour are shown in minutes', () => {
   expect(timeLabel(5.9, 3725)).toBe('0:05 / 62:05')
 })
 
 test.each([
-  ['no room yet', 0, [], 20, 6.72],
+  ['no width yet', 0, [], 20, 6.72],
   ['no levels', 100, [], 17, 6.72],
   ['one level', 100, [0.5], 17, 21],
   ['silence', 100, [0.08, 0.08], 17, 4],
@@ -26,7 +26,7 @@ test.each([
   for (const bar of bars) expect(bar).toBeCloseTo(height)
 })
 
-test('loud places stay where they are, whatever the width', () => {
+test('peaks stay at the same relative position at any width', () => {
   const levels = readLevels(
     Array.from({length: 120}, (_, index) => (Math.abs(index - 60) < 8 ? 1 : 0.1)),
   )
@@ -37,6 +37,6 @@ test('loud places stay where they are, whatever the width', () => {
   }
 })
 
-test('levels that are none count as quiet', () => {
+test('invalid levels are replaced by quiet ones', () => {
   expect(readLevels([null, 'x', 2, 0.5])).toEqual([0.08, 0.1, 1, 0.5])
 })

@@ -1,4 +1,4 @@
-/** The bars of a recording, and its times, worked out from what is known of it. */
+/** Computes the bars and time labels of an audio player. */
 
 const BAR_PITCH = 6
 const WAVE_HEIGHT = 42
@@ -6,7 +6,7 @@ const DAY_SECONDS = 86_400
 
 const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value))
 
-/** In whole seconds; 0 when it isn't known. What would be longer than a day was told in milliseconds. */
+/** Returns whole seconds, or 0 if the duration is unknown. Values above one day are taken as milliseconds. */
 export function normalizeDuration(value: unknown): number {
   const duration = Number(value)
   if (!Number.isFinite(duration) || duration <= 0) return 0
@@ -20,7 +20,7 @@ export const readLevels = (levels: readonly unknown[]): number[] =>
     return clamp(Number.isFinite(value) ? value : 0.1, 0.08, 1)
   })
 
-/** The mean around a place, the nearest levels counting most. */
+/** Returns the weighted mean of the levels around an index. */
 function smoothed(levels: readonly number[], centre: number) {
   const weights = [1, 2, 3, 2, 1]
   const sum = weights.reduce(
@@ -31,7 +31,7 @@ function smoothed(levels: readonly number[], centre: number) {
   return sum / 9
 }
 
-/** How high each bar is, in pixels. There are as many as the width has room for. */
+/** Returns the height of each bar in pixels, for as many bars as fit into the width. */
 export function barHeights(width: number, levels: readonly number[]): number[] {
   const count = Math.max(1, Math.ceil(Math.max(6, width || 120) / BAR_PITCH))
   const last = levels.length - 1
@@ -40,16 +40,16 @@ export function barHeights(width: number, levels: readonly number[]): number[] {
       const only = levels.length === 0 ? 0.16 : clamp(levels[0]!, 0.08, 1)
       return Math.max(4, only * WAVE_HEIGHT)
     }
-    const place = (bar * last) / (count - 1)
-    const before = Math.floor(place)
+    const position = (bar * last) / (count - 1)
+    const before = Math.floor(position)
     const [low, high] = [levels[before]!, levels[Math.min(last, before + 1)]!]
-    const base = clamp(low + (high - low) * (place - before), 0.08, 1)
-    const amplitude = 0.45 * base + 0.55 * smoothed(levels, Math.round(place))
+    const base = clamp(low + (high - low) * (position - before), 0.08, 1)
+    const amplitude = 0.45 * base + 0.55 * smoothed(levels, Math.round(position))
     return Math.max(4, amplitude * WAVE_HEIGHT)
   })
 }
 
-/** "0:05"; an hour reads "60:00". */
+/** Formats seconds like "0:05". Hours aren't separate: one hour is "60:00". */
 export function formatAudioRecordingTime(seconds: number): string {
   const whole = Math.max(0, Math.floor(seconds))
   return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`

@@ -18,7 +18,7 @@ jest.mock('./sheetKeyboardTarget', () => ({useSheetKeyboardTarget: () => undefin
 beforeEach(() => jest.useFakeTimers())
 afterEach(() => jest.useRealTimers())
 
-test('a page that the system ends begins anew when somebody looks, but not again and again', async () => {
+test('a page that the system terminates is reloaded in the foreground, but not in a crash loop', async () => {
   let pages = 0
   let hasFailed = false
   const view = {
@@ -34,29 +34,29 @@ test('a page that the system ends begins anew when somebody looks, but not again
       <EditorWebView page={page} />
     </ScreenFrame>,
   )
-  const pass = () => act(async () => jest.advanceTimersByTimeAsync(500))
-  const shown = () =>
+  const advance = () => act(async () => jest.advanceTimersByTimeAsync(500))
+  const getShownPages = () =>
     screen.container.queryAll(({type}) => type === 'WebView').map(({props}) => props.source.html)
-  const end = () =>
+  const terminatePage = () =>
     act(async () =>
       screen.container.queryAll(({type}) => type === 'WebView')[0]!.props.onRenderProcessGone(),
     )
-  const turn = (state: 'background' | 'active') => {
+  const setAppState = (state: 'background' | 'active') => {
     mockApp.state = state
     return act(async () => mockApp.listener())
   }
 
-  await pass()
-  await turn('background')
-  await end()
-  await pass()
-  expect(shown()).toEqual([])
-  await turn('active')
-  await pass()
-  expect(shown()).toEqual(['page 2'])
+  await advance()
+  await setAppState('background')
+  await terminatePage()
+  await advance()
+  expect(getShownPages()).toEqual([])
+  await setAppState('active')
+  await advance()
+  expect(getShownPages()).toEqual(['page 2'])
 
-  await end()
-  await pass()
-  expect(shown()).toEqual(['page 2'])
+  await terminatePage()
+  await advance()
+  expect(getShownPages()).toEqual(['page 2'])
   expect(hasFailed).toBe(true)
 })

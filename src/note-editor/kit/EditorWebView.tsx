@@ -9,47 +9,49 @@ import {noteEditorCopy} from '../copy'
 import {useSheetKeyboardTarget} from './sheetKeyboardTarget'
 import type {EditorPageView, EditorWebViewProps} from './types'
 
-/** The sheet rises first: loading the page meanwhile would make it stumble. */
+/** Loading the page during the sheet's opening animation would make the animation stutter. */
 const MOUNT_DELAY_MS = 180
-/** A note that opens sooner would only flicker. */
+/** The spinner appears after this delay. For a note that opens sooner it would only flicker. */
 const SLOW_MS = 500
 
-/** A page that ends again so soon would go on doing so. */
+/** A page that crashes again within this time is not reloaded, because it would keep crashing. */
 const CRASH_LOOP_MS = 60_000
 
-/** Shows the page inside the sheet that it belongs to. */
+/** Renders the editor page inside the note sheet. */
 export function EditorWebView({page}: EditorWebViewProps) {
   const {view} = page
-  const {lives, isOver, end} = useReloadAfterCrash(view.onError)
+  const {reloadCount, isTerminated, end} = useReloadAfterCrash(view.onError)
   return (
     <View style={[styles.fill, {backgroundColor: view.background}]}>
-      {!isOver && <LoadedPage key={`${view.pageKey}:${lives}`} view={view} onEnded={end} />}
+      {!isTerminated && (
+        <LoadedPage key={`${view.pageKey}:${reloadCount}`} view={view} onEnded={end} />
+      )}
       {page.content === undefined && !page.hasFailed && <SlowLoadingIndicator />}
     </View>
   )
 }
 
-/** A page that the system has ended begins anew with what it reported last, as soon as somebody looks. */
+/** Reloads a page that the system has terminated, as soon as the app is in the foreground. */
 function useReloadAfterCrash(giveUp: () => void) {
-  const [lives, setLives] = useState(0)
-  const [isOver, setOver] = useState(false)
-  const begun = useRef(-Infinity)
+  const [reloadCount, setReloadCount] = useState(0)
+  const [isTerminated, setTerminated] = useState(false)
+  const lastReloadAt = useRef(-Infinity)
   useEffect(() => {
-    if (!isOver) return
-    const beginAnew = () => {
+    if (!isTerminated) return
+    const reload = () => {
       if (appState.get() !== 'active') return
-      begun.current = systemClock.now()
-      setLives(count => count + 1)
-      setOver(false)
+      lastReloadAt.current = systemClock.now()
+      setReloadCount(count => count + 1)
+      setTerminated(false)
     }
-    beginAnew()
-    return appState.subscribe(beginAnew)
-  }, [isOver])
+    reload()
+    return appState.subscribe(reload)
+  }, [isTerminated])
   const end = () => {
-    if (systemClock.now() - begun.current < CRASH_LOOP_MS) giveUp()
-    else setOver(true)
+    if (systemClock.now() - lastReloadAt.current < CRASH_LOOP_MS) giveUp()
+    else setTerminated(true)
   }
-  return {lives, isOver, end}
+  return {reloadCount, isTerminated, end}
 }
 
 function SlowLoadingIndicator() {

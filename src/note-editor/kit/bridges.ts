@@ -1,10 +1,10 @@
 import {NOTE_AUDIO_RUNTIME_CSS} from '../audio/playerStyle'
 import {NOTE_CALL_SUMMARY_NODE, NOTE_COLLABORATION_BRIDGE_NAME} from './setup'
 
-/** A piece of the page's editor, as the app names it. */
+/** A feature of the editor page that the app enables by name. */
 export interface EditorBridge {
   name: string
-  /** Injected after each load, under the bridge's name. */
+  /** Styles for the page, tagged with the bridge's name. */
   css?: string
 }
 
@@ -50,7 +50,7 @@ export const NOTE_EDITOR_BRIDGE_EXTENSIONS: readonly EditorBridge[] = [
   NoteCallSummaryBridge,
 ]
 
-/** Undoing is the shared document's own affair. */
+/** Without `undoRedo`: the collaboration extension has its own undo history. */
 export const NOTE_COLLABORATION_BRIDGE_EXTENSIONS: readonly EditorBridge[] = [
   ...standardBridges.filter(({name}) => name !== 'undoRedo'),
   NoteAudioBridge,

@@ -1,26 +1,26 @@
 /**
- * How the editor page and the service keep a shared note in step: over Socket.IO, in a namespace of its own.
- * The document is Yjs's; its updates travel in base64. The page and the local service are built from this file.
+ * The protocol by which the editor page and the service sync a shared note: Socket.IO messages in their own namespace,
+ * with Yjs updates in base64. The page and the local service both import this file.
  */
 
 export const NOTE_COLLABORATION_NAMESPACE = '/notes-collaboration'
 
-/** What a connection is opened with. */
+/** Sent when the connection is opened. */
 export interface CollaborationCredentials {
   accessToken: string | null
   fingerprint: string | null
 }
 
-/** The parts of a shared document. */
+/** Keys of the parts of the shared Yjs document. */
 export const SHARED_DOCUMENT = {
-  /** The note's text, as the editor's binding keeps it. */
+  /** The note's content, in the format of the editor's Yjs binding. */
   content: 'default',
   /** A map with the note's title under `title`. */
   meta: 'meta',
   title: 'title',
 } as const
 
-/** 401: signed out. 403 and 404: no right, or not any more. */
+/** `error` is 401 when the user is signed out, 403 or 404 without access to the note. */
 export interface CollaborationRefusal {
   error: number
 }
@@ -28,31 +28,31 @@ export interface CollaborationRefusal {
 export const isCollaborationRefusal = (answer: object): answer is CollaborationRefusal =>
   'error' in answer
 
-/** The user has no right to write in the note, or not any more. */
+/** Returns whether the user lacks permission to edit the note, so that a retry is pointless. */
 export const isPermanentRefusal = ({error}: CollaborationRefusal) => error === 403 || error === 404
 
 interface JoinedNote {
   canEdit: boolean
-  /** Nobody has put the note's text into the shared document yet; whoever may edit sends "note:seed". */
+  /** True until the note's content is in the shared document. A page that may edit then sends "note:seed". */
   isEmpty: boolean
-  /** All that the service has. */
+  /** The service's whole document, in base64. */
   state: string
 }
 
-/** What the page sends, and what the service answers. A refusal can answer each. */
+/** The page's requests and the service's answers. Any request can also be answered with a refusal. */
 export interface CollaborationRequests {
   'note:join': {payload: {noteId: string}; answer: JoinedNote}
-  /** The first one counts; everybody who seeds gets the document that stands then. */
+  /** Only the first seed is applied. Every sender gets the resulting document. */
   'note:seed': {payload: {noteId: string; update: string}; answer: {state: string}}
   'note:update': {payload: {noteId: string; update: string}; answer: {isStored: true}}
-  /** Cursors, names and colours. */
+  /** Cursors, names and colours of the users in the note. */
   'note:awareness': {payload: {noteId: string; update: string}; answer: {isSent: true}}
 }
 
-/** What the service sends by itself; nobody hears of their own writing. */
+/** Events from the service. A page gets none for its own updates. */
 export interface CollaborationEvents {
   'note:updated': {noteId: string; update: string}
   'note:awareness-updated': {noteId: string; update: string}
-  /** The rights in this note may have changed: join again to learn them. */
+  /** The user's permissions for this note may have changed. The page joins again to get them. */
   'note:access-changed': {noteId: string}
 }

@@ -4,7 +4,7 @@ import type {WebViewHandle} from '@/platform/types'
 import type {EditorState, NoteCopy, NoteEditorCommands, NoteEditorMessages} from './messages'
 import type {EditorHandle} from './types'
 
-/** What is known of an editor that isn't there. */
+/** The state while no editor page is running. */
 export const emptyEditorState: EditorState = {
   isReady: false,
   isFocused: false,
@@ -25,18 +25,18 @@ export const emptyEditorState: EditorState = {
   isLinkActive: false,
 }
 
-interface Reading {
+interface PendingRequest {
   resolve: (value: unknown) => void
   reject: (error: Error) => void
 }
 
-/** The editor as the app holds it, whichever page shows it. What it is told before that page runs waits. */
+/** Creates the app's interface to the editor page. Commands sent before the page runs are queued. */
 export function createEditorHandle() {
   const state = createStore(emptyEditorState)
-  const readings = new Map<number, Reading>()
-  let count = 0
-  /** The last question that was asked before the last change. */
-  let lastBeforeChange = 0
+  const pendingRequests = new Map<number, PendingRequest>()
+  let lastRequestId = 0
+  /** ID of the last request that was sent before the document last changed. */
+  let lastRequestBeforeChange = 0
   let lastAnswered = 0
   let isChanged = false
   let queuedCommands: string[] = []
@@ -51,29 +51,30 @@ export function createEditorHandle() {
     else queuedCommands.push(text)
   }
 
-  const ask = (question: (requestId: number) => void) =>
+  const request = (sendRequest: (requestId: number) => void) =>
     new Promise<unknown>((resolve, reject) => {
-      count += 1
-      readings.set(count, {resolve, reject})
-      question(count)
+      lastRequestId += 1
+      pendingRequests.set(lastRequestId, {resolve, reject})
+      sendRequest(lastRequestId)
     })
-  const read = (what: 'json' | 'text' | 'note') => ask(requestId => send('read', {requestId, what}))
+  const read = (what: 'json' | 'text' | 'note') =>
+    request(requestId => send('read', {requestId, what}))
 
   const handle: EditorHandle = {
     getJSON: () => read('json') as Promise<NoteContent>,
     getText: () => read('text') as Promise<string>,
-    hasUnreadChanges: () => isChanged && lastAnswered <= lastBeforeChange,
+    hasUnreadChanges: () => isChanged && lastAnswered <= lastRequestBeforeChange,
     getState: state.get,
     subscribe: state.subscribe,
     setContent: content => send('set-content', {content, isUndoable: true}),
     replaceContentIfUnchanged: (known, content) =>
-      ask(requestId =>
+      request(requestId =>
         send('replace-content-if-unchanged', {requestId, known, content}),
       ) as ReturnType<EditorHandle['replaceContentIfUnchanged']>,
     setSelection: selection => send('set-selection', selection),
     setEditable: isEditable => send('set-editable', isEditable),
     focus: () => send('focus'),
-    setAppFieldFocused: isElsewhere => send('set-app-field-focused', isElsewhere),
+    setAppFieldFocused: isFocused => send('set-app-field-focused', isFocused),
     blur: () => send('blur'),
     whenEditable: () =>
       new Promise(resolve => {
@@ -84,7 +85,8 @@ export function createEditorHandle() {
           resolve()
         })
       }),
-    // The page answers in order, and keeps a shared note before it is read.
+    // The page runs commands in order and saves a shared note's unsent edits before it answers a read, so the image is
+    // saved once this read resolves.
     async setImage(url) {
       send('insert-image', url)
       await read('json')
@@ -114,32 +116,32 @@ export function createEditorHandle() {
 
   return {
     handle,
-    /** What stands in the page, for whoever follows the typing. */
+    /** Reads the document and its text. Unlike `getJSON`, this doesn't save unsent edits first. */
     readNote: () => read('note') as Promise<Pick<NoteCopy, 'content' | 'text'>>,
-    /** The page runs: from now on `next` brings it what it is told. */
+    /** Called when the page runs. Sends the queued commands, and all later ones, with `next`. */
     connect(next: WebViewHandle['send']) {
       post = next
       for (const text of queuedCommands.splice(0)) post(text)
     },
-    /** The page has gone, and whoever waits for it learns so. */
+    /** Called when the page is unloaded. Rejects all pending requests. */
     disconnect() {
       post = undefined
       queuedCommands = []
       state.set(emptyEditorState)
       isChanged = false
-      for (const {reject} of readings.values()) reject(new Error('The editor has gone'))
-      readings.clear()
+      for (const {reject} of pendingRequests.values()) reject(new Error('The editor has gone'))
+      pendingRequests.clear()
     },
     setState: state.set,
-    /** The page says that its document has changed. */
+    /** Called when the page reports a change of its document. */
     markChanged() {
       isChanged = true
-      lastBeforeChange = count
+      lastRequestBeforeChange = lastRequestId
     },
     resolveRead({requestId, value}: NoteEditorMessages['document-read']) {
-      readings.get(requestId)?.resolve(value)
+      pendingRequests.get(requestId)?.resolve(value)
       lastAnswered = Math.max(lastAnswered, requestId)
-      readings.delete(requestId)
+      pendingRequests.delete(requestId)
     },
   }
 }

@@ -4,14 +4,14 @@ import {toScriptLiteral} from './toScriptLiteral'
 import type {EditorSetup} from './setup'
 
 interface EditorPageParts {
-  /** In which a screen reader speaks. */
+  /** The page's `lang` attribute, which screen readers use for pronunciation. */
   language: AppLocale
-  /** The page's program: `editorCode`. */
+  /** The page's script, `editorCode`. */
   code: string
   setup: EditorSetup
-  /** There from the first frame on; the app replaces them by their tags. */
+  /** Styles for the first frame. The app can replace each of them later by its tag. */
   styles: readonly [tag: string, css: string][]
-  /** With a "/" at the end. Addresses in the note count from here. */
+  /** Ends with "/". Relative URLs in the note are resolved against it. */
   baseUrl: string
 }
 
@@ -19,10 +19,10 @@ const attribute = (text: string) =>
   text.replaceAll('&', '&amp;').replaceAll('"', '&quot;').replaceAll('<', '&lt;')
 
 /**
- * Whatever a note says, nothing in it runs: only scripts with this load's mark do. Pictures and recordings
- * may come from anywhere, all else from the service alone.
+ * Returns a Content Security Policy that prevents scripts in a note from running: a script needs this load's nonce.
+ * Images, audio and video may come from any server; all other requests only go to the service.
  */
-function policyFor({setup, baseUrl}: EditorPageParts) {
+function buildContentSecurityPolicy({setup, baseUrl}: EditorPageParts) {
   const service = new URL(baseUrl).origin
   return [
     `default-src 'none'`,
@@ -35,13 +35,13 @@ function policyFor({setup, baseUrl}: EditorPageParts) {
   ].join('; ')
 }
 
-/** The page in which a note is edited, in one text. */
+/** Returns the whole HTML of the editor page. */
 export const editorHtml = (parts: EditorPageParts): string => `<!DOCTYPE html>
 <html lang="${parts.language}">
 <head>
 <meta charset="UTF-8">
 <meta name="viewport" content="width=device-width, initial-scale=1, maximum-scale=1, user-scalable=no">
-<meta http-equiv="Content-Security-Policy" content="${policyFor(parts)}">
+<meta http-equiv="Content-Security-Policy" content="${buildContentSecurityPolicy(parts)}">
 <base href="${attribute(parts.baseUrl)}" target="_blank">
 <style>${editorStyle}</style>
 ${parts.styles.map(([tag, css]) => `<style data-tag="${tag}">${css}</style>`).join('\n')}

@@ -1,22 +1,25 @@
-/** How a note looks in the editor's page. Colours come from the app's theme, which is injected later. */
+/** Base styles of the editor page. Colours are variables, which the app's theme sets. */
 export const editorStyle = `
 html, body, #root { width: 100%; height: 100%; margin: 0; }
 body { overflow: hidden; font: 16px/1.5 Rubik, system-ui, sans-serif; -webkit-text-size-adjust: none; }
 #root > * { height: 100%; }
 .ProseMirror { box-sizing: border-box; overflow: hidden auto; padding: 4px 20px 48px; outline: none; overflow-wrap: anywhere; overscroll-behavior: contain; -webkit-tap-highlight-color: transparent; }
-/* Halves the layout work of every key. Leaving out what isn't seen would do more, but the cursor then jumps over it. */
+/*
+ * Containment halves the layout time of each keystroke. "content-visibility" would save more, but makes the cursor skip
+ * blocks.
+ */
 .ProseMirror > * { contain: layout style; }
 .ProseMirror > :first-child { margin-top: 0; }
 .ProseMirror.tandeo-collaborating { padding-top: 20px; }
 .ProseMirror p { margin: 0 0 8px; }
-/* Each line runs the way its first letter does. */
+/* Each paragraph's direction follows its first letter. */
 .ProseMirror :is(p, h1, h2, h3, h4) { unicode-bidi: plaintext; text-align: start; }
 .ProseMirror :is(h1, h2, h3, h4) { margin: 22px 0 8px; font-weight: 700; line-height: 1.25; }
 .ProseMirror h1 { font-size: 26px; }
 .ProseMirror h2 { font-size: 22px; }
 .ProseMirror h3 { font-size: 19px; }
 .ProseMirror h4 { font-size: 17px; }
-/* What stands beside letters is as large as they are, which on a phone may be twice as large as here. */
+/* Sizes beside text are in em units, because a phone's font size setting can double the text. */
 .ProseMirror :is(ul, ol) { margin: 0 0 8px; padding-left: 1.5em; }
 .ProseMirror li > p { margin-bottom: 4px; }
 .ProseMirror ul[data-type="taskList"] { padding-left: 0; list-style: none; }
@@ -36,7 +39,7 @@ body { overflow: hidden; font: 16px/1.5 Rubik, system-ui, sans-serif; -webkit-te
 .ProseMirror pre { margin: 0 0 8px; padding: 12px 14px; border-radius: 12px; background: color-mix(in srgb, var(--tandeo-note-border) 45%, transparent); white-space: pre-wrap; }
 .ProseMirror pre code { padding: 0; background: none; }
 .ProseMirror mark { border-radius: 3px; color: inherit; }
-/* Drawn only in place of an image that can't be loaded, such as one without a connection. */
+/* Only rendered when the image can't be loaded, for example offline. */
 .ProseMirror img { position: relative; }
 .ProseMirror img::before { display: block; height: 84px; content: ''; }
 .ProseMirror img::after { position: absolute; inset: 0; border: 1px dashed var(--tandeo-note-border); border-radius: 14px; background: url("data:image/svg+xml,%3Csvg xmlns='http://www.w3.org/2000/svg' width='28' height='28' viewBox='0 0 24 24' fill='none' stroke='%239a9188' stroke-width='1.6' stroke-linecap='round' stroke-linejoin='round'%3E%3Cpath d='M4 5h16v14H4zM4 16l4-4 3 3 4-5 5 6M3 3l18 18'/%3E%3C/svg%3E") center no-repeat var(--tandeo-note-ground); content: ''; }

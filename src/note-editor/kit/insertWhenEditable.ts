@@ -1,8 +1,8 @@
 import type {EditorHandle} from './types'
 
 /**
- * Puts something into the note as soon as that can be written in, and once more where the page goes meanwhile.
- * True when the note has it, false when nobody wants it any longer.
+ * Inserts content once the note is editable, and retries if the page is unloaded meanwhile. Returns true when the
+ * content is in the note, false when it is no longer wanted.
  */
 export async function insertWhenEditable(
   {whenEditable}: Pick<EditorHandle, 'whenEditable'>,
@@ -16,7 +16,7 @@ export async function insertWhenEditable(
       await insert()
       return true
     } catch {
-      // The page has gone; the next one gets it.
+      // The page was unloaded: retry in the next one.
     }
   }
 }

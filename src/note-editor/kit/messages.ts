@@ -1,8 +1,8 @@
 import type {NoteContent} from '@/data/types'
 
 /**
- * All that the app and the editor page say to each other, each message as the JSON text of `{type, payload}`.
- * Both sides are built from this file.
+ * All messages between the app and the editor page, each sent as the JSON of `{type, payload}`. Both sides import this
+ * file.
  */
 
 export const NOTE_COLLABORATION_MESSAGE = {
@@ -27,11 +27,11 @@ export type NoteCollaborationStatus = 'idle' | 'connecting' | 'connected' | 'dis
 export interface NoteCollaborationPresence {
   noteId: string
   authSessionVersion: number
-  /** Of those who have the note open. */
+  /** Users who have the note open. */
   userIds: string[]
 }
 
-/** What a shared note's page works with; sent again whenever any of it may have changed. */
+/** Credentials and permissions for a shared note. Sent again whenever one of them may have changed. */
 export interface NoteCollaborationSession {
   authSessionVersion: number
   accessToken: string | null
@@ -40,12 +40,12 @@ export interface NoteCollaborationSession {
   canSeedInitialContent: boolean
 }
 
-/** The attributes of an audio block, as far as they are given. */
+/** Attributes of an audio block. Missing ones get their defaults. */
 export interface NoteAudioBlockAttributes {
   id?: string | null
   audioUrl?: string
   kind?: 'audio' | 'video'
-  /** "upload" for a picked file, empty for a recording. */
+  /** "upload" for a file that the user selected, empty for a recording. */
   source?: string
   localUrl?: string
   /** In seconds. */
@@ -72,7 +72,7 @@ export interface EditorSelection {
   to: number
 }
 
-/** What the toolbar shows of the editor. */
+/** The editor's state, as the toolbar needs it. */
 export interface EditorState {
   isReady: boolean
   isFocused: boolean
@@ -81,7 +81,7 @@ export interface EditorState {
   selection: EditorSelection
   canUndo: boolean
   canRedo: boolean
-  /** At the cursor; none in other text. */
+  /** Level of the heading at the cursor; undefined in other text. */
   headingLevel?: number
   isBulletListActive: boolean
   isOrderedListActive: boolean
@@ -93,11 +93,11 @@ export interface EditorState {
   isUnderlineActive: boolean
   isCodeActive: boolean
   isLinkActive: boolean
-  /** The address of the link at the cursor. */
+  /** URL of the link at the cursor. */
   activeLink?: string
 }
 
-/** What became of one choice of an image. */
+/** Progress or result of one image picker request. */
 export interface NoteImagePickerPayload {
   requestId: string
   authSessionVersion?: number
@@ -107,37 +107,37 @@ export interface NoteImagePickerPayload {
   statusCode?: number
 }
 
-/** A note as it stands in the editor. */
+/** The current title, text and content of a note in the editor. */
 export interface NoteCopy {
   title: string
   text: string
   content: NoteContent
 }
 
-/** Edits of a shared note that the app keeps until the service has them. */
+/** Edits of a shared note that the service hasn't confirmed yet. The app persists them. */
 export interface UnsentEdits {
-  /** The shared document with them, in base64. */
+  /** The whole shared document including these edits, in base64. */
   update: string
-  /** The same to read, should the service refuse them. */
+  /** The same note in readable form, in case the service refuses the edits. */
   copy: NoteCopy
 }
 
-/** What the page tells, with what it sends along. */
+/** Messages from the page to the app, with their payloads. */
 export interface NoteEditorMessages {
-  /** The editor runs. Comes with the loaded document, since the first words typed must not count as part of it. */
+  /** The editor is running. Contains the document as loaded, because a later read may already include typed text. */
   'editor-ready': {content: NoteContent; text: string}
   stateUpdate: EditorState
-  /** The document has changed. A short one comes along. */
+  /** The document has changed. The payload is the new document if it is short, otherwise null. */
   'content-update': Pick<NoteCopy, 'content' | 'text'> | null
-  /** The answer to a "read" command. */
+  /** The answer to the command with this `requestId`. */
   'document-read': {requestId: number; value: unknown}
-  /** A link was pressed. The page itself goes nowhere. */
+  /** A link was pressed. The app opens it, not the page. */
   'link-press': string
-  /** Escape was pressed: keys in the page don't reach the app. */
+  /** Escape was pressed. The app gets no key events from the page, so the page reports this key. */
   'escape-press': undefined
-  /** What the service hasn't confirmed yet of a shared note; null once it has everything. */
+  /** Edits of a shared note that the service hasn't confirmed yet; null once it has confirmed all of them. */
   'unsent-edits': UnsentEdits | null
-  /** The service takes no more edits from this user: what was kept as unsent can only be copied now. */
+  /** The service permanently refuses this user's edits, so the unsent ones can only be saved as a copy. */
   'edits-refused': undefined
   'tandeo-collaboration-status': NoteCollaborationStatus
   'tandeo-collaboration-presence': NoteCollaborationPresence
@@ -150,28 +150,31 @@ export interface NoteEditorMessages {
   'tandeo-note-image-picker': NoteImagePickerPayload
 }
 
-/** What the app asks of the page, with what it sends along. */
+/** Commands from the app to the page, with their payloads. */
 export interface NoteEditorCommands {
-  /** Answered with "document-read": "note" with the document and its text at once. */
+  /** Answered with "document-read". "note" returns the document together with its text. */
   read: {requestId: number; what: 'json' | 'text' | 'html' | 'note'}
   'set-content': {content: NoteContent; isUndoable: boolean}
   /**
-   * A newer text from elsewhere, in place of the known one. Answered with "document-read": the note as it then
-   * stands in the editor, or null where something else stands there, which it would take away.
+   * Replaces the document with a newer remote version if it still equals `known`. Answered with "document-read": the
+   * resulting note, or null if the user has typed text that would be lost.
    */
   'replace-content-if-unchanged': {requestId: number; known: NoteContent; content: NoteContent}
   'set-selection': EditorSelection
   'set-editable': boolean
   focus: undefined
-  /** The user types in a field of the app: what is put into the note must not take the keyboard away. */
+  /**
+   * Whether a text field of the app, such as the title, has the focus. The page then doesn't take it (and the keyboard)
+   * when it inserts blocks.
+   */
   'set-app-field-focused': boolean
   blur: undefined
-  /** How far from the edge the cursor begins to scroll the text, in pixels. */
+  /** The text scrolls when the cursor is closer to the edge than this, in pixels. */
   'set-scroll-threshold': number
   'toggle-heading': number
   'toggle-mark': 'bold' | 'italic' | 'strike' | 'underline' | 'code'
   'toggle-block': 'bulletList' | 'orderedList' | 'taskList' | 'blockquote'
-  /** An empty address removes the link. */
+  /** An empty URL removes the link. */
   'set-link': string
   'set-color': string | null
   'set-highlight': string | null

@@ -6,13 +6,16 @@ interface JournalEntry {
   text: string
 }
 
-/** Takes what can't wait for the storage. It has little room, so nothing stays in it for long. */
+/**
+ * Creates a journal of unsent edits in synchronous storage, so that they survive even if the app is terminated right
+ * after. That storage is small, so entries are soon moved to the main storage.
+ */
 export function createNoteJournal(storage: SynchronousStore) {
-  /** What it has no room for, or doesn't take at all, lasts as long as the app. */
+  /** Entries that the storage rejected, for example because it is full. They are lost when the app is terminated. */
   const inMemory = new Map<string, string>()
-  const beginning = (userId: string) => `${noteStorageKeys.unsentEdits(userId)}.`
+  const getKeyPrefix = (userId: string) => `${noteStorageKeys.unsentEdits(userId)}.`
 
-  /** On a phone the account's own documents stand there, too, so only names are listed. */
+  /** Lists keys without reading values: on mobile this storage also holds the account's documents, which are large. */
   function listKeys(): string[] {
     try {
       return storage.keys()
@@ -22,9 +25,9 @@ export function createNoteJournal(storage: SynchronousStore) {
   }
 
   return {
-    /** Takes the place of an earlier entry under that name. */
+    /** Replaces an earlier entry with the same name. */
     write(userId: string, name: string, text: string) {
-      const key = beginning(userId) + name
+      const key = getKeyPrefix(userId) + name
       inMemory.delete(key)
       try {
         storage.setItem(key, text)
@@ -34,9 +37,9 @@ export function createNoteJournal(storage: SynchronousStore) {
     },
     read: (userId: string): JournalEntry[] =>
       [...new Set([...listKeys(), ...inMemory.keys()])]
-        .filter(key => key.startsWith(beginning(userId)))
+        .filter(key => key.startsWith(getKeyPrefix(userId)))
         .map(key => ({key, text: inMemory.get(key) ?? storage.getItem(key) ?? ''})),
-    /** Unless there is a newer one under its name. */
+    /** Removes the entry unless a newer one with the same name has replaced it. */
     remove({key, text}: JournalEntry) {
       const isInMemory = inMemory.get(key) === text
       if (isInMemory) inMemory.delete(key)

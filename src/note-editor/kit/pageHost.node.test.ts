@@ -3,9 +3,9 @@ import {createVirtualClock, flushPromises} from '../../../testing/virtualClock'
 import {textToContent} from '@/data/model/noteContent'
 import {createEditorHandle} from './editorHandle'
 import type {NoteEditorCommand, NoteEditorMessage} from './messages'
-import {createPageHost, type PageFacts} from './pageHost'
+import {createPageHost, type HostedNote} from './pageHost'
 
-const note: PageFacts = {
+const note: HostedNote = {
   noteId: 'n1',
   visible: true,
   isCollaborative: true,
@@ -13,39 +13,39 @@ const note: PageFacts = {
   userId: 'anna',
 }
 
-/** The sheet's side, with the test in the page's place. */
-function openPage(facts: Partial<PageFacts> = {}) {
+/** Creates a page host. The test sends the messages of the page. */
+function openPage(changes: Partial<HostedNote> = {}) {
   const clock = createVirtualClock()
   const editor = createEditorHandle()
   const host = createPageHost(editor, clock)
   const commands: NoteEditorCommand[] = []
-  const heard: string[] = []
+  const received: string[] = []
   const send = (text: string) => void commands.push(JSON.parse(text))
-  const say = (message: unknown) =>
+  const sendMessage = (message: unknown) =>
     host.receive(typeof message === 'string' ? message : JSON.stringify(message), send, {
-      onTitle: title => heard.push(title),
-      onMessage: ({type}: NoteEditorMessage) => heard.push(type),
+      onTitle: title => received.push(title),
+      onMessage: ({type}: NoteEditorMessage) => received.push(type),
     })
-  host.setNote({...note, ...facts})
+  host.setNote({...note, ...changes})
   host.start()
   const run = (text = '') =>
-    say({type: 'editor-ready', payload: {content: textToContent(text), text}})
+    sendMessage({type: 'editor-ready', payload: {content: textToContent(text), text}})
   const presence = (change: object = {}) =>
-    say({
+    sendMessage({
       type: 'tandeo-collaboration-presence',
       payload: {noteId: 'n1', authSessionVersion: 3, userIds: ['ben'], ...change},
     })
-  const status = (payload: unknown) => say({type: 'tandeo-collaboration-status', payload})
-  return {clock, editor, host, commands, heard, say, run, presence, status}
+  const status = (payload: unknown) => sendMessage({type: 'tandeo-collaboration-status', payload})
+  return {clock, editor, host, commands, received, sendMessage, run, presence, status}
 }
 
-test('the first report is the note as it was loaded, before anything could be typed', () => {
+test('the first reported content is the note as loaded', () => {
   const {host, run} = openPage()
   run('Boat')
   expect(host.get()).toMatchObject({text: 'Boat', content: textToContent('Boat')})
 })
 
-test('what the editor is told before its page runs reaches it then, in order', () => {
+test('commands sent before the page runs are queued and then sent in order', () => {
   const {editor, commands, run} = openPage()
   editor.handle.setCollaborationTitle('List')
   editor.handle.focus()
@@ -54,17 +54,17 @@ test('what the editor is told before its page runs reaches it then, in order', (
   expect(commands.map(({type}) => type)).toEqual(['tandeo-collaboration-set-title', 'focus'])
 })
 
-test('the document is read once the user pauses', async () => {
-  const {host, clock, commands, say, run} = openPage()
+test('the document is read after the user pauses', async () => {
+  const {host, clock, commands, sendMessage, run} = openPage()
   run()
-  say({type: 'content-update'})
+  sendMessage({type: 'content-update'})
   await clock.advance(200)
-  say({type: 'content-update'})
+  sendMessage({type: 'content-update'})
   await clock.advance(200)
   expect(commands).toEqual([])
   await clock.advance(20)
   const [reading] = commands as {payload: {requestId: number}}[]
-  say({
+  sendMessage({
     type: 'document-read',
     payload: {...reading!.payload, value: {content: textToContent('New'), text: 'New'}},
   })
@@ -72,7 +72,7 @@ test('the document is read once the user pauses', async () => {
   expect(host.get()).toMatchObject({text: 'New', content: textToContent('New')})
 })
 
-test('who waits for a page that has gone learns so', async () => {
+test('a pending read is rejected when the page is unloaded', async () => {
   const {editor, host, run} = openPage()
   run()
   const reading = editor.handle.getJSON()
@@ -87,7 +87,7 @@ test.each([
   ['an earlier session', {authSessionVersion: 2}, []],
   ['an empty id', {userIds: ['ben', '']}, []],
   ['no list', {userIds: 'ben'}, []],
-])('who is there: %s', (_situation, payload, userIds) => {
+])('present users: %s', (_situation, payload, userIds) => {
   const {host, run, status, presence} = openPage()
   run()
   status('connected')
@@ -95,7 +95,7 @@ test.each([
   expect(host.get().presentUserIds).toEqual(userIds)
 })
 
-test('nobody is shown as there without a connection', () => {
+test('no users are shown as present while disconnected', () => {
   const {host, run, status, presence} = openPage()
   run()
   presence()
@@ -110,44 +110,44 @@ test('nobody is shown as there without a connection', () => {
   expect(host.get()).toMatchObject({collaborationStatus: 'disconnected', presentUserIds: []})
 })
 
-test('a page of the user’s own says nothing of others', () => {
-  const {host, heard, run, status, say} = openPage({isCollaborative: false})
+test('collaboration messages from a private note are ignored', () => {
+  const {host, received, run, status, sendMessage} = openPage({isCollaborative: false})
   run()
   status('connected')
-  say({type: 'tandeo-collaboration-title', payload: 'Stolen'})
+  sendMessage({type: 'tandeo-collaboration-title', payload: 'Stolen'})
   expect(host.get().collaborationStatus).toBe('idle')
-  expect(heard).toEqual([])
+  expect(received).toEqual([])
 })
 
-test('an error of the page shows until a page runs again', () => {
-  const {host, run, say} = openPage()
-  say({type: 'tandeo-editor-error'})
+test('the error state is reset when a page runs again', () => {
+  const {host, run, sendMessage} = openPage()
+  sendMessage({type: 'tandeo-editor-error'})
   expect(host.get().hasFailed).toBe(true)
   run()
   expect(host.get().hasFailed).toBe(false)
 })
 
 test.each([['no json'], ['null'], ['"text"'], ['{"payload":1}'], ['[]']])(
-  'a message that is none changes nothing: %s',
+  'an invalid message is ignored: %s',
   text => {
-    const {host, heard, say, run} = openPage()
+    const {host, received, sendMessage, run} = openPage()
     run()
     const before = host.get()
-    say(text)
+    sendMessage(text)
     expect(host.get()).toBe(before)
-    expect(heard).toEqual([])
+    expect(received).toEqual([])
   },
 )
 
-test('it is known whether the page has something that nobody has read yet', async () => {
-  const {editor, commands, say, run} = openPage()
+test('a change is unread until a read that was sent after it is answered', async () => {
+  const {editor, commands, sendMessage, run} = openPage()
   run()
   expect(editor.handle.hasUnreadChanges()).toBe(false)
   const early = editor.handle.getText()
-  say({type: 'content-update'})
+  sendMessage({type: 'content-update'})
   const late = editor.handle.getText()
   const answer = (index: number) =>
-    say({
+    sendMessage({
       type: 'document-read',
       payload: {requestId: (commands[index]!.payload as {requestId: number}).requestId, value: ''},
     })
@@ -159,7 +159,7 @@ test('it is known whether the page has something that nobody has read yet', asyn
   expect(editor.handle.hasUnreadChanges()).toBe(false)
 })
 
-test('no message, however malformed, breaks the sheet or makes it show what is no note', () => {
+test('malformed messages neither throw nor replace the note with invalid content', () => {
   const types = [
     'editor-ready',
     'stateUpdate',
@@ -182,11 +182,11 @@ test('no message, however malformed, breaks the sheet or makes it show what is n
       ),
     }),
   )
-  const {editor, host, say, run} = openPage()
+  const {editor, host, sendMessage, run} = openPage()
   run('Boat')
   fc.assert(
     fc.property(message, sent => {
-      say(sent)
+      sendMessage(sent)
       const {starts, hasFailed, text, content, presentUserIds} = host.get()
       expect([typeof starts, typeof hasFailed, typeof text]).toEqual([
         'number',

@@ -11,9 +11,12 @@ import {
   type NoteEditorMessage,
 } from './messages'
 
-const REPORT_MS = 220
-/** Somebody who types without a pause must not lose more than this when the app is killed. */
-const LONGEST_SILENCE_MS = 3000
+const READ_DEBOUNCE_MS = 220
+/**
+ * The document is read after this time even if the user types without a pause, which limits how much text is lost when
+ * the app is terminated.
+ */
+const MAX_READ_DELAY_MS = 3000
 
 const STATUSES: readonly unknown[] = [
   'idle',
@@ -23,8 +26,8 @@ const STATUSES: readonly unknown[] = [
   'error',
 ] satisfies NoteCollaborationStatus[]
 
-/** The page's note as the sheet has it now. */
-export interface PageFacts {
+/** The note that the page shows, with the user's session. */
+export interface HostedNote {
   noteId: string
   visible: boolean
   isCollaborative: boolean
@@ -34,22 +37,22 @@ export interface PageFacts {
 
 interface PageHandlers {
   onTitle: (title: string) => void
-  /** All that isn't the page's own affair. */
+  /** Called for messages that the page host doesn't handle itself. */
   onMessage: (message: NoteEditorMessage) => void
 }
 
 interface PageState {
-  /** How often a page has begun to run. */
+  /** Number of times that a page has started, including reloads. */
   starts: number
   hasFailed: boolean
   collaborationStatus: NoteCollaborationStatus
-  /** Who else has the note open. */
+  /** Other users who have the note open. */
   presentUserIds: readonly string[]
   content: NoteContent | undefined
   text: string | undefined
 }
 
-const freshState: PageState = {
+const initialState: PageState = {
   starts: 0,
   hasFailed: false,
   collaborationStatus: 'idle',
@@ -58,9 +61,9 @@ const freshState: PageState = {
   text: undefined,
 }
 
-const nobody: readonly string[] = []
+const noUserIds: readonly string[] = []
 
-function readMessage(text: string): NoteEditorMessage | null {
+function parseMessage(text: string): NoteEditorMessage | null {
   try {
     const message: unknown = JSON.parse(text)
     return typeof message === 'object' && message !== null && 'type' in message
@@ -76,8 +79,8 @@ const isPresence = (value: unknown): value is NoteCollaborationPresence => {
   return Array.isArray(userIds) && userIds.every(id => typeof id === 'string' && id !== '')
 }
 
-/** A note by somebody else may have got at the page, so what would be saved or shown is looked at first. */
-function readCopy(value: unknown): Pick<NoteCopy, 'content' | 'text'> | null {
+/** Returns the reported document, or null if it is invalid: a malicious note may have compromised the page. */
+function parseDocument(value: unknown): Pick<NoteCopy, 'content' | 'text'> | null {
   const {content, text} = (value ?? {}) as Partial<NoteCopy>
   return content?.type === 'doc' && typeof text === 'string' ? {content, text} : null
 }
@@ -87,60 +90,60 @@ const isState = (value: unknown): value is EditorState => {
   return typeof selection?.from === 'number' && typeof selection.to === 'number'
 }
 
-/** Follows what the page tells of itself. */
+/** Creates the state that the editor page reports: its content, its errors and who else is in the note. */
 export function createPageHost(editor: ConnectedEditor, clock: Clock) {
-  const state = createStore(freshState)
-  let facts: PageFacts | undefined
-  /** What the page itself said last; only a connected page knows who is there. */
+  const state = createStore(initialState)
+  let hostedNote: HostedNote | undefined
+  /** The last status that the page reported. Presence is only accepted while it is `connected`. */
   let pageStatus: NoteCollaborationStatus = 'idle'
   let reportTimer: unknown
-  /** What came with the last change, until the page has been read after it. */
-  let unreportedContent: ReturnType<typeof readCopy> = null
-  /** When the first change came that hasn't been reported yet. */
+  /** Content that was sent with the last change; null once a later read has returned. */
+  let unreportedContent: ReturnType<typeof parseDocument> = null
+  /** Time of the first change that hasn't been read yet. */
   let unreportedSince: number | undefined
 
   function forgetPresence() {
     pageStatus = 'idle'
-    state.change({presentUserIds: nobody})
+    state.change({presentUserIds: noUserIds})
   }
 
-  /** Reads the document once the user pauses; a reading that a later change has overtaken is dropped. */
+  /** Debounces reading the document until the user pauses. A stale response is ignored. */
   function scheduleRead() {
     clock.clearTimeout(reportTimer)
     unreportedSince ??= clock.now()
-    // A shared note is safe with the service, and what isn't there yet comes by itself.
-    const patience = facts?.isCollaborative
+    // A shared note needs no maximum delay: its page sends edits to the service and reports unsent ones by itself.
+    const maxDelay = hostedNote?.isCollaborative
       ? Infinity
-      : Math.max(0, unreportedSince + LONGEST_SILENCE_MS - clock.now())
+      : Math.max(0, unreportedSince + MAX_READ_DELAY_MS - clock.now())
     const timer = clock.setTimeout(
       () => {
         unreportedSince = undefined
         editor.readNote().then(
           note => {
-            const copy = readCopy(note)
+            const copy = parseDocument(note)
             if (!copy || reportTimer !== timer) return
             unreportedContent = null
             state.change(copy)
           },
-          // The page has gone, and its last report stands.
+          // The page was unloaded: keep the last reported content.
           () => {},
         )
       },
-      Math.min(REPORT_MS, patience),
+      Math.min(READ_DEBOUNCE_MS, maxDelay),
     )
     reportTimer = timer
   }
 
   function applyPresence(payload: unknown) {
-    if (!facts?.visible || pageStatus !== 'connected' || !isPresence(payload)) return
-    const {noteId, authSessionVersion, userId} = facts
+    if (!hostedNote?.visible || pageStatus !== 'connected' || !isPresence(payload)) return
+    const {noteId, authSessionVersion, userId} = hostedNote
     if (payload.noteId !== noteId || payload.authSessionVersion !== authSessionVersion) return
     const others = new Set(payload.userIds.filter(id => id !== userId))
     const presentUserIds = [...others].toSorted((left, right) => (left < right ? -1 : 1))
     state.change({presentUserIds})
   }
 
-  function takeCollaborationMessage({type, payload}: NoteEditorMessage, handlers: PageHandlers) {
+  function handleCollaborationMessage({type, payload}: NoteEditorMessage, handlers: PageHandlers) {
     if (type === NOTE_COLLABORATION_MESSAGE.presence) applyPresence(payload)
     else if (type === NOTE_COLLABORATION_MESSAGE.title) {
       if (typeof payload === 'string') handlers.onTitle(payload)
@@ -148,7 +151,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
       pageStatus = payload
       state.change({
         collaborationStatus: payload,
-        ...(payload !== 'connected' && {presentUserIds: nobody}),
+        ...(payload !== 'connected' && {presentUserIds: noUserIds}),
       })
     }
   }
@@ -162,10 +165,10 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
     get: state.get,
     subscribe: state.subscribe,
     fail,
-    lastWords: () => unreportedContent,
-    setNote(next: PageFacts) {
-      const before = facts
-      facts = next
+    getUnreportedContent: () => unreportedContent,
+    setNote(next: HostedNote) {
+      const before = hostedNote
+      hostedNote = next
       const isSame =
         before?.noteId === next.noteId &&
         before.visible === next.visible &&
@@ -178,12 +181,12 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
         hasFailed: false,
       })
     },
-    /** Another page begins to load. */
+    /** Called when a page starts to load. */
     start() {
       forgetPresence()
-      state.change({collaborationStatus: facts?.isCollaborative ? 'connecting' : 'idle'})
+      state.change({collaborationStatus: hostedNote?.isCollaborative ? 'connecting' : 'idle'})
     },
-    /** The page has gone, and with it what it reported. */
+    /** Called when the page is unloaded. Clears the reported content. */
     end() {
       clock.clearTimeout(reportTimer)
       reportTimer = undefined
@@ -191,13 +194,13 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
       state.change({content: undefined, text: undefined})
     },
     receive(text: string, send: WebViewHandle['send'], handlers: PageHandlers) {
-      const message = readMessage(text)
+      const message = parseMessage(text)
       if (!message) return
       switch (message.type) {
         case 'tandeo-editor-error':
           return fail()
         case 'editor-ready': {
-          const copy = readCopy(message.payload)
+          const copy = parseDocument(message.payload)
           if (!copy) return
           forgetPresence()
           unreportedContent = null
@@ -212,12 +215,12 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
           return
         case 'content-update':
           editor.markChanged()
-          unreportedContent = readCopy(message.payload)
+          unreportedContent = parseDocument(message.payload)
           return scheduleRead()
         case 'tandeo-collaboration-status':
         case 'tandeo-collaboration-presence':
         case 'tandeo-collaboration-title':
-          if (facts?.isCollaborative) takeCollaborationMessage(message, handlers)
+          if (hostedNote?.isCollaborative) handleCollaborationMessage(message, handlers)
           return
         default:
           handlers.onMessage(message)

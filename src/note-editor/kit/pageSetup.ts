@@ -20,7 +20,7 @@ import {getNoteCollaborationSocketUrl} from './socketUrl'
 import {buildNoteEditorThemeCss} from './themeCss'
 import type {EditorHandle, EditorPageOptions} from './types'
 
-/** Of who is signed in, what the page needs. */
+/** The parts of the session that the page needs. */
 type PageAuth = Pick<
   AuthContextValue,
   'apiUrl' | 'accessToken' | 'authSessionVersion' | 'fingerprint' | 'user'
@@ -28,7 +28,7 @@ type PageAuth = Pick<
 
 type PageNote = Pick<EditorPageOptions, 'noteId' | 'isCollaborative' | 'canEdit' | 'start'>
 
-const bridgesOf = (isCollaborative: boolean): readonly EditorBridge[] =>
+const getBridges = (isCollaborative: boolean): readonly EditorBridge[] =>
   isCollaborative
     ? NOTE_COLLABORATION_BRIDGE_EXTENSIONS
     : [...NOTE_EDITOR_BRIDGE_EXTENSIONS, NoteCollaborationBridge]
@@ -67,7 +67,7 @@ export const buildEditorSetup = (
   unsentEdits: readonly string[],
   nonce: string,
 ): EditorSetup => ({
-  bridges: bridgesOf(note.isCollaborative).map(({name}) => name),
+  bridges: getBridges(note.isCollaborative).map(({name}) => name),
   configuration: mapStringsDeep(
     {
       tandeoCollaboration: buildCollaborationConfig(note, auth, unsentEdits),
@@ -93,7 +93,7 @@ const buildCollaborationSession = (
   canSeedInitialContent: canEdit,
 })
 
-/** The free room under the text, above the keyboard. */
+/** Space below the text, so that the keyboard doesn't cover the last line. */
 const scrollInsetCss = (inset: number) =>
   `.ProseMirror { padding-bottom: ${inset}px !important; scroll-padding-bottom: ${inset}px !important; }`
 
@@ -102,12 +102,12 @@ interface PageLook {
   scrollInset: number
 }
 
-/** In the page from its first frame on, by tag. */
+/** Returns the styles that the page needs from its first frame, each with its tag. */
 export const buildPageStyles = (
   isCollaborative: boolean,
   {palette, scrollInset}: PageLook,
 ): [tag: string, css: string][] => [
-  ...bridgesOf(isCollaborative).flatMap(({name, css}): [string, string][] =>
+  ...getBridges(isCollaborative).flatMap(({name, css}): [string, string][] =>
     css ? [[name, css]] : [],
   ),
   ['tandeo-note-editor-scroll-inset', scrollInsetCss(scrollInset)],
@@ -116,7 +116,7 @@ export const buildPageStyles = (
   ['tandeo-note-audio-block', NOTE_AUDIO_RUNTIME_CSS],
 ]
 
-/** Brings a loaded page up to date; what hasn't changed since the last time changes nothing there. */
+/** Sends the current permissions, styles and scripts to a running page. Resending unchanged values has no effect. */
 export function updatePage(
   editor: EditorHandle,
   {isCollaborative, canEdit}: Pick<PageNote, 'isCollaborative' | 'canEdit'>,

@@ -12,11 +12,11 @@ const COLORS = [
   '#ec4899',
 ] as const
 
-/** The colour in which others see somebody's cursor: the same for the same id on every device. */
+/** Returns the colour of a user's cursor as others see it. An ID has the same colour on every device. */
 export function peerColor(id: string): string {
   let hash = 0
   for (let index = 0; index < id.length; index += 1)
-    // Only the shifted part wraps around at 32 bits.
+    // Only the shifted part is truncated to 32 bits, not the sum.
     hash = id.charCodeAt(index) + ((hash << 5) - hash)
   return COLORS[Math.abs(hash) % COLORS.length]!
 }

@@ -6,16 +6,16 @@ import type {CollaborationSocket} from '../page/sharedNote'
 import {isCollaborationRefusal, isPermanentRefusal} from './collaboration'
 import type {UnsentEditsStore} from './unsentEdits'
 
-interface SendingNeeds {
+interface SendDependencies {
   edits: UnsentEditsStore
   storage: KeyValueStore
   createNote: (note: Partial<Note>) => Promise<unknown>
   request: CollaborationSocket['request']
 }
 
-/** Sends what was written in shared notes without a connection. Fails when there is still none. */
-export async function sendUnsentEdits(userId: string, needs: SendingNeeds) {
-  const {edits, storage, createNote, request} = needs
+/** Sends the persisted unsent edits of shared notes that aren't open. Rejects while offline. */
+export async function sendUnsentEdits(userId: string, dependencies: SendDependencies) {
+  const {edits, storage, createNote, request} = dependencies
   for (const [noteId, unsent] of Object.entries(await edits.readAll(userId))) {
     if (edits.openNotes.get().includes(noteId)) continue
     for (const {page, version, update} of unsent) {

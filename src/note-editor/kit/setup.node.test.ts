@@ -9,13 +9,13 @@ test.each([
   ['half \ud83d of \udca9 an emoji 🙂\ud83d'],
   ['%27 %u0041 %zz'],
   [''],
-])('%j reaches the page as it is', text => {
+])('%j is unchanged after encoding and decoding', text => {
   const encoded = encodeText(text)
   expect(encoded).toMatch(/^[\w\-.!~*()%]*$/)
   expect(decodeText(encoded)).toBe(text)
 })
 
-test('texts are found at any depth, and nothing else is touched', () => {
+test('mapStringsDeep changes strings at any depth and nothing else', () => {
   const value = {a: 'x', b: {c: 'y', d: null, e: 3, f: true}}
   expect(mapStringsDeep(value, text => text.toUpperCase())).toEqual({
     a: 'X',
@@ -23,7 +23,7 @@ test('texts are found at any depth, and nothing else is touched', () => {
   })
 })
 
-test('the page runs its own two scripts and lets nothing end them', () => {
+test('no text in the setup or code can close one of the page’s two scripts', () => {
   const html = editorHtml({
     language: 'es',
     code: 'run("$&")',
@@ -39,7 +39,7 @@ test('the page runs its own two scripts and lets nothing end them', () => {
   expect(html).toContain('connect-src https://api.test wss://api.test')
 })
 
-test('everybody has the same colour on every device', () => {
+test('a user ID always gets the same colour', () => {
   expect(peerColor('abc')).toBe('#06b6d4')
   expect(peerColor('3f0c9b1e-0000-4000-8000-0123456789ab')).toMatch(/^#[0-9a-f]{6}$/)
 })
@@ -50,7 +50,7 @@ test.each([
   ['https://api.test/ws', undefined, 'https://api.test/ws/notes-collaboration'],
   ['https://api.test', 'http://localhost:3000/ws', 'https://api.test/notes-collaboration'],
   ['https://api.test', ' https://live.test/ws/ ', 'https://live.test/notes-collaboration'],
-])('notes at %s with %s are kept in step at %s', (api, override, url) => {
+])('API URL %s with override %s gives the socket URL %s', (api, override, url) => {
   expect(getNoteCollaborationSocketUrl(api, override)).toBe(url)
   expect(normalizeNoteCollaborationSocketUrl(url)).toBe(url)
 })

@@ -1,4 +1,4 @@
-/** What the app gives the editor page before it runs. */
+/** The configuration that the app puts into the editor page's HTML. */
 
 export const NOTE_COLLABORATION_BRIDGE_NAME = 'tandeoCollaboration'
 export const NOTE_CALL_SUMMARY_NODE = 'callSummary'
@@ -12,29 +12,29 @@ export interface NoteCollaborationConfig {
   fingerprint: string | null
   canEdit: boolean
   canSeedInitialContent: boolean
-  /** The JSON text of the document to begin with. */
+  /** The initial document as JSON. */
   initialContent: string
   initialText: string
   initialTitle: string
   user: {id: string; name: string; email: string | null; avatarUrl: string | null; color: string}
-  /** What earlier pages of this shared note couldn't send. */
+  /** Edits of this shared note that earlier pages couldn't send, each in base64. */
   unsentEdits: readonly string[]
 }
 
 export interface EditorSetup {
-  /** The names of the bridges in force. */
+  /** Names of the enabled bridges. */
   bridges: readonly string[]
   configuration: {
     [NOTE_COLLABORATION_BRIDGE_NAME]: NoteCollaborationConfig
     [NOTE_CALL_SUMMARY_NODE]: {label: string}
     placeholder: {placeholder: string}
-    /** What the editor is called, for who doesn't see it. */
+    /** Accessibility label of the editor. */
     core: {label: string}
-    /** What an item without words is called. */
+    /** Accessibility label for the checkbox of an empty item. */
     taskList: {emptyItem: string}
   }
   isEditable: boolean
-  /** Lets the page run the scripts that the app sends it, and no others. */
+  /** Nonce of the Content Security Policy: the page only runs scripts that have it. */
   nonce: string
 }
 
@@ -42,8 +42,8 @@ const LONE_SURROGATE = /[\uD800-\uDBFF](?![\uDC00-\uDFFF])|(?<![\uD800-\uDBFF])[
 const ESCAPED_SURROGATE = /%u([0-9A-F]{4})/g
 
 /**
- * The text without any character that ends a script or a quoted text. Half a character, as a cut-off emoji
- * leaves it, has no such form and gets one of its own.
+ * Percent-encodes text so that it can't close a script or a quoted string. `encodeURIComponent` throws on half a
+ * surrogate pair, which a truncated emoji leaves, so those become "%uXXXX".
  */
 export function encodeText(text: string): string {
   const encode = (part: string) => encodeURIComponent(part).replaceAll("'", '%27')
@@ -65,7 +65,7 @@ export const decodeText = (text: string): string =>
     )
     .join('')
 
-/** The value with every text in it, at any depth, put through `change`. */
+/** Returns a copy of the value with `change` applied to every string, at any depth. */
 export function mapStringsDeep<Value>(value: Value, change: (text: string) => string): Value {
   if (typeof value === 'string') return change(value) as Value
   if (typeof value !== 'object' || value === null) return value

@@ -3,8 +3,8 @@ import {useEffect, useRef} from 'react'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 
 /**
- * Lets the sheet make room for the keyboard when the cursor is in the page, as it does for its own text fields.
- * Takes the page's native view, or nothing when the cursor has left.
+ * Lets the bottom sheet avoid the keyboard while the editor page has the focus, as it does for its own text fields.
+ * Returns a function that takes the focused native view, or null when the page loses the focus.
  */
 export function useSheetKeyboardTarget() {
   const {animatedKeyboardState, textInputNodesRef} = useBottomSheetInternal()

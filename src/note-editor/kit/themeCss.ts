@@ -1,6 +1,6 @@
 import type {ThemePalette} from '@/ui/theme/palettes'
 
-/** Makes the editor's page follow the app's theme. */
+/** Returns the CSS that applies the app's theme to the editor page. */
 export const buildNoteEditorThemeCss = (palette: ThemePalette): string => `
 :root {
   --tandeo-note-ground: ${palette.background};

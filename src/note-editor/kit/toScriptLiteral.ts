@@ -1,3 +1,3 @@
-/** A value as it stands in a script of the page: no text of a note can end the script. */
+/** Returns the value as a JavaScript literal in which no text can close the script element. */
 export const toScriptLiteral = (value: unknown) =>
   (JSON.stringify(value) ?? 'null').replaceAll('<', '\\u003c')

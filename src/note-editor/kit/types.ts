@@ -10,22 +10,22 @@ import type {
   NoteEditorMessage,
 } from './messages'
 
-/** The editor in its page, as the sheet and the toolbar use it. Its functions stay the same for good. */
+/** The interface of the sheet and the toolbar to the editor page. Its functions are stable references. */
 export interface EditorHandle {
-  /** Rejects when the page is gone; waits while it doesn't answer. */
+  /** Rejects when the page is unloaded. Has no timeout. */
   getJSON: () => Promise<NoteContent>
   getText: () => Promise<string>
-  /** Something was typed that no answer has brought yet: waiting for one is worth it. */
+  /** Whether the user has typed something that no answered read contains yet. */
   hasUnreadChanges: () => boolean
-  /** What the page told last. */
+  /** The last state that the page reported. */
   getState: () => EditorState
-  /** Called after every change of the state. Returns how to stop. */
+  /** Calls `listener` after every change of the state. Returns a function that unsubscribes it. */
   subscribe: (listener: () => void) => () => void
 
   setContent: (content: NoteContent) => void
   /**
-   * Shows what another device has written, which undoing must not take back. Resolves with the note as the page has
-   * it then, or with null where more has been typed in it than is known.
+   * Shows a newer version from another device, which undo doesn't revert. Resolves with the resulting note, or with
+   * null if the page's document no longer equals `known`.
    */
   replaceContentIfUnchanged: (
     known: NoteContent,
@@ -34,12 +34,12 @@ export interface EditorHandle {
   setSelection: (selection: EditorSelection) => void
   setEditable: (isEditable: boolean) => void
   focus: () => void
-  /** Whether the user types in a field of the app, such as the title. */
-  setAppFieldFocused: (isElsewhere: boolean) => void
+  /** Whether a text field of the app, such as the title, has the focus. */
+  setAppFieldFocused: (isFocused: boolean) => void
   blur: () => void
-  /** Resolves when the text can be written in. */
+  /** Resolves once the note is editable. */
   whenEditable: () => Promise<void>
-  /** These two resolve when the note has it, and reject when the page goes before. */
+  /** This and `insertAudioBlock` resolve once the block is in the note, and reject if the page is unloaded before. */
   setImage: (url: string) => Promise<void>
   insertAudioBlock: (attributes: NoteAudioBlockAttributes) => Promise<void>
   toggleHeading: (level: number) => void
@@ -52,59 +52,59 @@ export interface EditorHandle {
   toggleOrderedList: () => void
   toggleTaskList: () => void
   toggleBlockquote: () => void
-  /** An empty address removes the link. */
+  /** An empty URL removes the link. */
   setLink: (url: string) => void
   undo: () => void
   redo: () => void
 
-  /** Takes the place of what was injected under the same tag. */
+  /** Replaces earlier CSS with the same tag. */
   injectCSS: (css: string, tag: string) => void
   injectJS: (script: string) => void
   setCollaborationSession: (session: NoteCollaborationSession) => void
   setCollaborationTitle: (title: string) => void
 }
 
-/** What the sheet tells `useEditorPage` of the note that it shows. */
+/** The note that the sheet shows, and the sheet's callbacks. */
 export interface EditorPageOptions {
   visible: boolean
   noteId: string
-  /** The note is edited live with others: the sheet's `collaborationEnabled`. */
+  /** The note is shared and edited live with others. */
   isCollaborative: boolean
   canEdit: boolean
-  /** What the page begins with. */
+  /** The initial title and content. */
   start: NoteCopy
   keyboardHeight: number
-  /** What the page tells of recordings and images; the page's own affairs are dealt with before. */
+  /** Called for messages about recordings and images. */
   onMessage?: (message: NoteEditorMessage) => void
-  /** Somebody renamed the shared note. */
+  /** Called when the title of the shared note has changed. */
   onTitle?: (title: string) => void
-  /** The service refuses edits for good: they can only be copied now. */
+  /** Called when the service permanently refuses the unsent edits, so that they can only be saved as a copy. */
   onEditsRefused: (copy: NoteCopy) => Promise<void>
-  /** Escape was pressed in the page. */
+  /** Called when Escape is pressed in the page. */
   onEscape?: () => void
 }
 
-/** The page with the editor. `EditorWebView` shows it. */
+/** The state of the editor page, which `EditorWebView` renders. */
 export interface EditorPage {
   editor: EditorHandle
-  /** It crashed, or couldn't load. Closing and opening the note is the way out. */
+  /** The page crashed or couldn't load. The user has to close and reopen the note. */
   hasFailed: boolean
   collaborationStatus: NoteCollaborationStatus
   /** Others who have the shared note open now. */
   onlineUserIds: ReadonlySet<string>
-  /** The document and its text as last reported, 220 ms after a change; absent before the first report. */
+  /** The document and its text, read 220 ms after a change; undefined until the page runs. */
   content: NoteContent | undefined
   text: string | undefined
-  /** What was typed since then, as far as the page has told it. */
+  /** Returns newer content that the page has sent but `content` doesn't include yet, or null. */
   getUnreportedContent: () => Pick<NoteCopy, 'content' | 'text'> | null
   view: EditorPageView
 }
 
-/** What `EditorWebView` needs to show the page; nobody else does. */
+/** Only for `EditorWebView`. */
 export interface EditorPageView {
-  /** Another one is another page. */
+  /** A different key loads a new page. */
   pageKey: string
-  /** Reads what the page begins with, and makes its text. */
+  /** Reads the unsent edits and returns the page's HTML. */
   prepare: () => Promise<string>
   baseUrl: string
   background: string

@@ -9,23 +9,23 @@ const edits = (text: string) => ({
   copy: {title: 'List', text, content: textToContent(text)},
 })
 
-/** A device whose app can end at any moment, and what is still on it then. */
-function createDevice({room = Infinity} = {}) {
+/** Creates a device on which the app can be terminated at any moment. `slow` and `quick` hold the persisted values. */
+function createDevice({capacity = Infinity} = {}) {
   const [slow, quick] = [new Map<string, string>(), new Map<string, string>()]
   const quickStorage: SynchronousStore = {
     keys: () => [...quick.keys()],
     getItem: key => quick.get(key) ?? null,
     setItem(key, value) {
-      if (value.length > room) throw new Error('No room')
+      if (value.length > capacity) throw new Error('No room')
       quick.set(key, value)
     },
     removeItem: key => void quick.delete(key),
   }
-  const turns = createSerialQueue()
+  const queue = createSerialQueue()
   return {
     slow,
     quick,
-    /** Another start of the app, or another tab. */
+    /** Starts the app again, or opens another tab. */
     start() {
       let hasEnded = false
       const unlessEnded = async <Value>(work: () => Value): Promise<Value> => {
@@ -38,14 +38,14 @@ function createDevice({room = Infinity} = {}) {
         removeItem: key => unlessEnded(() => void slow.delete(key)),
       }
       const store = createUnsentEditsStore(storage, quickStorage, {
-        runExclusive: (_name, work) => turns(work),
+        runExclusive: (_name, work) => queue(work),
       })
       return {...store, end: () => void (hasEnded = true)}
     },
   }
 }
 
-test('what a page says in its last moment is there at the next start', async () => {
+test('edits saved right before the app is terminated are restored at the next start', async () => {
   const device = createDevice()
   const app = device.start()
   const page = app.startPage('anna', 'n1')
@@ -56,13 +56,13 @@ test('what a page says in its last moment is there at the next start', async () 
   expect(device.quick.size).toBe(0)
 })
 
-test('what two tabs write is kept side by side, and only what the service has goes', async () => {
+test('edits of two tabs are stored separately, and only confirmed ones are removed', async () => {
   const device = createDevice()
   const [first, second] = [device.start(), device.start()].map(app => app.startPage('anna', 'n1'))
   await Promise.all([first!.keep(edits('Milk')), second!.keep(edits('Bread'))])
   const third = device.start().startPage('anna', 'n1')
   expect(await third.begin()).toEqual(['Milk', 'Bread'])
-  // The third has the others' words, but not what is written after them.
+  // The third page includes the edits that existed when it started, but no later ones.
   await third.keep(edits('Milk and bread'))
   await second!.keep(edits('Bread, butter'))
   await third.forget()
@@ -71,15 +71,15 @@ test('what two tabs write is kept side by side, and only what the service has go
   expect(device.slow.size).toBe(0)
 })
 
-test('a note that is too long for the journal is kept all the same', async () => {
-  const device = createDevice({room: 500})
+test('edits that are too long for the journal are saved as well', async () => {
+  const device = createDevice({capacity: 500})
   const page = device.start().startPage('anna', 'n1')
   await page.keep(edits('Milk'))
   await page.keep(edits('Milk'.repeat(500)))
   expect(await device.start().startPage('anna', 'n1').begin()).toEqual(['Milk'.repeat(500)])
 })
 
-test('what the service refuses can be read, whoever wrote it and however long ago', async () => {
+test('refused edits of all pages and of older app versions are moved into one copy', async () => {
   const device = createDevice()
   device.slow.set(noteStorageKeys.unsentEdits('anna'), JSON.stringify({n1: edits('Milk')}))
   const app = device.start()
@@ -90,7 +90,7 @@ test('what the service refuses can be read, whoever wrote it and however long ag
   expect(await app.readAll('anna')).toEqual({})
 })
 
-test('nothing stays when the account leaves the device, and nothing of another one goes', async () => {
+test('removing all edits of an account keeps those of other accounts', async () => {
   const device = createDevice()
   const app = device.start()
   await app.startPage('ben', 'n1').keep(edits('Milk'))

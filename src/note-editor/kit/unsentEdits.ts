@@ -9,29 +9,29 @@ import type {SynchronousStore, KeyValueStore, Tabs} from '@/platform/types'
 import type {NoteCopy, UnsentEdits} from './messages'
 import {createNoteJournal} from './noteJournal'
 
-/** Which page kept something, and in which of its versions. */
+/** Identifies edits by the page that saved them and that page's version counter. */
 interface Version {
   page: string
   version: number
 }
 
-/** What one page couldn't send. Each version holds all that the page had, so the last one is enough. */
+/** Unsent edits of one page. Each version includes the page's earlier ones, so only the last is stored. */
 interface StoredEdits extends UnsentEdits, Version {}
 
-/** As a page hands them over, in one piece. */
+/** A journal entry: the edits of one page, with their note. */
 interface JournalEdits extends StoredEdits {
   noteId: string
-  /** These began the page, so they are in it. */
+  /** Edits of earlier pages that this page started with. They are included in its own edits. */
   replaces: readonly Version[]
 }
 
 type StoredEditsByNote = Readonly<Record<string, readonly StoredEdits[]>>
 
-/** What a page has kept since then stays. */
+/** Removes the known versions and older ones of the same pages. Newer ones stay. */
 const dropVersions = (kept: readonly StoredEdits[] = [], known: readonly Version[]) =>
   kept.filter(({page, version}) => !known.some(one => one.page === page && one.version >= version))
 
-function change(
+function setNoteEdits(
   notes: StoredEditsByNote,
   noteId: string,
   edits: readonly StoredEdits[],
@@ -40,7 +40,7 @@ function change(
   return edits.length > 0 ? {...others, [noteId]: edits} : others
 }
 
-/** Earlier versions of the app kept one page's edits for each note. */
+/** Older app versions stored a single object for each note instead of a list. */
 const parseStoredEdits = (value: unknown): readonly StoredEdits[] =>
   Array.isArray(value) ? value : [{...(value as UnsentEdits), page: '', version: 0}]
 
@@ -52,7 +52,7 @@ function parseJournalEdits(text: string): JournalEdits | null {
   }
 }
 
-/** What was written in two tabs stands one below the other. */
+/** Concatenates the copies of several tabs into one note. */
 const concatCopies = (copies: readonly NoteCopy[]): NoteCopy =>
   copies.reduce((first, {title, text, content}) => ({
     title,
@@ -61,21 +61,21 @@ const concatCopies = (copies: readonly NoteCopy[]): NoteCopy =>
   }))
 
 /**
- * Edits of shared notes that the service doesn't have yet, kept on the device for each user. A page may end in
- * the same moment, so they are first written down in a journal that takes them at once, and then go over to
- * the storage, which has room for them and takes its time.
+ * Creates the store for unsent edits of shared notes, which are persisted for each user. A page can be terminated at
+ * any moment, so its edits are first written to a synchronous journal and then moved to the main storage, which is
+ * larger but asynchronous.
  */
 export function createUnsentEditsStore(
   storage: KeyValueStore,
   quickStorage: SynchronousStore,
   {runExclusive}: Pick<Tabs, 'runExclusive'>,
 ) {
-  /** The notes that are open here: each page sends its edits itself. */
+  /** Notes that are open in this tab. Their pages send the edits themselves. */
   const openNotes = createStore<readonly string[]>([])
   const inThisTab = createSerialQueue()
   const journal = createNoteJournal(quickStorage)
 
-  /** One write after the other, in all tabs, or the later one would take back the earlier. */
+  /** Runs writes one at a time across all tabs, so that none overwrites the result of another. */
   const withStorageLock = <Result>(work: () => Promise<Result>): Promise<Result> =>
     inThisTab(() => runExclusive('tandeo.note-unsent-edits', work))
 
@@ -98,17 +98,17 @@ export function createUnsentEditsStore(
     else await storage.removeItem(key)
   }
 
-  /** With what still stands in the journal, whichever tab wrote it. */
+  /** Moves all journal entries, including those of other tabs, to the storage and returns everything stored. */
   async function readAll(userId: string): Promise<StoredEditsByNote> {
     let notes = await readStored(userId)
     const entries = journal.read(userId)
     if (entries.length === 0) return notes
     for (const {text} of entries) {
-      const hasty = parseJournalEdits(text)
-      if (!hasty) continue
-      const {noteId, replaces, ...edits} = hasty
+      const journalEdits = parseJournalEdits(text)
+      if (!journalEdits) continue
+      const {noteId, replaces, ...edits} = journalEdits
       const others = dropVersions(notes[noteId], [...replaces, edits])
-      notes = change(notes, noteId, [...others, edits])
+      notes = setNoteEdits(notes, noteId, [...others, edits])
     }
     await write(userId, notes)
     for (const entry of entries) journal.remove(entry)
@@ -118,52 +118,54 @@ export function createUnsentEditsStore(
   const forget = (userId: string, noteId: string, known: readonly Version[]) =>
     withStorageLock(async () => {
       const notes = await readAll(userId)
-      await write(userId, change(notes, noteId, dropVersions(notes[noteId], known)))
+      await write(userId, setNoteEdits(notes, noteId, dropVersions(notes[noteId], known)))
     })
 
   return {
     openNotes: {get: openNotes.get, subscribe: openNotes.subscribe},
-    /** Returns how to tell that the note has been closed. */
+    /** Marks the note as open. Returns a function that marks it as closed. */
     open(noteId: string) {
       openNotes.set([...openNotes.get(), noteId])
       return () => openNotes.set(openNotes.get().filter(id => id !== noteId))
     },
     readAll: (userId: string) => withStorageLock(() => readAll(userId)),
-    /** The service has these now; what was typed since then is kept. */
+    /** Removes edits that the service has confirmed. Newer ones stay. */
     forget,
-    /** What one page of a note keeps here. */
+    /** Returns the functions with which one page persists its edits. */
     startPage(userId: string, noteId: string) {
       const page = deviceCrypto.randomUUID()
       let version = 0
       let replaces: readonly Version[] = []
       return {
-        /** What earlier pages left, to begin with. */
+        /** Returns the unsent edits of earlier pages, which this page then includes. */
         async begin(): Promise<string[]> {
           const kept = (await withStorageLock(() => readAll(userId)))[noteId] ?? []
           replaces = kept.map(earlier => ({page: earlier.page, version: earlier.version}))
           return kept.map(({update}) => update)
         },
-        /** On the device when this returns; settles once the storage has them. */
+        /**
+         * The edits are in the journal as soon as this returns. The promise resolves once they are in the main storage.
+         */
         async keep(edits: UnsentEdits) {
           version += 1
           const entry: JournalEdits = {noteId, page, version, replaces, ...edits}
           journal.write(userId, `${noteId}.${page}`, JSON.stringify(entry))
           await withStorageLock(() => readAll(userId))
         },
-        /** The service has everything. */
+        /** Called when the service has confirmed all edits. */
         forget: () => forget(userId, noteId, [...replaces, {page, version}]),
       }
     },
-    /** For edits that the service will never take: `keep` gets them to read. */
+    /** Removes edits that the service permanently refuses, after `keep` has saved them as a copy. */
     moveToCopy: (userId: string, noteId: string, keep: (copy: NoteCopy) => Promise<unknown>) =>
       withStorageLock(async () => {
         const notes = await readAll(userId)
         const kept = notes[noteId]
         if (!kept) return
         await keep(concatCopies(kept.map(({copy}) => copy)))
-        await write(userId, change(notes, noteId, []))
+        await write(userId, setNoteEdits(notes, noteId, []))
       }),
-    /** The account's data leave the device. */
+    /** Called when the account's data is removed from the device. */
     removeAll: (userId: string) =>
       withStorageLock(async () => {
         for (const entry of journal.read(userId)) journal.remove(entry)

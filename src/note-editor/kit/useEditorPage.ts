@@ -15,10 +15,10 @@ import {buildEditorSetup, buildPageStyles, updatePage} from './pageSetup'
 import type {EditorPage, EditorPageOptions} from './types'
 import {unsentEdits} from './unsentEdits'
 
-/** Free room under the text, besides the keyboard's. */
+/** Space below the text, in addition to the keyboard's height. */
 const SCROLL_INSET = 48
 
-/** The page in which a note is edited, and all that the app and that page tell each other. */
+/** Creates the editor page of a note and handles its messages. */
 export function useEditorPage(options: EditorPageOptions): EditorPage {
   const {visible, noteId, isCollaborative, canEdit, keyboardHeight} = options
   const auth = useAuth()
@@ -61,16 +61,17 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
     if (visible && isCollaborative) return unsentEdits.open(noteId)
     return undefined
   }, [visible, isCollaborative, noteId])
-  // A refused page waits for a token that holds; this gets one if the old one has run out.
+  // The service may have refused the connection because the access token has expired. This requests a new one, and the
+  // page reconnects with it.
   useEffect(() => {
     if (visible && collaborationStatus === 'error') void getRealtimeAccessToken().catch(() => null)
   }, [visible, collaborationStatus, getRealtimeAccessToken])
 
-  const kept = useRef<ReturnType<typeof unsentEdits.startPage>>(undefined)
-  /** A lost write shows in the log; the page sends the edits all the same. */
-  const keep = (edits: UnsentEdits | null) =>
-    (edits ? kept.current?.keep(edits) : kept.current?.forget())?.catch((error: unknown) =>
-      console.warn('Unsent edits could not be kept', error),
+  const pageEdits = useRef<ReturnType<typeof unsentEdits.startPage>>(undefined)
+  /** A failed write is only logged, because the page still sends the edits to the service. */
+  const persistUnsentEdits = (edits: UnsentEdits | null) =>
+    (edits ? pageEdits.current?.keep(edits) : pageEdits.current?.forget())?.catch(
+      (error: unknown) => console.warn('Unsent edits could not be kept', error),
     )
 
   const onMessage = useLatestCallback((message: NoteEditorMessage) => {
@@ -80,7 +81,7 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
       case 'escape-press':
         return options.onEscape?.()
       case 'unsent-edits':
-        return void keep(message.payload)
+        return void persistUnsentEdits(message.payload)
       case 'edits-refused':
         return void unsentEdits
           .moveToCopy(userId, noteId, options.onEditsRefused)
@@ -93,8 +94,8 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
 
   const baseUrl = `${apiUrl.replace(/\/$/, '')}/`
   const prepare = async () => {
-    kept.current = unsentEdits.startPage(userId, noteId)
-    const unsent = isCollaborative ? await kept.current.begin() : []
+    pageEdits.current = unsentEdits.startPage(userId, noteId)
+    const unsent = isCollaborative ? await pageEdits.current.begin() : []
     const nonce = deviceCrypto.randomUUID()
     return editorHtml({
       language: getCopyLanguage(),
@@ -116,7 +117,7 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
     ),
     content: state.content,
     text: state.text,
-    getUnreportedContent: host.lastWords,
+    getUnreportedContent: host.getUnreportedContent,
     view: {
       pageKey: `${noteId}:${isCollaborative ? 'shared' : 'personal'}`,
       prepare,

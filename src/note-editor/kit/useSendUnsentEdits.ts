@@ -7,25 +7,27 @@ import {useLatestCallback} from '@/ui/useLatestCallback'
 import {getNoteCollaborationSocketUrl} from './socketUrl'
 import {unsentEdits} from './unsentEdits'
 
-/** What was written in shared notes offline reaches the others also when nobody opens the notes again. */
+/**
+ * Sends unsent edits of closed shared notes in the background, so that they arrive even if nobody reopens the notes.
+ */
 export function useSendUnsentEdits() {
   const {user, apiUrl, fingerprint, getRealtimeAccessToken} = useAuth()
   const createNote = useDataSelector(data => data.createNote)
   const send = useLatestCallback(async () => {
     if (!user) return
     const unsent = Object.keys(await unsentEdits.readAll(user.id))
-    // An open note sends its own.
+    // Open notes send their edits themselves.
     if (unsent.every(noteId => unsentEdits.openNotes.get().includes(noteId))) return
     const [{openCollaborationSocket}, {sendUnsentEdits}, accessToken] = await Promise.all([
       import('../page/collaborationSocket'),
       import('./sendUnsentEdits'),
       getRealtimeAccessToken(),
     ])
-    const nothing = () => {}
+    const ignore = () => {}
     const socket = openCollaborationSocket(
       getNoteCollaborationSocketUrl(apiUrl),
       {accessToken, fingerprint},
-      {onConnect: nothing, onDisconnect: nothing, onRefuse: nothing, onEvent: nothing},
+      {onConnect: ignore, onDisconnect: ignore, onRefuse: ignore, onEvent: ignore},
     )
     try {
       await sendUnsentEdits(user.id, {
@@ -39,6 +41,6 @@ export function useSendUnsentEdits() {
     }
   })
   useRefetchOnReconnect(send)
-  // A note may have been closed before the service confirmed its last words.
+  // A note may have been closed before the service confirmed its last edits.
   useEffect(() => unsentEdits.openNotes.subscribe(() => void send().catch(() => {})), [send])
 }

@@ -3,11 +3,11 @@ import type {ApiFetch} from '@/auth/types'
 import {miscCopy} from '@/i18n/miscCopy'
 import {files} from '@/platform/files'
 
-/** Sends recordings and videos of notes to the service. */
+/** Uploads recordings and videos of notes. */
 
 const MIB = 1024 * 1024
 export const NOTE_VIDEO_MAX_BYTES = 100 * MIB
-const TRANSCRIPTION_LIMIT_MS = 600_000
+const TRANSCRIPTION_TIMEOUT_MS = 600_000
 
 const TYPES: Readonly<Record<string, string>> = {
   wav: 'audio/wav',
@@ -28,7 +28,7 @@ function nameOf(uri: string, prefix: string, filename?: string): string {
   return own.includes('.') ? own : `${own}.m4a`
 }
 
-/** A form with the file as its one part. The caller may add fields of its own. */
+/** Returns form data with the file. The caller may add more fields. */
 export async function buildAudioMultipartFormData(
   uri: string,
   prefix = 'audio',
@@ -44,7 +44,7 @@ export async function buildAudioMultipartFormData(
 
 type Reply = Readonly<Record<string, unknown>>
 
-/** The first of them that says anything; a blank one says nothing, but it was the first. */
+/** Returns the first field that is set, trimmed, or an empty string if it isn't a string. */
 function firstText(reply: Reply, names: readonly string[]): string {
   const found = names.map(name => reply[name]).find(Boolean)
   return typeof found === 'string' ? found.trim() : ''
@@ -56,7 +56,7 @@ export interface UploadedAudio {
   id: string
   url: string
   duration: unknown
-  /** As the service wrote it. */
+  /** The service's transcript, not trimmed. */
   transcript: string
 }
 
@@ -82,28 +82,28 @@ export class NoteVideoTimeoutError extends UserFacingError {
   }
 }
 
-/** The larger the video, the longer its way. */
+/** Returns the upload timeout, which grows with the size of the video. */
 export function resolveNoteVideoUploadTimeoutMs(sizeBytes?: number | null): number {
   const isKnown = Number.isFinite(sizeBytes) && sizeBytes! > 0
   const size = isKnown ? sizeBytes! / MIB : 0
   return Math.min(900_000, 60_000 + Math.round(size * 6000))
 }
 
-/** Calls the work off when its time is up. */
+/** Aborts `run` after a timeout and then throws a `NoteVideoTimeoutError`. */
 export async function withNoteVideoTimeout<Result>(
   ms: number,
   run: (signal: AbortSignal) => Promise<Result>,
 ): Promise<Result> {
-  const end = new AbortController()
-  let isLate = false
+  const controller = new AbortController()
+  let hasTimedOut = false
   const timer = setTimeout(() => {
-    isLate = true
-    end.abort()
+    hasTimedOut = true
+    controller.abort()
   }, ms)
   try {
-    return await run(end.signal)
+    return await run(controller.signal)
   } catch (error) {
-    throw isLate ? new NoteVideoTimeoutError() : error
+    throw hasTimedOut ? new NoteVideoTimeoutError() : error
   } finally {
     clearTimeout(timer)
   }
@@ -136,7 +136,7 @@ interface StoredVideo {
 
 export async function transcribeExistingNoteVideo({apiFetch, id, url}: StoredVideo) {
   const reply = readReply(
-    await withNoteVideoTimeout(TRANSCRIPTION_LIMIT_MS, signal =>
+    await withNoteVideoTimeout(TRANSCRIPTION_TIMEOUT_MS, signal =>
       apiFetch('/video/transcribe-existing', {
         method: 'POST',
         body: JSON.stringify({id, url}),

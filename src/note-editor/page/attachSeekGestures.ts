@@ -1,7 +1,7 @@
-/** A press on the track also ends in a click, which must not seek again. */
+/** Every press on the waveform is followed by a click event, which must not seek again. */
 const CLICK_AFTER_SEEK_MS = 400
 
-/** Calls `seek` with the place on the track that a finger or the mouse points at. */
+/** Calls `seek` with the x position of a finger or the mouse on the waveform. */
 export function attachSeekGestures(
   wave: HTMLElement,
   seek: (x: number) => void,
@@ -10,14 +10,14 @@ export function attachSeekGestures(
   let isDragging = false
   let lastSeek = -Infinity
 
-  const touched = (event: Event) => {
+  const markSeek = (event: Event) => {
     event.preventDefault()
     lastSeek = Date.now()
   }
   wave.addEventListener(
     'pointerdown',
     event => {
-      touched(event)
+      markSeek(event)
       isDragging = true
       wave.setPointerCapture(event.pointerId)
       seek(event.clientX)
@@ -38,7 +38,7 @@ export function attachSeekGestures(
   const onTouch = (event: TouchEvent) => {
     const touch = event.touches[0] ?? event.changedTouches[0]
     if (!touch || (event.type !== 'touchstart' && !isDragging)) return
-    touched(event)
+    markSeek(event)
     isDragging = event.type !== 'touchend'
     seek(touch.clientX)
   }

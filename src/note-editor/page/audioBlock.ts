@@ -3,7 +3,7 @@ import type {NoteNode} from '@/data/types'
 import type {NoteAudioBlockAttributes, NoteEditorCommand} from '../kit/messages'
 import {insertBlocks} from './insertBlocks'
 
-/** A recording or a film. The player that the app injects builds itself inside the element. */
+/** Editor node for a recording or video. `audioPlayer.ts` renders the player inside its element. */
 export const AudioBlock = Node.create({
   name: 'audioBlock',
   group: 'block',
@@ -30,10 +30,13 @@ export const AudioBlock = Node.create({
   ],
 })
 
-/** The block with what follows it: its words, if there are any, and a line to go on writing in. */
+/**
+ * Returns the audio block, a paragraph with its transcript if there is one, and an empty paragraph to continue writing
+ * in.
+ */
 export function audioBlockNodes(attributes: NoteAudioBlockAttributes): NoteNode[] {
   const words = (attributes.transcriptText || attributes.transcript || '').trim()
-  // What was said into a recording lives as text in the note; a file keeps its own.
+  // A recording's transcript is stored only as text in the note. An uploaded file also keeps it in its attributes.
   const attrs =
     words && attributes.source !== 'upload'
       ? {...attributes, transcriptStatus: 'ready', transcriptText: '', transcript: ''}
@@ -42,10 +45,10 @@ export function audioBlockNodes(attributes: NoteAudioBlockAttributes): NoteNode[
   return [{type: 'audioBlock', attrs}, ...(words ? [paragraph] : []), {type: 'paragraph'}]
 }
 
-/** Whether the command was one for recordings. */
+/** Runs the command if it inserts audio. Returns false for other commands. */
 export function handleAudioCommand(editor: Editor, {type, payload}: NoteEditorCommand): boolean {
   if (type !== 'tandeo-insert-audio-block') return false
-  // It may be in the note from an earlier try, whose answer got lost.
+  // The block may already be in the note from an earlier attempt whose response was lost.
   if (!editor.$doc.querySelector('audioBlock', {id: payload.id}))
     insertBlocks(editor, audioBlockNodes(payload))
   return true

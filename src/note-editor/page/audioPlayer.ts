@@ -6,17 +6,17 @@ import {postToApp} from './channel'
 
 type PlaybackState = 'idle' | 'playing' | 'paused' | 'ended' | 'error'
 
-/** An attribute that is there and not empty. The page writes the names in lower case. */
+/** Returns the first of the named attributes that isn't empty. */
 const attribute = (block: HTMLElement, ...names: string[]) =>
   names.map(name => block.getAttribute(name)).find(Boolean) ?? ''
 
-interface Surroundings {
+interface PlayerOptions {
   texts: AudioPlayerTexts
   canUseAI: () => boolean
 }
 
-/** Builds a player inside the block's element. */
-export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: Surroundings) {
+/** Renders a player inside the audio block's element. */
+export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: PlayerOptions) {
   const id = attribute(block, 'data-audio-block-id', 'id')
   const url = attribute(block, 'audioUrl', 'audio-url', 'localUrl', 'local-url')
   const isVideo = attribute(block, 'kind') === 'video'
@@ -60,10 +60,10 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: Surroun
     showProgress()
   }
 
-  function follow() {
+  function trackProgress() {
     readMedia()
     if (media.paused || media.ended || state !== 'playing') return
-    frame = requestAnimationFrame(follow)
+    frame = requestAnimationFrame(trackProgress)
   }
 
   function showPlayButton() {
@@ -79,7 +79,7 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: Surroun
   function setState(next: PlaybackState) {
     state = next
     cancelAnimationFrame(frame)
-    if (state === 'playing') frame = requestAnimationFrame(follow)
+    if (state === 'playing') frame = requestAnimationFrame(trackProgress)
     showPlayButton()
     failure.hidden = state !== 'error'
   }
@@ -160,7 +160,7 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: Surroun
     },
     {signal},
   )
-  // First of all, since a player keeps its presses to itself.
+  // In the capture phase, because players stop the propagation of their own pointer events.
   document.addEventListener(
     'pointerdown',
     ({target}) => {
@@ -189,7 +189,7 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: Surroun
     },
     {signal},
   )
-  // A press on a player moves no cursor in the text.
+  // A press on the player must not move the cursor in the text.
   for (const name of ['mousedown', 'touchstart', 'pointerdown', 'click'])
     block.addEventListener(name, event => event.stopPropagation(), {signal})
 
@@ -215,7 +215,7 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: Surroun
         media.src = url
         media.load()
       }
-      // The levels of a film would cost a download of all of it.
+      // No waveform for videos, because computing it would download the whole file.
       if (url && !isVideo && hasApp()) {
         isLoadingWave = true
         postToApp('tandeo-audio-waveform-request', {id: key, audioUrl: url})
@@ -230,9 +230,9 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: Surroun
         levels = readLevels(next)
         showBars()
       }
-      const told = normalizeDuration(nextDuration)
-      if (told > 0) {
-        duration = told
+      const reportedDuration = normalizeDuration(nextDuration)
+      if (reportedDuration > 0) {
+        duration = reportedDuration
         showProgress()
       }
       isLoadingWave = false

@@ -31,7 +31,7 @@ function button(className: string, label: string, ...children: (Node | string)[]
   return created
 }
 
-/** What the app can do with a file's words. */
+/** Renders the AI actions for the transcript of an uploaded file. */
 function drawRail(texts: AudioPlayerTexts) {
   const actions = {organize: texts.addSummary, research: texts.addContext}
   const chips = Object.entries(actions).map(([action, label]) => {
@@ -58,11 +58,11 @@ function drawWave(label: string) {
 
 interface PlayerKind {
   isVideo: boolean
-  /** A picked file, not a recording. */
+  /** An uploaded file, as opposed to a recording. */
   isFile: boolean
 }
 
-/** Fills the block with the player's elements, and hands out those that do something. */
+/** Renders the player into the block. Returns the elements that the player updates or listens to. */
 export function drawAudioPlayer(
   block: HTMLElement,
   {isVideo, isFile}: PlayerKind,

@@ -20,31 +20,31 @@ declare global {
 const VERSION = 21
 const BLOCK = '.tandeo-audio-block'
 
-/** Gives every recording in the page a player, now and whenever the editor draws one. */
+/** Creates a player for every audio block in the page, including those that the editor renders later. */
 function installAudioPlayers(texts: AudioPlayerTexts) {
   if (window.__tandeoAudioRuntime?.version === VERSION) {
     window.__tandeoAudioRuntime.refresh()
     return
   }
   const players = new Map<Element, AudioPlayer>()
-  /** The players by the key under which the app answers; the later one of two has it. */
-  const receivers = new Map<string, AudioPlayer>()
+  /** Players by the key with which the app sends waveforms. If two blocks share a key, the later one gets them. */
+  const playersByKey = new Map<string, AudioPlayer>()
   let canUseAI = false
 
-  function enhance(block: HTMLElement) {
+  function addPlayer(block: HTMLElement) {
     if (block.dataset.tandeoAudioEnhanced === String(VERSION)) return
     block.dataset.tandeoAudioEnhanced = String(VERSION)
     const player = createAudioPlayer(block, {texts, canUseAI: () => canUseAI})
     players.set(block, player)
-    if (player.key) receivers.set(player.key, player)
+    if (player.key) playersByKey.set(player.key, player)
     player.start()
   }
 
-  function free(block: Element) {
+  function destroyPlayer(block: Element) {
     const player = players.get(block)
     if (!player) return
     player.destroy()
-    receivers.delete(player.key)
+    playersByKey.delete(player.key)
     players.delete(block)
   }
 
@@ -55,17 +55,17 @@ function installAudioPlayers(texts: AudioPlayerTexts) {
 
   const observer = new MutationObserver(changes => {
     for (const {addedNodes, removedNodes} of changes) {
-      for (const node of removedNodes) blocksIn(node).forEach(free)
-      for (const node of addedNodes) blocksIn(node).forEach(enhance)
+      for (const node of removedNodes) blocksIn(node).forEach(destroyPlayer)
+      for (const node of addedNodes) blocksIn(node).forEach(addPlayer)
     }
   })
   const setWaveform: AudioRuntime['setWaveform'] = (key, levels, duration) =>
-    receivers.get(key ?? '')?.setWaveform(Array.isArray(levels) ? levels : [], duration)
+    playersByKey.get(key ?? '')?.setWaveform(Array.isArray(levels) ? levels : [], duration)
 
   observer.observe(document.body, {childList: true, subtree: true})
   window.__tandeoAudioRuntime = {
     version: VERSION,
-    refresh: () => document.querySelectorAll<HTMLElement>(BLOCK).forEach(enhance),
+    refresh: () => document.querySelectorAll<HTMLElement>(BLOCK).forEach(addPlayer),
     setWaveform,
     setWaveformError: key => setWaveform(key, [], 0),
     setCanUseAI(flag) {
@@ -74,8 +74,8 @@ function installAudioPlayers(texts: AudioPlayerTexts) {
     },
     destroy() {
       observer.disconnect()
-      for (const block of players.keys()) free(block)
-      receivers.clear()
+      for (const block of players.keys()) destroyPlayer(block)
+      playersByKey.clear()
     },
   }
   window.__tandeoAudioRuntime.refresh()

@@ -1,14 +1,14 @@
-/** In pieces, because a call takes only so many arguments. */
-const PIECE = 0x8000
+/** Bytes are converted in chunks, because engines limit the number of arguments of a call. */
+const CHUNK_SIZE = 0x8000
 
 export function toBase64(bytes: Uint8Array): string {
   let text = ''
-  for (let start = 0; start < bytes.length; start += PIECE)
-    text += String.fromCharCode(...bytes.subarray(start, start + PIECE))
+  for (let start = 0; start < bytes.length; start += CHUNK_SIZE)
+    text += String.fromCharCode(...bytes.subarray(start, start + CHUNK_SIZE))
   return btoa(text)
 }
 
-/** In a loop: "Uint8Array.from" takes a hundred times as long. */
+/** Uses a loop, because `Uint8Array.from` is a hundred times slower. */
 export function fromBase64(text: string): Uint8Array {
   const letters = atob(text)
   const bytes = new Uint8Array(letters.length)

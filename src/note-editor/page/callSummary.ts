@@ -1,7 +1,7 @@
 import {Node} from '@tiptap/core'
 import {NOTE_CALL_SUMMARY_NODE} from '../kit/setup'
 
-/** What a call was about, shown above its text and never saved with it. */
+/** Editor node for the summary of a call. It is shown above the note's text and never saved with it. */
 export const CallSummaryBlock = Node.create<{label: string}>({
   name: NOTE_CALL_SUMMARY_NODE,
   group: 'block',

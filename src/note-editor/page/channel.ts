@@ -2,16 +2,19 @@ import type {NoteEditorCommand, NoteEditorMessages} from '../kit/messages'
 
 declare global {
   interface Window {
-    /** The way to the app. A phone's web view brings it along; so do the scripts that the app injects use it. */
+    /**
+     * Sends messages to the app, also from injected scripts. The web view of a phone defines it; in a browser this file
+     * does.
+     */
     ReactNativeWebView?: {postMessage: (text: string) => void}
-    /** Called by the phone with each command. */
+    /** The app on a phone calls this with each command. */
     __tandeoReceive?: (text: string) => void
   }
 }
 
 const app = window.parent
 
-// In a browser the page stands in a frame of the app.
+// In a browser the page is an iframe inside the app.
 if (!window.ReactNativeWebView && app !== window)
   window.ReactNativeWebView = {postMessage: text => app.postMessage(text, '*')}
 

@@ -2,11 +2,14 @@ import type {Editor} from '@tiptap/core'
 import type {NoteCollaborationSession, NoteEditorCommand} from '../kit/messages'
 import {setEditableKeepingFocus} from './setEditableKeepingFocus'
 
-/** What the page knows of the session; it outlives the editor that shows the note until it is joined. */
+/**
+ * The page's collaboration state. It outlives the first editor, which only shows the note until the page has joined the
+ * shared document.
+ */
 export interface CollaborationStorage {
-  /** The shared document's own facts, its title among them, once there are any. */
+  /** The shared document's metadata, such as its title; null until the page has joined. */
   meta: {set: (key: string, value: string) => unknown} | null
-  /** A title that came before `meta`. */
+  /** A title that the app sent before `meta` was set. */
   pendingTitle: string | null
   session: NoteCollaborationSession | null
   onSessionChange: ((session: NoteCollaborationSession) => void) | null
@@ -37,7 +40,7 @@ function applyTitle(storage: CollaborationStorage, title: unknown) {
   else storage.pendingTitle = title
 }
 
-/** Whether the command was one of collaboration, or of undoing, which depends on it. */
+/** Runs commands for collaboration and undo. Returns false for other commands. */
 export function handleCollaborationCommand(
   editor: Editor,
   storage: CollaborationStorage,

@@ -2,7 +2,7 @@ import {io} from 'socket.io-client'
 import type {CollaborationCredentials} from '../kit/collaboration'
 import type {CollaborationSocket, CollaborationSocketEvents} from './sharedNote'
 
-const ANSWER_LIMIT_MS = 20_000
+const ANSWER_TIMEOUT_MS = 20_000
 const RETRY_MS = 10_000
 const CONNECT_TIMEOUT_MS = 4000
 const EVENTS = ['note:updated', 'note:awareness-updated', 'note:access-changed'] as const
@@ -14,7 +14,7 @@ export function openCollaborationSocket(
 ): CollaborationSocket {
   let credentials = first
   let retry: ReturnType<typeof setTimeout> | undefined
-  /** The session that the connection was opened with has ended. */
+  /** The service answered 401: the session of this connection has ended. */
   let isSignedOut = false
   const socket = io(url, {
     transports: ['websocket'],
@@ -26,12 +26,13 @@ export function openCollaborationSocket(
   socket.on('disconnect', events.onDisconnect)
   socket.on('connect_error', () => {
     if (socket.active) return events.onDisconnect()
-    // The service refused it, and it doesn't try again by itself.
+    // Socket.IO doesn't reconnect by itself after the service has refused the connection.
     events.onRefuse()
     retry = setTimeout(() => socket.connect(), RETRY_MS)
   })
-  // Whoever can't write yet learns why, also from a connection that neither comes nor fails.
-  const patience = setTimeout(() => {
+  // A connection that neither succeeds nor fails is reported as disconnected, so that the user sees why the note isn't
+  // editable yet.
+  const connectTimer = setTimeout(() => {
     if (!socket.connected) events.onDisconnect()
   }, CONNECT_TIMEOUT_MS)
   for (const name of EVENTS) socket.on(name, payload => events.onEvent(name, payload))
@@ -39,19 +40,19 @@ export function openCollaborationSocket(
   return {
     async request(name, payload) {
       try {
-        const answer = await socket.timeout(ANSWER_LIMIT_MS).emitWithAck(name, payload)
+        const answer = await socket.timeout(ANSWER_TIMEOUT_MS).emitWithAck(name, payload)
         isSignedOut ||= answer?.error === 401
         return answer
       } catch (error) {
-        // A connection that brings no answers is none. The next one begins from what the service has.
+        // A connection without answers is broken, so reconnect. The page then joins the note again.
         if (socket.connected) socket.disconnect().connect()
         throw error
       }
     },
     setCredentials(next) {
-      const isOther = next.accessToken !== credentials.accessToken
+      const isNewToken = next.accessToken !== credentials.accessToken
       credentials = next
-      if (isSignedOut && isOther) {
+      if (isSignedOut && isNewToken) {
         isSignedOut = false
         socket.disconnect()
       }
@@ -59,7 +60,7 @@ export function openCollaborationSocket(
     },
     close() {
       clearTimeout(retry)
-      clearTimeout(patience)
+      clearTimeout(connectTimer)
       socket.disconnect()
     },
   }

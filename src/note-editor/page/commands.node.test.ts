@@ -10,7 +10,7 @@ const insert = (attributes: NoteAudioBlockAttributes) =>
 
 test.each<[string, NoteAudioBlockAttributes, string[][]]>([
   [
-    'nothing said',
+    'an empty transcript',
     {transcript: ' '},
     [
       ['audioBlock', ' '],
@@ -18,7 +18,7 @@ test.each<[string, NoteAudioBlockAttributes, string[][]]>([
     ],
   ],
   [
-    'words into a recording',
+    'a transcript of a recording',
     {transcript: ' Buy a boat '},
     [
       ['audioBlock', ''],
@@ -27,7 +27,7 @@ test.each<[string, NoteAudioBlockAttributes, string[][]]>([
     ],
   ],
   [
-    'a file with words',
+    'a transcript of an uploaded file',
     {transcript: 'Buy', transcriptText: 'Buy a boat', source: 'upload'},
     [
       ['audioBlock', 'Buy'],
@@ -35,11 +35,11 @@ test.each<[string, NoteAudioBlockAttributes, string[][]]>([
       ['paragraph', ''],
     ],
   ],
-])('a block with %s', (_situation, attributes, expected) => {
+])('an audio block with %s', (_situation, attributes, expected) => {
   expect(insert(attributes)).toEqual(expected)
 })
 
-describe('a shared note’s page', () => {
+describe('collaboration commands', () => {
   const session = {
     authSessionVersion: 1,
     accessToken: 't',
@@ -64,7 +64,7 @@ describe('a shared note’s page', () => {
     return {log, storage, run}
   }
 
-  test('follows each session, and passes over one that is incomplete', () => {
+  test('a session update is applied, an incomplete one is ignored', () => {
     const {log, storage, run} = openPage()
     storage.onSessionChange = ({accessToken}) => log.push(`token ${accessToken}`)
     expect(run('tandeo-collaboration-set-session', {...session, canEdit: false})).toBe(true)
@@ -75,7 +75,7 @@ describe('a shared note’s page', () => {
     expect(log).toEqual(['token t', 'editable: false'])
   })
 
-  test('keeps a title until the shared document is there, and takes none from a reader', () => {
+  test('a title is pending until the page has joined, and ignored without edit permission', () => {
     const {storage, run} = openPage()
     const titles: string[] = []
     run('tandeo-collaboration-set-title', 'Boat')
@@ -88,7 +88,7 @@ describe('a shared note’s page', () => {
     expect(titles).toEqual(['New boat'])
   })
 
-  test('undoes where the cursor is, and leaves other commands to others', () => {
+  test('undo focuses the editor first, and other commands are not handled', () => {
     const {log, run} = openPage()
     expect(run('tandeo-collaboration-undo')).toBe(true)
     expect(run('set-link', '')).toBe(false)

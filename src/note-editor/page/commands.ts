@@ -8,14 +8,14 @@ import {insertBlocks, setAppFieldFocused} from './insertBlocks'
 import {setEditableKeepingFocus} from './setEditableKeepingFocus'
 import {wrapUnknownBlocks} from './unknownBlocks'
 
-/** Replaces only what differs, so that the cursor stays and recordings play on. */
+/** Replaces only the range that differs, so that the cursor stays in place and recordings keep playing. */
 function setContent(editor: Editor, {content, isUndoable}: NoteEditorCommands['set-content']) {
   const {doc, tr} = editor.state
   const next = editor.schema.nodeFromJSON(wrapUnknownBlocks(editor.schema, content))
   const start = doc.content.findDiffStart(next.content)
   const end = doc.content.findDiffEnd(next.content)
   if (start === null || !end) return
-  // The same piece may count to both sides, where text repeats itself.
+  // In repeated text, the differences found from the start and from the end can overlap.
   const overlap = Math.max(0, start - Math.min(end.a, end.b))
   tr.replace(start, end.a + overlap, next.slice(start, end.b + overlap))
   editor.view.dispatch(tr.setMeta('addToHistory', isUndoable))
@@ -25,9 +25,9 @@ function setLink(editor: Editor, address: string) {
   const chain = editor.chain().focus().extendMarkRange('link')
   if (address === '') return void chain.unsetLink().run()
   if (!canOpen(address)) return
-  const isLoose = editor.state.selection.empty && !editor.isActive('link')
-  if (!isLoose) return void chain.setLink({href: address}).run()
-  // Without any words of its own, the link shows where it leads.
+  const hasNoText = editor.state.selection.empty && !editor.isActive('link')
+  if (!hasNoText) return void chain.setLink({href: address}).run()
+  // Without selected text, the link shows its URL.
   const mark = {type: 'link', attrs: {href: address}}
   chain.insertContent({type: 'text', text: address, marks: [mark]}).run()
 }
@@ -44,7 +44,7 @@ const handlers: Handlers = {
     editor.view.setProps({scrollThreshold: threshold, scrollMargin: threshold}),
   focus: editor => void editor.commands.focus(),
   blur: editor => void editor.commands.blur(),
-  'set-app-field-focused': (_editor, isElsewhere) => setAppFieldFocused(isElsewhere),
+  'set-app-field-focused': (_editor, isFocused) => setAppFieldFocused(isFocused),
   'toggle-heading': (editor, level) =>
     void editor
       .chain()
@@ -68,7 +68,7 @@ const handlers: Handlers = {
     if (color) chain.setHighlight({color}).run()
     else chain.unsetHighlight().run()
   },
-  // With a line after it to go on writing in.
+  // Followed by an empty paragraph to continue writing in.
   'insert-image': (editor, src) =>
     insertBlocks(editor, [{type: 'image', attrs: {src}}, {type: 'paragraph'}]),
   'inject-css': (_editor, style) => injectCss(style),

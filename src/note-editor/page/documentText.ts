@@ -2,7 +2,7 @@ import type {NoteContent, NoteNode} from '@/data/types'
 
 const TEXT_BLOCKS = new Set(['paragraph', 'heading', 'codeBlock'])
 
-/** A damaged note can hold anything in a node's place. */
+/** Returns an empty list for invalid nodes, which a damaged note can contain. */
 const childrenOf = (node: Partial<NoteNode> | null): readonly NoteNode[] =>
   Array.isArray(node?.content) ? node.content : []
 
@@ -14,5 +14,5 @@ export function linesOf(node: NoteNode | null): string[] {
   return childrenOf(node).flatMap(linesOf)
 }
 
-/** One line for each paragraph, whatever it stands in. */
+/** Returns the note's text with one line per paragraph, including nested ones. */
 export const readText = ({content}: NoteContent): string => content.flatMap(linesOf).join('\n')

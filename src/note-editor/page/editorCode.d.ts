@@ -1,2 +1,2 @@
-/** The editor page's program, built from `main.ts` before the app is. */
+/** The script of the editor page, bundled from `main.ts` before the app is built. */
 export const editorCode: string

@@ -1,7 +1,7 @@
 import type {Editor} from '@tiptap/core'
 import type {EditorState} from '../kit/messages'
 
-/** Whether a command can run now; an editor without it can't. */
+/** Returns a function that checks whether undo or redo is possible. Some editors lack these commands. */
 function createCan(editor: Editor) {
   const commands = editor.can()
   return (name: 'undo' | 'redo') => typeof commands[name] === 'function' && commands[name]()

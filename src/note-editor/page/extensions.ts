@@ -9,11 +9,11 @@ import {CallSummaryBlock} from './callSummary'
 import {Pasting} from './pasting'
 import {UnknownBlock} from './unknownBlocks'
 
-/** Only these can be pressed. The address in the document stays as it is. */
+/** Whether a link with this URL can be opened. Other links stay in the document unchanged. */
 export const canOpen = (address: string) => /^(https?|mailto|tel):/i.test(address)
 
-/** By itself, a browser stops where the note begins with a checkbox, which no cursor can enter. */
-const ToTheStart = Extension.create({
+/** Browsers can't move the cursor to the start of a note that begins with a checkbox, so these shortcuts do it. */
+const GoToStart = Extension.create({
   name: 'toTheStart',
   addKeyboardShortcuts() {
     const goToStart = () => this.editor.commands.focus('start')
@@ -21,19 +21,22 @@ const ToTheStart = Extension.create({
   },
 })
 
-/** All that a note can be made of: the same on every page, so that no page loses what another wrote. */
+/**
+ * Extensions for all content that a note can have. Every page uses the same ones, so that none drops content written in
+ * another.
+ */
 export const noteExtensions = ({callSummaryLabel = '', emptyItemLabel = ''} = {}): Extensions => [
   StarterKit.configure({
     heading: {levels: [1, 2, 3, 4]},
     link: {
       openOnClick: false,
-      // What a link looks like is no part of the note.
+      // `target` and `rel` aren't stored in the note.
       HTMLAttributes: {target: null, rel: null},
       isAllowedUri: (address, {defaultValidate}) => defaultValidate(address) && canOpen(address),
     },
-    // Each page brings its own.
+    // Private and shared notes use different undo extensions.
     undoRedo: false,
-    // After what the cursor can't enter there is a line to write in.
+    // Adds an empty paragraph after a last block that the cursor can't enter, such as an image.
     trailingNode: {
       notAfter: ['heading', 'bulletList', 'orderedList', 'taskList', 'blockquote', 'codeBlock'],
     },
@@ -42,10 +45,10 @@ export const noteExtensions = ({callSummaryLabel = '', emptyItemLabel = ''} = {}
   TaskList,
   TaskItem.configure({
     nested: true,
-    // The item's own words, without those of the items below it.
+    // The text of the item without that of nested items.
     a11y: {checkboxLabel: item => item.firstChild?.textContent || emptyItemLabel},
   }),
-  ToTheStart,
+  GoToStart,
   Pasting,
   Image,
   TextStyle,

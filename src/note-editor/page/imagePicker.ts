@@ -20,17 +20,20 @@ declare global {
 
 const VERSION = 1
 const WATCHDOG_MS = 120_000
-const UPLOAD_LIMIT_MS = 45_000
-/** A script may open the file chooser only on some systems; after this it is up to the user's finger. */
+const UPLOAD_TIMEOUT_MS = 45_000
+/**
+ * Some systems don't let a script open the file picker. After this time the app is told that the user has to tap the
+ * button.
+ */
 const FALLBACK_MS = 800
-/** Some systems tell of the chosen file only after the page has the focus back. */
-const RETURN_MS = 700
+/** Some systems fire the `change` event only after the page has regained the focus. */
+const CHANGE_EVENT_DELAY_MS = 700
 
 interface Request {
   id: string
   authSessionVersion: number
   isUploading: boolean
-  hasSeenPicker: boolean
+  hasPickerOpened: boolean
   watchdog: ReturnType<typeof setTimeout>
   upload?: AbortController
 }
@@ -44,7 +47,7 @@ const style = `
 .ProseMirror img { display: block; max-width: 100%; height: auto; margin: 10px 0; border-radius: 14px; }
 `
 
-/** Every name once, whatever its case. */
+/** `Headers` ignores case, so that no header is sent twice. */
 function headersFor(config: NoteImagePickerRuntimeConfig): Headers {
   const headers = new Headers(config.clientContextHeaders)
   headers.set('Accept', 'application/json')
@@ -92,13 +95,13 @@ async function upload(
   return {status: 'success', url}
 }
 
-/** Lets the user choose an image and uploads it; the app learns of every step. */
-function installImagePicker(first: NoteImagePickerRuntimeConfig, texts: ImagePickerTexts) {
+/** Installs the picker, which uploads the image that the user selects. Every step is reported to the app. */
+function installImagePicker(initialConfig: NoteImagePickerRuntimeConfig, texts: ImagePickerTexts) {
   if (window.__tandeoNoteImagePicker?.version === VERSION) {
-    window.__tandeoNoteImagePicker.updateConfig(first)
+    window.__tandeoNoteImagePicker.updateConfig(initialConfig)
     return
   }
-  let config = first
+  let config = initialConfig
   let active: Request | undefined
 
   const input = document.createElement('input')
@@ -115,7 +118,7 @@ function installImagePicker(first: NoteImagePickerRuntimeConfig, texts: ImagePic
   document.head.append(rules)
   document.body.append(bar)
 
-  const tell = ({id, authSessionVersion}: Request, outcome: Outcome) =>
+  const report = ({id, authSessionVersion}: Request, outcome: Outcome) =>
     postToApp('tandeo-note-image-picker', {requestId: id, authSessionVersion, ...outcome})
 
   function finish(outcome: Outcome) {
@@ -125,11 +128,11 @@ function installImagePicker(first: NoteImagePickerRuntimeConfig, texts: ImagePic
     clearTimeout(finished.watchdog)
     bar.hidden = true
     input.value = ''
-    tell(finished, outcome)
+    report(finished, outcome)
   }
 
-  /** Runs later, unless the request has ended or gone on by then. */
-  function later(request: Request, ms: number, step: () => void) {
+  /** Runs `step` after a delay, unless the request has ended or is uploading by then. */
+  function runAfterDelay(request: Request, ms: number, step: () => void) {
     setTimeout(() => {
       if (active === request && !request.isUploading) step()
     }, ms)
@@ -142,7 +145,7 @@ function installImagePicker(first: NoteImagePickerRuntimeConfig, texts: ImagePic
     bar.hidden = true
     const controller = new AbortController()
     request.upload = controller
-    const limit = setTimeout(() => controller.abort(), UPLOAD_LIMIT_MS)
+    const limit = setTimeout(() => controller.abort(), UPLOAD_TIMEOUT_MS)
     const outcome = await upload(file, config, controller.signal).catch(
       (error: unknown): Outcome => ({
         status: 'error',
@@ -152,7 +155,7 @@ function installImagePicker(first: NoteImagePickerRuntimeConfig, texts: ImagePic
       }),
     )
     clearTimeout(limit)
-    // Another request may have begun meanwhile.
+    // Another request may have started meanwhile.
     if (active === request) finish(outcome)
   }
 
@@ -163,7 +166,7 @@ function installImagePicker(first: NoteImagePickerRuntimeConfig, texts: ImagePic
   })
   input.addEventListener('cancel', () => finish({status: 'cancelled'}))
 
-  // Whoever goes on writing wants no image any more, and the bar would stand in the way for minutes.
+  // A press outside the bar cancels the request. Otherwise the bar would cover the text until the watchdog hides it.
   document.addEventListener(
     'pointerdown',
     ({target}) => {
@@ -172,16 +175,16 @@ function installImagePicker(first: NoteImagePickerRuntimeConfig, texts: ImagePic
     true,
   )
 
-  const seePicker = () => {
-    if (active && !active.isUploading) active.hasSeenPicker = true
+  const markPickerOpened = () => {
+    if (active && !active.isUploading) active.hasPickerOpened = true
   }
-  window.addEventListener('blur', seePicker)
+  window.addEventListener('blur', markPickerOpened)
   document.addEventListener('visibilitychange', () => {
-    if (document.hidden) seePicker()
+    if (document.hidden) markPickerOpened()
   })
   window.addEventListener('focus', () => {
-    if (!active?.hasSeenPicker) return
-    later(active, RETURN_MS, () => {
+    if (!active?.hasPickerOpened) return
+    runAfterDelay(active, CHANGE_EVENT_DELAY_MS, () => {
       if (!input.files?.length) finish({status: 'cancelled'})
     })
   })
@@ -194,21 +197,21 @@ function installImagePicker(first: NoteImagePickerRuntimeConfig, texts: ImagePic
         id,
         authSessionVersion: config.authSessionVersion,
         isUploading: false,
-        hasSeenPicker: false,
+        hasPickerOpened: false,
         watchdog: setTimeout(() => finish({status: 'cancelled'}), WATCHDOG_MS),
       }
       active = request
       input.value = ''
       bar.hidden = false
-      tell(request, {status: 'started'})
+      report(request, {status: 'started'})
       try {
         input.click()
       } catch {
-        tell(request, {status: 'fallback'})
+        report(request, {status: 'fallback'})
         return
       }
-      later(request, FALLBACK_MS, () => {
-        if (!request.hasSeenPicker) tell(request, {status: 'fallback'})
+      runAfterDelay(request, FALLBACK_MS, () => {
+        if (!request.hasPickerOpened) report(request, {status: 'fallback'})
       })
     },
     updateConfig(next) {

@@ -1,4 +1,4 @@
-/** Styles and scripts that the app sends after the page has loaded, and again whenever they change. */
+/** Adds the app's CSS to the page, or replaces earlier CSS with the same tag. */
 
 export function injectCss({css, tag}: {css: string; tag: string}) {
   const known = document.head.querySelector<HTMLStyleElement>(
@@ -11,8 +11,8 @@ export function injectCss({css, tag}: {css: string; tag: string}) {
 
 let nonce = ''
 
-/** The page's policy lets only scripts with this mark run. */
-export const setScriptNonce = (mark: string) => void (nonce = mark)
+/** The Content Security Policy only allows scripts with this nonce. */
+export const setScriptNonce = (value: string) => void (nonce = value)
 
 export function injectScript(script: string) {
   const element = document.createElement('script')

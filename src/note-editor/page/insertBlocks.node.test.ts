@@ -1,6 +1,6 @@
 import {EditorState, TextSelection} from '@tiptap/pm/state'
 import {noteSchema} from './extensions'
-import {findEnd, findPlaceBelow} from './insertBlocks'
+import {findEnd, findPositionBelow} from './insertBlocks'
 
 const paragraph = (text?: string) => ({
   type: 'paragraph',
@@ -9,10 +9,10 @@ const paragraph = (text?: string) => ({
 const list = {type: 'bulletList', content: [{type: 'listItem', content: [paragraph('Anna')]}]}
 
 test.each([
-  ['an empty note gives its only line', [paragraph()], ''],
-  ['a free last line is used', [paragraph('Sails'), paragraph()], 'Sails'],
-  ['written lines stay', [paragraph('Sails')], 'Sails'],
-  ['a list is followed, not entered', [list], 'Anna'],
+  ['the only line of an empty note is replaced', [paragraph()], ''],
+  ['an empty last line is replaced', [paragraph('Sails'), paragraph()], 'Sails'],
+  ['a last line with text stays', [paragraph('Sails')], 'Sails'],
+  ['blocks go after a list, not into it', [list], 'Anna'],
 ])('%s', (_situation, content, kept) => {
   const note = noteSchema.nodeFromJSON({type: 'doc', content})
   const {from, to} = findEnd(note)
@@ -22,10 +22,10 @@ test.each([
   expect(note.slice(from, to).content.textBetween(0, to - from)).toBe('')
 })
 
-test('what comes while somebody writes stands below the whole list or paragraph', () => {
+test('while the user types, blocks are inserted below the whole list or paragraph', () => {
   const doc = noteSchema.nodeFromJSON({type: 'doc', content: [list, paragraph('Sails')]})
-  const placeFor = (cursor: number) =>
-    findPlaceBelow(EditorState.create({doc, selection: TextSelection.create(doc, cursor)}))
-  expect(placeFor(5)).toBe(doc.firstChild!.nodeSize)
-  expect(placeFor(doc.content.size - 2)).toBe(doc.content.size)
+  const positionFor = (cursor: number) =>
+    findPositionBelow(EditorState.create({doc, selection: TextSelection.create(doc, cursor)}))
+  expect(positionFor(5)).toBe(doc.firstChild!.nodeSize)
+  expect(positionFor(doc.content.size - 2)).toBe(doc.content.size)
 })

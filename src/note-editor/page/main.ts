@@ -33,9 +33,12 @@ declare global {
   }
 }
 
-/** The app is told of a burst of changes once. */
+/** Changes are reported to the app at most once in this time. */
 const REPORT_MS = 100
-/** Up to this size a note goes to the app with each report, so that its last words outlive this page. */
+/**
+ * Documents up to this size are sent to the app with each change, so that the last edits survive if the page is
+ * terminated.
+ */
 const MAX_INLINE_SIZE = 20_000
 
 const {bridges, isEditable, nonce, configuration} = window.__tandeoEditor
@@ -67,16 +70,16 @@ function createEditor(canEdit: boolean, more: Extensions, content?: NoteContent)
       ...bridges.flatMap(name => optional[name]?.() ?? []),
       ...more,
     ],
-    // Nobody asks what was deleted, and it would be looked up after every letter.
+    // The `delete` event is unused, and computing it would slow down every keystroke.
     enableCoreExtensions: {delete: false},
-    // A shared note with something that this page doesn't know stays whole: the page only shows it.
+    // A shared note with content that this page doesn't know becomes read-only, so that nothing is lost.
     enableContentCheck: more.length > 0,
     onContentError: ({disableCollaboration}) => {
       disableCollaboration()
       created.setEditable(false, false)
     },
   })
-  // What the editor adds by itself is there before anything is reported or typed.
+  // An empty transaction makes the editor add its trailing paragraph now, not with the user's first input.
   if (canEdit && more.length === 0)
     created.view.dispatch(created.state.tr.setMeta('addToHistory', false))
   created.on('transaction', ({transaction}) => scheduleReport(transaction.docChanged))
@@ -86,29 +89,28 @@ function createEditor(canEdit: boolean, more: Extensions, content?: NoteContent)
   return created
 }
 
-// What the app is told
+// Reports to the app
 
 let reportTimer: ReturnType<typeof setTimeout> | undefined
 let hasChanged = false
-/** The last document that went along whole. */
+/** The last document that was sent to the app in full. */
 let lastReportedDocument: Node | undefined
 
-function reportContent(longest = MAX_INLINE_SIZE) {
+function reportContent(maxSize = MAX_INLINE_SIZE) {
   const {doc} = editor.state
   if (doc === lastReportedDocument) return
-  const isWhole = !shared && doc.content.size < longest
-  if (isWhole) lastReportedDocument = doc
-  postToApp('content-update', isWhole ? serializeNote(doc) : null)
+  const isIncluded = !shared && doc.content.size < maxSize
+  if (isIncluded) lastReportedDocument = doc
+  postToApp('content-update', isIncluded ? serializeNote(doc) : null)
   window.onbeforeunload ??= flushBeforeUnload
 }
 
-/** The browser waits for this before it loads another page, so that they get out of it. */
+/** The browser runs this before it unloads the page, so the last edits still reach the app. */
 function flushBeforeUnload() {
   if (shared) shared.saveUnsentEdits()
   else reportContent(Infinity)
 }
 
-/** As the app knows it. */
 let lastReportedEditable = false
 
 function report() {
@@ -120,26 +122,26 @@ function report() {
 }
 
 function scheduleReport(isChange: boolean) {
-  // The first change at once: whoever closes the note right after it must know that there is something to read.
+  // Report the first change immediately, so that the app knows of it if the note is closed right after.
   if (isChange && reportTimer === undefined) reportContent()
   else hasChanged ||= isChange
-  // Between two frames, or the letter that was just typed would wait for it.
+  // Report when the browser is idle, so that rendering the typed letter isn't delayed.
   reportTimer ??= setTimeout(() => void whenIdle(REPORT_MS / 2).then(report), REPORT_MS / 2)
 }
 
-/** The browser says nothing when it changes. */
+/** The editor emits no event when `isEditable` changes. */
 function reportEditableChange() {
   if (editor.isEditable !== lastReportedEditable) scheduleReport(false)
 }
 
-// A note that several write in
+// Collaboration
 
 const collaboration = createCollaborationStorage()
 
 const mayWrite = () =>
   Boolean(shared?.canEdit()) && (collaboration.session?.canEdit ?? config.canEdit)
 
-/** Until the shared document is there, the note is shown as the app has it, and nothing can be typed. */
+/** Until the page has joined the shared document, the note is shown as the app has it and is read-only. */
 function applyEditable() {
   setEditableKeepingFocus(editor, collaboration.meta !== null && mayWrite())
   reportEditableChange()
@@ -173,7 +175,7 @@ function startCollaboration() {
     onReady: () => (collaboration.meta ? applyEditable() : showSharedDocument(note)),
     onStatus(status) {
       postToApp('tandeo-collaboration-status', status)
-      if (status === 'connected') tellPresence()
+      if (status === 'connected') reportPresence()
     },
     onTitle: title => postToApp('tandeo-collaboration-title', title),
     onUnsent(update) {
@@ -182,10 +184,10 @@ function startCollaboration() {
     },
     onEditsRefused: () => postToApp('edits-refused'),
   })
-  let present = ''
-  function tellPresence() {
+  let lastReportedUsers = ''
+  function reportPresence() {
     const userIds = note.userIds()
-    present = userIds.join()
+    lastReportedUsers = userIds.join()
     postToApp('tandeo-collaboration-presence', {
       noteId: config.noteId,
       authSessionVersion: collaboration.session?.authSessionVersion ?? config.authSessionVersion,
@@ -193,8 +195,8 @@ function startCollaboration() {
     })
   }
   note.awareness.on('change', () => {
-    // Each letter moves a cursor, which brings nobody and takes nobody away.
-    if (note.userIds().join() !== present) tellPresence()
+    // Every keystroke moves a cursor and triggers this event. Only users who join or leave are reported.
+    if (note.userIds().join() !== lastReportedUsers) reportPresence()
   })
   collaboration.onSessionChange = session => note.setSession(session)
   window.addEventListener('pagehide', () => note.leave())
@@ -202,9 +204,9 @@ function startCollaboration() {
   note.start()
 }
 
-// What the app asks
+// Commands from the app
 
-/** Commands that change a shared document before it is there. */
+/** Commands for a shared document that the page hasn't joined yet. */
 const queuedCommands: NoteEditorCommand[] = []
 const commandsBeforeJoin = new Set<keyof NoteEditorCommands>([
   'inject-css',
@@ -236,7 +238,7 @@ function replaceContentIfUnchanged({
 }
 
 function read({requestId, what}: NoteEditorCommands['read']) {
-  // Who asks for it in parts may be about to close the page.
+  // The app may close the page after any read except "note", so save unsent edits first.
   if (what !== 'note') shared?.saveUnsentEdits()
   const read = {
     json: () => serializeNote(editor.state.doc).content,
@@ -247,11 +249,11 @@ function read({requestId, what}: NoteEditorCommands['read']) {
   postToApp('document-read', {requestId, value: read[what]()})
 }
 
-/** The app's own face, which the page can't reach there. */
-const face = new FontFace('Rubik', `url(${rubik})`, {weight: '400 900'})
-document.fonts.add(face)
+/** The app's font is bundled, because the page can't load files of the app. */
+const font = new FontFace('Rubik', `url(${rubik})`, {weight: '400 900'})
+document.fonts.add(font)
 
-// What would lead away from the page
+// Links and dropped files, which would navigate away from the page
 
 function onLinkPress(event: Event) {
   const link = (event.target as Element).closest?.('a')
@@ -267,7 +269,7 @@ for (const type of ['dragover', 'drop'])
     const isFile = (event as DragEvent).dataTransfer?.types.includes('Files')
     if (isFile || !editor.isEditable) event.preventDefault()
   })
-// The editor keeps this key to itself otherwise.
+// In the capture phase, because the editor stops this event.
 window.addEventListener(
   'keydown',
   ({key, isComposing}) => {

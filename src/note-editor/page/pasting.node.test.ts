@@ -5,7 +5,7 @@ import {assignNewAudioIds} from './pasting'
 const recording = (id: string | null) => noteSchema.node('audioBlock', {id, audioUrl: `/media/1`})
 const quote = (id: string) => noteSchema.node('blockquote', null, [recording(id)])
 
-test('pasted beside itself, a recording gets an id of its own, wherever it stands', () => {
+test('a recording pasted into the same note gets a new ID, also inside a quote', () => {
   const note = noteSchema.node('doc', null, [recording('a'), quote('b')])
   const copied = Fragment.from([recording('a'), quote('a'), recording('c'), recording(null)])
   const pasted = assignNewAudioIds(new Slice(copied, 0, 0), note)

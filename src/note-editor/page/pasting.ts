@@ -4,8 +4,10 @@ import {Plugin} from '@tiptap/pm/state'
 import type {NoteContent} from '@/data/types'
 import {readText} from './documentText'
 
-/** A note has no tables: their rows become lines, or all their words would run together. */
-function openTable(table: HTMLTableElement) {
+/**
+ * Replaces a table by one line per row. Notes have no tables, and the editor would run the text of all cells together.
+ */
+function flattenTable(table: HTMLTableElement) {
   const lines = [...table.rows].map(row => {
     const line = table.ownerDocument.createElement('div')
     for (const cell of row.cells) line.append(...cell.childNodes, ' ')
@@ -14,15 +16,18 @@ function openTable(table: HTMLTableElement) {
   table.replaceWith(...lines)
 }
 
-const BOX = 'input[type="checkbox"], [role="checkbox"]'
+const CHECKBOX = 'input[type="checkbox"], [role="checkbox"]'
 
-/** Other programs draw the boxes of a checklist each in their own way; by itself the editor takes them for nothing. */
-function keepBoxes(list: HTMLUListElement | HTMLOListElement) {
+/**
+ * Converts a list with checkboxes to the editor's checklist. Each program writes checkboxes in its own way, and the
+ * editor ignores them.
+ */
+function convertChecklist(list: HTMLUListElement | HTMLOListElement) {
   const items = [...list.children].filter(child => child instanceof HTMLLIElement)
   const boxes = items.map(item =>
-    item.matches(BOX)
+    item.matches(CHECKBOX)
       ? item
-      : [...item.querySelectorAll(BOX)].find(box => box.closest('li') === item),
+      : [...item.querySelectorAll(CHECKBOX)].find(box => box.closest('li') === item),
   )
   if (boxes.every(box => !box)) return
   for (const [index, item] of items.entries()) {
@@ -39,25 +44,27 @@ function keepBoxes(list: HTMLUListElement | HTMLOListElement) {
   list.replaceWith(checklist)
 }
 
-/** What is copied from a web page comes with more than a note can show. */
-function cleanPage(html: string) {
+/** Converts pasted HTML to what a note can contain. */
+function cleanPastedHtml(html: string) {
   const page = new DOMParser().parseFromString(html, 'text/html')
-  // The innermost first.
-  for (const table of [...page.querySelectorAll('table')].toReversed()) openTable(table)
+  // Nested tables first.
+  for (const table of [...page.querySelectorAll('table')].toReversed()) flattenTable(table)
   for (const list of page.querySelectorAll<HTMLUListElement | HTMLOListElement>('ul, ol'))
-    keepBoxes(list)
-  // Black would stay black in the dark theme.
+    convertChecklist(list)
+  // Black text would be unreadable in the dark theme.
   for (const element of page.querySelectorAll<HTMLElement>('[style]'))
     element.style.removeProperty('color')
-  // An empty line of a mail.
+  // Mail programs write an empty line like this.
   for (const line of page.querySelectorAll('div:has(> br:only-child)'))
     if (line.textContent === '') line.replaceWith(page.createElement('p'))
-  // Office programs name files of the computer that they run on.
+  // Office programs refer to image files on the local computer.
   for (const image of page.querySelectorAll('img:not([src^="http" i])')) image.remove()
   return page.body.innerHTML
 }
 
-/** A recording that is copied beside itself gets an id of its own, or deleting one could take the other. */
+/**
+ * Gives pasted recordings a new ID if the note already contains theirs. Otherwise deleting one could delete the other.
+ */
 export function assignNewAudioIds({content, openStart, openEnd}: Slice, note: Node): Slice {
   const taken = new Set<unknown>()
   note.descendants(({attrs}) => void taken.add(attrs.id))
@@ -74,15 +81,15 @@ export function assignNewAudioIds({content, openStart, openEnd}: Slice, note: No
   return new Slice(rename(content), openStart, openEnd)
 }
 
-/** What other programs and a note give each other. */
+/** Converts content that is pasted from or copied to other programs. */
 export const Pasting = Extension.create({
   name: 'pasting',
-  // Copied from a note, it is whole already.
-  transformPastedHTML: html => (html.includes('data-pm-slice') ? html : cleanPage(html)),
+  // Content copied from a note needs no conversion.
+  transformPastedHTML: html => (html.includes('data-pm-slice') ? html : cleanPastedHtml(html)),
   addProseMirrorPlugins: () => [
     new Plugin({
       props: {
-        /** Line by line with the empty ones, which by itself the editor leaves out. */
+        /** Returns one paragraph per line, including empty lines, which the editor drops by default. */
         clipboardTextParser(text, $context) {
           const {schema} = $context.doc.type
           const lines = text
@@ -96,7 +103,7 @@ export const Pasting = Extension.create({
             )
           return Slice.maxOpen(Fragment.from(lines))
         },
-        // What is dragged elsewhere in the note is no copy.
+        // Dragging moves a recording instead of copying it, so it keeps its ID.
         transformPasted: (slice, {state, dragging}) =>
           dragging?.move ? slice : assignNewAudioIds(slice, state.doc),
         clipboardTextSerializer: ({content}) =>

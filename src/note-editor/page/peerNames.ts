@@ -1,33 +1,36 @@
 import type {Editor} from '@tiptap/core'
 
-/** Between a name and the note's edge. */
-const ROOM = 4
+/** Space between a name and the note's edge, in pixels. */
+const MARGIN = 4
 
-/** A name stands to the right of its cursor. Where that would cut it off at the note's edge, it moves to the left. */
+/**
+ * Keeps the names at other users' cursors visible. A name is to the right of its cursor, and moves to the left if the
+ * note's edge would cut it off.
+ */
 export function keepPeerNamesInSight(editor: Editor) {
   const note = editor.view.dom
   const names = note.getElementsByClassName(
     'collaboration-carets__label',
   ) as HTMLCollectionOf<HTMLElement>
-  let isPlanned = false
+  let isScheduled = false
 
-  function place() {
-    isPlanned = false
-    const edge = note.getBoundingClientRect().left + note.clientWidth - ROOM
-    // All are measured before one is moved, so that the note is laid out once.
-    const hidden = Array.from(
+  function updatePositions() {
+    isScheduled = false
+    const edge = note.getBoundingClientRect().left + note.clientWidth - MARGIN
+    // Measure all names before moving any, so that the browser computes the layout only once.
+    const overflows = Array.from(
       names,
       name => name.parentElement!.getBoundingClientRect().right + name.offsetWidth - edge,
     )
-    for (const [index, width] of hidden.entries())
+    for (const [index, width] of overflows.entries())
       names[index]!.style.transform = width > 0 ? `translateX(${-Math.ceil(width)}px)` : ''
   }
 
-  function plan() {
-    if (isPlanned || names.length === 0) return
-    isPlanned = true
-    requestAnimationFrame(place)
+  function scheduleUpdate() {
+    if (isScheduled || names.length === 0) return
+    isScheduled = true
+    requestAnimationFrame(updatePositions)
   }
-  editor.on('transaction', plan)
-  new ResizeObserver(plan).observe(note)
+  editor.on('transaction', scheduleUpdate)
+  new ResizeObserver(scheduleUpdate).observe(note)
 }

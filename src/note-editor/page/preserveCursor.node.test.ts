@@ -8,7 +8,7 @@ import {noteExtensions, noteSchema} from './extensions'
 import {PreserveCursor, restoreCursorAfterRemoteEdit} from './preserveCursor'
 import {createSeedUpdate} from './sharedDocument'
 
-/** Lines of a note; "|" is the cursor. */
+/** Creates an editor state from lines of text. "|" marks the cursor. */
 function stateOf(lines: string[]) {
   const content = lines.map(line => {
     const text = line.replace('|', '')
@@ -31,7 +31,7 @@ function linesOf({doc, selection}: EditorState) {
 test.each([
   ['split before the cursor', ['Tent and pot|'], ['Tent |', 'and pot'], ['Tent ', 'and pot|']],
   [
-    'split while letters were on their way',
+    'split while typed letters were in flight',
     ['Tent and pot, two|'],
     ['Tent , two|', 'and pot'],
     ['Tent ', 'and pot, two|'],
@@ -40,14 +40,14 @@ test.each([
   ['a new line elsewhere', ['Tent|', 'Pot'], ['Tent|', 'Pot', 'Map'], null],
   ['joined', ['Tent', ' and| pot', 'Map'], ['Tent and pot', '|Map'], ['Tent and| pot', 'Map']],
   [
-    'joined while letters were on their way',
+    'joined while typed letters were in flight',
     ['Tent', ' and two| pots', 'Map'],
     ['Tent and pots', '|Map'],
     ['Tent and two| pots', 'Map'],
   ],
-  ['made anew, such as for a list', ['Tent|', 'Map'], ['Tent', '|Map'], ['Tent|', 'Map']],
+  ['replaced, such as by a list item', ['Tent|', 'Map'], ['Tent', '|Map'], ['Tent|', 'Map']],
   [
-    'made anew while letters were on their way',
+    'replaced while typed letters were in flight',
     ['Tent, two|', 'Map'],
     ['Tent', '|Map'],
     ['Tent, two|', 'Map'],
@@ -115,7 +115,8 @@ async function writeTogether(seed: number) {
       const line = other.getLines().find(({text}) => text === '-')
       if (line) other.editor.commands.deleteRange({from: line.start - 1, to: line.start + 2})
     },
-    // Letters that both add to the end of a line at once may mix, so the writer's lines get none.
+    // Letters that both users add to the end of a line may mix, so only join to a line in which the writer hasn't
+    // typed.
     previous => /[a-z]$/.test(previous?.text ?? '') && other.editor.commands.joinBackward(),
     () => other.editor.commands.splitBlock(),
     () => other.editor.commands.toggleBulletList(),
@@ -152,6 +153,6 @@ async function writeTogether(seed: number) {
   for (const word of words) expect(text).toContain(word)
 }
 
-test('each word stays whole, whatever somebody else does to the lines meanwhile', async () => {
+test('typed words stay in one piece while another user restructures the note', async () => {
   for (let seed = 1; seed <= 100; seed += 1) await writeTogether(seed)
 })

@@ -17,35 +17,38 @@ function linesOf(doc: Node): Line[] {
   return lines
 }
 
-/** As long as the line itself, so that places in one are places in the other. */
+/**
+ * Returns the line's text, with "\n" for each node that isn't text, so that offsets in the text and in the line are
+ * equal.
+ */
 const textOf = ({node}: Line) => node.textBetween(0, node.content.size, undefined, '\n')
 
 /** The types of all blocks around a position, such as a paragraph in an item of a list. */
 const blockTypesAt = (position: ResolvedPos) =>
   Array.from({length: position.depth + 1}, (_, depth) => position.node(depth).type.name).join()
 
-interface Place {
-  own: Line
-  /** In it. */
+interface CursorLine {
+  cursorLine: Line
+  /** Offset in the line. */
   cursor: number
 }
 
 /**
- * Somebody else has split the cursor's line. Letters before the cursor that they didn't know yet stayed at the end of
- * the first half.
+ * Moves the cursor after another user has split its line. Letters typed before the cursor that the other user hadn't
+ * received yet stayed at the end of the first half, so they are moved with it.
  */
-function followSplit(tr: Transaction, {own, cursor}: Place, first: Line, second: Line) {
-  const [before, head, tail] = [textOf(own), textOf(first), textOf(second)]
+function followSplit(tr: Transaction, {cursorLine, cursor}: CursorLine, first: Line, second: Line) {
+  const [before, head, tail] = [textOf(cursorLine), textOf(first), textOf(second)]
   if (tail === '' || before.length !== head.length + tail.length) return null
-  for (let late = 0; late <= Math.min(cursor, head.length); late += 1) {
-    const [from, split] = [cursor - late, head.length - late]
+  for (let lateCount = 0; lateCount <= Math.min(cursor, head.length); lateCount += 1) {
+    const [from, split] = [cursor - lateCount, head.length - lateCount]
     const rest = before.slice(0, from) + before.slice(cursor)
     if (head !== rest.slice(0, split) + before.slice(from, cursor) || tail !== rest.slice(split))
       continue
     if (from <= split) return null
     const place = second.start + from - split
     // The second line changes first, so that positions in the first line stay valid.
-    if (late > 0)
+    if (lateCount > 0)
       tr.insert(place, first.node.content.cut(split)).delete(
         first.start + split,
         first.start + head.length,
@@ -55,23 +58,26 @@ function followSplit(tr: Transaction, {own, cursor}: Place, first: Line, second:
   return null
 }
 
-/** The cursor's words are now elsewhere, behind the `head`. What was typed meanwhile went away with the old line. */
-function followMove(tr: Transaction, {own, cursor}: Place, line: Line, head: string) {
-  const [before, now] = [textOf(own), textOf(line)]
-  const late = head.length + before.length - now.length
-  const from = cursor - late
-  // Nothing of it is left: the line was deleted.
-  if (late < 0 || from < 0 || (late > 0 && late === before.length)) return null
+/**
+ * Moves the cursor after the text of its line was moved behind `head` in another line. Letters typed meanwhile were
+ * removed with the old line, so they are inserted again.
+ */
+function followMove(tr: Transaction, {cursorLine, cursor}: CursorLine, line: Line, head: string) {
+  const [before, now] = [textOf(cursorLine), textOf(line)]
+  const lateCount = head.length + before.length - now.length
+  const from = cursor - lateCount
+  // None of the line's text is left: the line was deleted.
+  if (lateCount < 0 || from < 0 || (lateCount > 0 && lateCount === before.length)) return null
   if (now !== head + before.slice(0, from) + before.slice(cursor)) return null
   const place = line.start + head.length + from
-  tr.insert(place, own.node.content.cut(from, cursor))
-  return tr.setSelection(TextSelection.create(tr.doc, place + late))
+  tr.insert(place, cursorLine.node.content.cut(from, cursor))
+  return tr.setSelection(TextSelection.create(tr.doc, place + lateCount))
 }
 
 /**
- * Where somebody else splits the line with the cursor, joins it to the one before or makes a list or heading of it, the shared
- * document has its words in another place, and the cursor is lost. This brings it back behind the same words, with
- * all that was typed in between.
+ * Returns a transaction that restores the cursor after a remote edit, or null if the cursor is right. When another user
+ * splits the cursor's line, joins it to the previous one or turns it into a list or heading, the shared document
+ * recreates the text elsewhere and the cursor is lost, as are letters typed meanwhile.
  */
 export function restoreCursorAfterRemoteEdit(
   before: EditorState,
@@ -81,18 +87,18 @@ export function restoreCursorAfterRemoteEdit(
   if (!empty || !$head.parent.isTextblock) return null
   const [lines, linesNow] = [linesOf(before.doc), linesOf(doc)]
   const index = lines.findIndex(({start}) => start === $head.start())
-  const place = {own: lines[index]!, cursor: $head.parentOffset}
-  const stays = linesNow.find(({start}) => start === selection.$head.start())
+  const place = {cursorLine: lines[index]!, cursor: $head.parentOffset}
+  const currentLine = linesNow.find(({start}) => start === selection.$head.start())
   if (
-    stays?.node.type === place.own.node.type &&
-    textOf(stays) === textOf(place.own) &&
+    currentLine?.node.type === place.cursorLine.node.type &&
+    textOf(currentLine) === textOf(place.cursorLine) &&
     selection.$head.parentOffset === place.cursor
   )
     return null
   const [previous, previousNow] = [lines[index - 1], linesNow[index - 1]]
   const [now, next] = [linesNow[index], linesNow[index + 1]]
   const added = linesNow.length - lines.length
-  // A split at the very start replaces the old line, as a move does.
+  // A split at the very start of the line replaces the line, as a move does.
   if (added === 1 && now && next)
     return (
       followSplit(tr, place, now, next) ?? (textOf(now) ? null : followMove(tr, place, next, ''))
@@ -100,7 +106,7 @@ export function restoreCursorAfterRemoteEdit(
   if (added === -1 && previous && previousNow)
     return followMove(tr, place, previousNow, textOf(previous))
   if (added !== 0 || !now) return null
-  // In an unchanged block, the text before the cursor was deleted, and the cursor is right.
+  // If the block is the same, text before the cursor was deleted and the cursor is right.
   const isSameBlock =
     selection.$head.start() === now.start && blockTypesAt($head) === blockTypesAt(selection.$head)
   return isSameBlock ? null : followMove(tr, place, now, '')
@@ -115,12 +121,12 @@ export const PreserveCursor = Extension.create({
           const {state} = view
           const sync = ySyncPluginKey.getState(state)
           if (before.doc === state.doc || !sync?.isChangeOrigin || sync.isUndoRedoOperation) return
-          const following = restoreCursorAfterRemoteEdit(before, state)
-          if (!following) return
-          // The shared document takes in nothing while it hands out what others wrote.
+          const restoreCursor = restoreCursorAfterRemoteEdit(before, state)
+          if (!restoreCursor) return
+          // The Yjs binding ignores changes made while it applies a remote edit, so dispatch this one afterwards.
           queueMicrotask(() => {
             if (!view.isDestroyed && view.editable && view.state.doc === state.doc)
-              view.dispatch(following)
+              view.dispatch(restoreCursor)
           })
         },
       }),

@@ -3,27 +3,27 @@ import type {NoteContent, NoteNode} from '@/data/types'
 import {linesOf} from './documentText'
 import {unwrapBlock} from './unknownBlocks'
 
-interface ReadBlock {
+interface SerializedBlock {
   json: NoteNode
   lines: string[]
 }
 
-/** A block of the editor never changes, it is replaced: so only what was typed in has to be read again. */
-const known = new WeakMap<Node, ReadBlock>()
+/** Editor nodes are immutable, so their results are cached and only edited blocks are serialized again. */
+const cache = new WeakMap<Node, SerializedBlock>()
 
-function readBlock(block: Node): ReadBlock {
-  let read = known.get(block)
-  if (!read) {
+function serializeBlock(block: Node): SerializedBlock {
+  let result = cache.get(block)
+  if (!result) {
     const json = unwrapBlock(block.toJSON() as NoteNode)
-    read = {json, lines: linesOf(json)}
-    known.set(block, read)
+    result = {json, lines: linesOf(json)}
+    cache.set(block, result)
   }
-  return read
+  return result
 }
 
-/** The document in the editor as it is stored, and its text. */
+/** Returns the editor's document in its stored form, and its text. */
 export function serializeNote(document: Node): {content: NoteContent; text: string} {
-  const blocks = document.children.map(readBlock)
+  const blocks = document.children.map(serializeBlock)
   return {
     content: {type: 'doc', content: blocks.map(({json}) => json)},
     text: blocks.flatMap(({lines}) => lines).join('\n'),

@@ -1,14 +1,14 @@
 import type {Editor} from '@tiptap/core'
 
-/** They had the cursor when they could no longer be written in. */
+/** Editors that had the focus when they became read-only. */
 const interrupted = new WeakSet<object>()
 
-/** Nobody has gone on elsewhere, in the page or in the app around it. */
+/** Returns whether nothing else has the focus, in the page or in the app around it. */
 const isFocusFree = () => document.hasFocus() && document.activeElement === document.body
 
 /**
- * The browser takes the cursor out of a text that may only be read and doesn't give it back by itself: whoever
- * writes through a short failure would lose the next letters.
+ * Sets whether the editor is editable. Browsers remove the focus from text that becomes read-only and don't restore it,
+ * so this does. Otherwise the user would lose letters after a short disconnect.
  */
 export function setEditableKeepingFocus(
   editor: Pick<Editor, 'isEditable' | 'isFocused' | 'setEditable' | 'view'>,

@@ -11,12 +11,12 @@ import {NOTE_CALL_SUMMARY_NODE} from '../kit/setup'
 import {noteSchema} from './extensions'
 import {unwrapUnknownBlocks, wrapUnknownBlocks} from './unknownBlocks'
 
-/** A shared note as a document that several can write in at once; used by the page and the service. */
+/** Conversions between a note and its shared Yjs document, for the page and the service. */
 
-/** For the service: a document works only with the copy of the library that made it. */
+/** Exported for the service, because Yjs documents only work with the copy of the library that created them. */
 export {modifyAwarenessUpdate, Y}
 
-/** The summary of a call is only shown, so it is never shared. */
+/** Removes call summaries, which are only displayed and never shared. */
 const withoutCallSummary = (content: NoteContent): NoteContent => {
   const keep = (nodes: readonly NoteNode[]): NoteNode[] =>
     nodes
@@ -38,7 +38,7 @@ export const contentOf = (document: Y.Doc): NoteContent =>
     ) as unknown as NoteContent,
   )
 
-/** What makes an empty shared document into this note. */
+/** Returns the Yjs update that fills an empty shared document with this note. */
 export function createSeedUpdate({
   title,
   content,
@@ -51,7 +51,7 @@ export function createSeedUpdate({
   return Y.encodeStateAsUpdate(document)
 }
 
-/** Brings in what was written past the shared document, touching no more of it than differs. */
+/** Merges a note that was saved without the shared document into it. Only the parts that differ are changed. */
 export function mergeNoteIntoDocument(
   document: Y.Doc,
   {title, content}: {title: string; content: NoteContent},

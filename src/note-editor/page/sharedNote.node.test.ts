@@ -28,7 +28,7 @@ afterEach(() => {
   pages.clear()
 })
 
-/** Anna's note, shared with others, and the pages in which they have it open. */
+/** Creates a note that Anna can share, and functions to open it on several devices. */
 function startNote(...lines: string[]) {
   const clock = createVirtualClock()
   const anna = createTestService({now: () => clock.now()})
@@ -100,7 +100,7 @@ function startNote(...lines: string[]) {
       ...note,
       seen,
       connect,
-      /** In the service's place. */
+      /** Answers the next request in place of the service. */
       answerNext: (answer: object) => void answers.push(answer),
       lose() {
         connection?.disconnect()
@@ -108,7 +108,7 @@ function startNote(...lines: string[]) {
         events.onDisconnect()
       },
       text: () => readText(contentOf(note.document)),
-      /** As the editor does it: only what differs is touched. */
+      /** Replaces the lines as the editor does: only what differs is changed. */
       write: (...next: string[]) =>
         mergeNoteIntoDocument(note.document, {title: note.title(), content: document(...next)}),
     }
@@ -129,7 +129,7 @@ function startNote(...lines: string[]) {
   }
 }
 
-test('two who open a note for the first time at the same moment get its text once', async () => {
+test('two users who first open a note at the same time get its text only once', async () => {
   const {anna, invite, open, later, stored} = startNote('Один', 'Два')
   const [first, second] = [open(anna), open(invite('ben@example.com'))]
   await later()
@@ -143,7 +143,7 @@ test('two who open a note for the first time at the same moment get its text onc
   )
 })
 
-test('what two write without a connection, one after the other, is all there in the end', async () => {
+test('offline edits of two users are both kept', async () => {
   const {anna, invite, open, later, stored} = startNote('Начало')
   const [first, second] = [open(anna), open(invite('ben@example.com'))]
   await later()
@@ -163,7 +163,7 @@ test('what two write without a connection, one after the other, is all there in 
   expect(first.seen.kept).toBeNull()
 })
 
-test('a page that ended without a connection leaves its edits to the next one', async () => {
+test('unsent edits of a page that was closed offline are sent by the next page', async () => {
   const {anna, invite, open, later, stored} = startNote('Начало')
   const [first, second] = [open(anna), open(invite('ben@example.com'))]
   await later()
@@ -182,7 +182,7 @@ test('a page that ended without a connection leaves its edits to the next one', 
   expect(next.seen.kept).toBeNull()
 })
 
-test('edits of a note that nobody opens again are sent all the same, or stay with their writer', async () => {
+test('unsent edits of a closed note are sent in the background, or saved as a copy if refused', async () => {
   const {anna, invite, open, later, stored} = startNote('Начало')
   const ben = invite('ben@example.com')
   const values = new Map<string, string>()
@@ -244,7 +244,7 @@ test('edits of a note that nobody opens again are sent all the same, or stay wit
   ])
 })
 
-test('an answer that says neither yes nor no loses nothing', async () => {
+test('an edit with an unclear answer is retried', async () => {
   const {anna, open, later, stored} = startNote('Начало')
   const page = open(anna)
   await later()
@@ -258,7 +258,7 @@ test('an answer that says neither yes nor no loses nothing', async () => {
   expect(page.seen.kept).toBeNull()
 })
 
-test('the last letters before a page ends arrive', async () => {
+test('edits made right before a page is closed are sent', async () => {
   const {anna, open, later, stored} = startNote('Начало')
   const page = open(anna)
   await later()
@@ -268,7 +268,7 @@ test('the last letters before a page ends arrive', async () => {
   expect(stored().text).toBe('Начало\nКонец')
 })
 
-test('what was refused counts once the user may write again', async () => {
+test('refused edits are sent once the user may edit again', async () => {
   const {anna, invite, open, later, stored} = startNote('Начало')
   const ben = invite('ben@example.com')
   const page = open(ben)
@@ -285,7 +285,7 @@ test('what was refused counts once the user may write again', async () => {
   expect(stored().text).toBe('Начало\nРано\nВ срок')
 })
 
-test('who has lost the right to write keeps what the service refuses', async () => {
+test('refused edits of a user who lost edit permission are kept on the device', async () => {
   const {anna, invite, open, later, stored} = startNote('Начало')
   const ben = invite('ben@example.com')
   const page = open(ben)
@@ -303,7 +303,7 @@ test('who has lost the right to write keeps what the service refuses', async () 
   expect(ben.call('GET', '/notes/n1').status).toBe(404)
 })
 
-test('who was let in again goes on writing in the page that was refused', async () => {
+test('a refused page reconnects once the user has access again', async () => {
   const {anna, invite, open, later, stored} = startNote('Начало')
   const ben = invite('ben@example.com')
   const page = open(ben)
@@ -314,7 +314,7 @@ test('who was let in again goes on writing in the page that was refused', async 
   expect(page.seen.status).toBe('error')
 
   invite('ben@example.com')
-  // The sheet has learnt of it.
+  // The sheet sends the new permission to the page.
   page.setSession({accessToken: 't', fingerprint: 'f', canEdit: true})
   await later()
   page.write('Начало', 'Снова здесь')
@@ -323,7 +323,7 @@ test('who was let in again goes on writing in the page that was refused', async 
   expect(stored().text).toBe('Начало\nСнова здесь')
 })
 
-test('a viewer neither writes over the socket nor by a request, and a stranger sees nothing', async () => {
+test('a viewer can’t edit by socket or by HTTP, and a stranger can’t read', async () => {
   const {anna, invite, stored} = startNote('Начало')
   const viewer = invite('viewer@example.com', 'viewer')
   const stranger = anna.signIn('stranger@example.com')
@@ -338,13 +338,13 @@ test('a viewer neither writes over the socket nor by a request, and a stranger s
   expect(stored().title).toBe('План')
 })
 
-test('text that was written past the shared document comes into it at once', async () => {
+test('a note saved by HTTP is merged into the shared document at once', async () => {
   const {anna, invite, open, later, stored} = startNote('Один', 'Два')
   const page = open(invite('ben@example.com'))
   await later()
   page.write('Один', 'Два', 'Три')
   await later()
-  // Still on its way.
+  // This edit is still in flight.
   page.write('Один', 'Два', 'Три', 'Четыре')
   anna.request('PUT', '/notes/n1', {
     title: 'Новый план',
@@ -358,7 +358,7 @@ test('text that was written past the shared document comes into it at once', asy
   expect(stored()).toMatchObject({title: 'Новый план', text: page.text(), isCollaboration: true})
 })
 
-test('two who type a title at the same time each see their own, and then the same one', async () => {
+test('two users who type a title at the same time first see their own, then the same one', async () => {
   const {anna, invite, open, later, stored} = startNote('Один')
   const pages = [open(anna), open(invite('ben@example.com'))]
   await later()
@@ -375,7 +375,7 @@ test('two who type a title at the same time each see their own, and then the sam
   expect(pages.map(({seen}) => seen.titles)).toEqual([[title], [title]])
 })
 
-test('whatever the connections do and however often the pages end, every line is there once', async () => {
+test('random disconnects and page reloads neither lose nor duplicate lines', async () => {
   type Step = readonly [
     who: 0 | 1,
     what: 'write' | 'lose' | 'connect' | 'end' | 'wait',
@@ -405,7 +405,7 @@ test('whatever the connections do and however often the pages end, every line is
           const unsent = note.seen.kept
           note.lose()
           notes[who] = open(devices[who]!, {unsent})
-          // Nobody can write before the note is there.
+          // The note is read-only until the page has joined.
           if (!unsent) await later(100)
         } else if (what === 'wait') await later(place * 200)
         else note[what]()

@@ -20,16 +20,16 @@ import {createSeedUpdate, titleOf} from './sharedDocument'
 import {createUnsentEditsSaver} from './unsentEditsSaver'
 import {validateCursor} from './validateCursor'
 
-/** Sending every letter by itself would make typing slower for everybody. */
+/** Updates are sent in batches, because one request per letter would slow down typing for everybody. */
 const BATCH_MS = 100
-/** After an answer that says neither yes nor no. */
+/** Delay before a retry after an unclear answer. */
 const RETRY_MS = 5000
-/** A shorter pause is one in the middle of a title. */
+/** After a shorter pause the user counts as still typing the title. */
 const TITLE_PAUSE_MS = 1000
 
 /**
- * Who else is there, and where their cursors are. Of the user's own cursor it says nothing, since the editor would
- * draw itself once more after every letter.
+ * Other users in the note and their cursors. Changes of the user's own cursor emit no event, because the editor would
+ * rerender after every letter.
  */
 class PeerAwareness extends Awareness {
   override emit(name: string, args: unknown[]) {
@@ -39,14 +39,14 @@ class PeerAwareness extends Awareness {
 
 type RequestName = keyof CollaborationRequests
 
-/** The connection as the shared note needs it; the page has Socket.IO behind it. */
+/** The connection to the service. The page implements it with Socket.IO, tests with a stub. */
 export interface CollaborationSocket {
-  /** Rejects when the connection ends before the answer. */
+  /** Rejects when the connection is lost before the answer. */
   request: <Name extends RequestName>(
     name: Name,
     payload: CollaborationRequests[Name]['payload'],
   ) => Promise<CollaborationRequests[Name]['answer'] | CollaborationRefusal>
-  /** Connects again where the service had refused the earlier credentials. */
+  /** Reconnects if the service had refused the earlier credentials. */
   setCredentials: (credentials: CollaborationCredentials) => void
   close: () => void
 }
@@ -54,7 +54,7 @@ export interface CollaborationSocket {
 export interface CollaborationSocketEvents {
   onConnect: () => void
   onDisconnect: () => void
-  /** The service doesn't take the credentials. */
+  /** The service refuses the credentials. */
   onRefuse: () => void
   onEvent: <Name extends keyof CollaborationEvents>(
     name: Name,
@@ -64,39 +64,39 @@ export interface CollaborationSocketEvents {
 
 interface SharedNoteOptions {
   noteId: string
-  /** What earlier pages couldn't send. */
+  /** Edits that earlier pages couldn't send. */
   unsentEdits: readonly string[]
-  /** The note as the app has it, for a shared document that is still empty. */
+  /** The app's version of the note, for a shared document that is still empty. */
   seed: {title: string; content: NoteCopy['content']}
   openSocket: (events: CollaborationSocketEvents) => CollaborationSocket
   clock: Clock
-  /** The shared document stands, or the right to write in it may have changed. */
+  /** Called when the page has joined the shared document, and when edit permission may have changed. */
   onReady: () => void
   onStatus: (status: NoteCollaborationStatus) => void
-  /** Somebody else renamed the note. */
+  /** Called when another user has renamed the note. */
   onTitle: (title: string) => void
-  /** There are edits that the service hasn't confirmed, or none any more. */
+  /** Called with the whole document when edits are unconfirmed, and with null once all are confirmed. */
   onUnsent: (update: string | null) => void
   onEditsRefused: () => void
 }
 
-/** A note that several write in, kept in step with the service through every loss of the connection. */
+/** Creates a note that several users can edit at once. It syncs with the service and recovers from disconnects. */
 export function createSharedNote(options: SharedNoteOptions) {
   const {noteId, clock} = options
   const document = new Y.Doc()
   const awareness = new PeerAwareness(document)
-  /** Marks what came from the service, which needn't be told of it. */
-  const service = {}
+  /** Origin of updates from the service, which aren't sent back. */
+  const remoteOrigin = {}
 
   let status: NoteCollaborationStatus = 'connecting'
   let isReady = false
   let canEdit = false
-  /** Local edits that wait for their turn, and whether some are on their way. */
+  /** Local updates that haven't been sent yet. `isSending` is true while others are in flight. */
   let pendingUpdates: Uint8Array[] = []
   let isSending = false
-  /** The document holds edits that the service has refused; they count again once the user may write again. */
+  /** The document contains edits that the service has refused. They are sent again once the user may edit. */
   let hasRefusedEdits = false
-  /** The service has told this page that the user may not write, or not even see the note. */
+  /** The service has answered that the user may not edit or read the note. */
   let isRefused = false
   let sendTimer: unknown
   let awarenessTimer: unknown
@@ -126,13 +126,13 @@ export function createSharedNote(options: SharedNoteOptions) {
   function refuseEdits(refusal: CollaborationRefusal) {
     setStatus('error')
     if (isReady) setReady(false)
-    // Signed out or locked isn't for good: the edits go out with the next session.
+    // Being signed out or locked is temporary: the edits are sent in the next session.
     if (!isPermanentRefusal(refusal)) return
     isRefused = true
     unsent.saveNow()
     hasRefusedEdits ||= pendingUpdates.length > 0
     pendingUpdates = []
-    if (unsent.isKept()) options.onEditsRefused()
+    if (unsent.isSaved()) options.onEditsRefused()
     unsent.detach()
   }
 
@@ -158,7 +158,7 @@ export function createSharedNote(options: SharedNoteOptions) {
     pendingUpdates.unshift(update)
     if (answer && isCollaborationRefusal(answer)) return refuseEdits(answer)
     unsent.scheduleSave()
-    // The service is there, but in trouble; a lost connection comes back by itself.
+    // The service answered, but with an error. After a lost connection, Socket.IO reconnects by itself.
     if (answer) sendTimer ??= clock.setTimeout(() => void send(), RETRY_MS)
   }
 
@@ -167,18 +167,19 @@ export function createSharedNote(options: SharedNoteOptions) {
     awarenessTimer = undefined
     if (status !== 'connected') return
     const update = toBase64(encodeAwarenessUpdate(awareness, [document.clientID]))
-    // A cursor that got lost comes again with the next movement.
+    // A lost cursor position is replaced with the next movement.
     void socket.request('note:awareness', {noteId, update}).catch(() => {})
   }
 
-  const applyRemoteUpdate = (update: string) => Y.applyUpdate(document, fromBase64(update), service)
+  const applyRemoteUpdate = (update: string) =>
+    Y.applyUpdate(document, fromBase64(update), remoteOrigin)
 
   function applyRemoteAwareness(update: string) {
     const validated = modifyAwarenessUpdate(
       fromBase64(update),
       state => state && {...state, cursor: validateCursor(state.cursor)},
     )
-    applyAwarenessUpdate(awareness, validated, service)
+    applyAwarenessUpdate(awareness, validated, remoteOrigin)
   }
 
   async function join() {
@@ -193,8 +194,8 @@ export function createSharedNote(options: SharedNoteOptions) {
       if (isCollaborationRefusal(seeded)) return refuseEdits(seeded)
       applyRemoteUpdate(seeded.state)
     }
-    // All that the service lacks, in place of the pieces that wait.
-    if (pendingUpdates.length > 0 || unsent.isKept() || (hasRefusedEdits && joined.canEdit)) {
+    // One update with everything that the service lacks replaces the pending ones.
+    if (pendingUpdates.length > 0 || unsent.isSaved() || (hasRefusedEdits && joined.canEdit)) {
       hasRefusedEdits = false
       pendingUpdates = [Y.encodeStateAsUpdate(document, Y.encodeStateVectorFromUpdate(known))]
     }
@@ -205,7 +206,7 @@ export function createSharedNote(options: SharedNoteOptions) {
   }
 
   document.on('update', (update: Uint8Array, origin: unknown) => {
-    if (origin === service) return
+    if (origin === remoteOrigin) return
     pendingUpdates.push(update)
     sendTimer ??= clock.setTimeout(() => void send(), BATCH_MS)
     unsent.markEdited()
@@ -213,26 +214,26 @@ export function createSharedNote(options: SharedNoteOptions) {
 
   const meta = document.getMap<string>('meta')
   let typedTitleAt = -Infinity
-  let isRenamed = false
+  let hasRemoteTitle = false
   let titleTimer: unknown
-  function tellTitle() {
-    isRenamed = false
+  function reportTitle() {
+    hasRemoteTitle = false
     const title = titleOf(document)
     if (title !== undefined) options.onTitle(title)
   }
   meta.observe((_event, {local}) => {
     if (local) typedTitleAt = clock.now()
-    else isRenamed = true
+    else hasRemoteTitle = true
     clock.clearTimeout(titleTimer)
-    if (!isRenamed) return
-    // Whoever is typing a title must not find the letters of another one between theirs.
-    const pause = typedTitleAt + TITLE_PAUSE_MS - clock.now()
-    if (pause > 0) titleTimer = clock.setTimeout(tellTitle, pause)
-    else tellTitle()
+    if (!hasRemoteTitle) return
+    // A remote title is applied only after the user pauses, so that it doesn't mix with the title being typed.
+    const remainingPause = typedTitleAt + TITLE_PAUSE_MS - clock.now()
+    if (remainingPause > 0) titleTimer = clock.setTimeout(reportTitle, remainingPause)
+    else reportTitle()
   })
 
   awareness.on('update', ({added}: {added: number[]}, origin: unknown) => {
-    // Whoever comes in learns who is there.
+    // Send this user's cursor to users who have just joined.
     if (origin !== 'local' && added.length === 0) return
     awarenessTimer ??= clock.setTimeout(sendAwareness, BATCH_MS)
   })
@@ -241,7 +242,7 @@ export function createSharedNote(options: SharedNoteOptions) {
 
   function start() {
     socket = options.openSocket({
-      // An ended connection brings the next attempt.
+      // If joining fails because the connection is lost, the next connection tries again.
       onConnect: () => void join().catch(() => {}),
       onDisconnect() {
         setStatus('disconnected')
@@ -269,7 +270,7 @@ export function createSharedNote(options: SharedNoteOptions) {
     start,
     canEdit: () => canEdit,
     title: () => titleOf(document) ?? '',
-    /** The ids of everybody who has the note open. */
+    /** IDs of all users who have the note open. */
     userIds: () => [
       ...new Set(
         [...awareness.getStates().values()]
@@ -279,16 +280,16 @@ export function createSharedNote(options: SharedNoteOptions) {
     ],
     setSession({canEdit: mayEdit, ...credentials}: CollaborationCredentials & {canEdit: boolean}) {
       socket.setCredentials(credentials)
-      // Whoever was let in again goes on writing here.
+      // The user has access again, so rejoin.
       if (isRefused && mayEdit) void join().catch(() => {})
-      // The app may have forgotten it when it took over the page.
+      // The app resets the status when the page starts, so report it again.
       options.onStatus(status)
     },
     saveUnsentEdits: unsent.saveNow,
-    /** Says good-bye to the others. */
+    /** Sends pending edits, tells the other users that this one has left, and closes the connection. */
     leave() {
       unsent.saveNow()
-      // Nobody waits for the answer any more, but the last letters still arrive.
+      // The page ends before the answer, but the last edits still arrive.
       if (status === 'connected' && pendingUpdates.length > 0) {
         const update = toBase64(Y.mergeUpdates(pendingUpdates))
         void socket.request('note:update', {noteId, update}).catch(() => {})

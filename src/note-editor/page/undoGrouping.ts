@@ -3,8 +3,8 @@ import {Plugin} from '@tiptap/pm/state'
 import {ySyncPluginKey} from '@tiptap/y-tiptap'
 
 /**
- * Undo takes back what was typed in one go, also while others write. The binding remembers of an edit by somebody else
- * that it can't be undone here, and begins a new step with the next cursor that moves: each letter would be one.
+ * Makes undo revert whole groups of typed text while others edit the note. After a remote edit, the Yjs binding turns
+ * history off and starts a new undo step at the next cursor movement, which would make each letter a step.
  */
 export const UndoGrouping = Extension.create({
   name: 'undoInSteps',

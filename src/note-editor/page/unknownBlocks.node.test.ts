@@ -9,12 +9,15 @@ const mystery = {type: 'mystery', attrs: {level: 3}, content: [paragraph(text('s
 
 const documents: [string, unknown[]][] = [
   ['a block from a newer app', [paragraph(text('a')), mystery]],
-  ['one inside a list', [{type: 'bulletList', content: [{type: 'listItem', content: [mystery]}]}]],
+  [
+    'an unknown block inside a list',
+    [{type: 'bulletList', content: [{type: 'listItem', content: [mystery]}]}],
+  ],
   ['an unknown mark', [paragraph(text('a', {type: 'sparkle'})), paragraph(text('b'))]],
   ['an empty text', [paragraph(text('')), paragraph(text('b'))]],
   ['an empty list', [{type: 'bulletList', content: []}]],
   ['an image inside a line', [paragraph(text('a'), {type: 'image', attrs: {src: 'https://a/b'}})]],
-  ['no blocks at all but rubbish', [null, 5, 'text', {}]],
+  ['invalid values instead of blocks', [null, 5, 'text', {}]],
 ]
 
 const documentOf = (content: unknown[]) => ({type: 'doc', content}) as NoteContent
@@ -22,13 +25,13 @@ const documentOf = (content: unknown[]) => ({type: 'doc', content}) as NoteConte
 describe.each(documents)('a note with %s', (_situation, content) => {
   const note = documentOf(content)
 
-  test('can be shown, and is saved as it came', () => {
+  test('can be displayed and is saved unchanged', () => {
     const shown = wrapUnknownBlocks(noteSchema, note)
     expect(() => noteSchema.nodeFromJSON(shown).check()).not.toThrow()
     expect(unwrapUnknownBlocks(shown)).toEqual(note)
   })
 
-  test('comes through a shared document whole', () => {
+  test('is unchanged in a shared document', () => {
     const shared = new Y.Doc()
     Y.applyUpdate(shared, createSeedUpdate({title: '', content: note}))
     const without = (value: unknown) =>
@@ -41,7 +44,7 @@ describe.each(documents)('a note with %s', (_situation, content) => {
   })
 })
 
-test('only as much as needed is closed to writing', () => {
+test('only the unknown block is read-only', () => {
   const shown = wrapUnknownBlocks(noteSchema, documentOf([paragraph(text('a')), mystery]))
   expect(shown.content.map(({type}) => type)).toEqual(['paragraph', 'unknownBlock'])
 })

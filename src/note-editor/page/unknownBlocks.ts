@@ -6,14 +6,14 @@ import type {NoteContent, NoteNode} from '@/data/types'
 const UNKNOWN_BLOCK = 'unknownBlock'
 
 /**
- * Carries a block that this editor can't show, as another version of the app or an agent may have written it.
- * One such block would otherwise empty the whole note. It is read-only and is saved as it came.
+ * Editor node for a block that this editor doesn't know, for example from a newer app version or an agent. Without it,
+ * one such block would make the whole note appear empty. The block is read-only and saved unchanged.
  */
 export const UnknownBlock = Node.create({
   name: UNKNOWN_BLOCK,
   group: 'block',
   atom: true,
-  // Typing would replace it.
+  // Typing would replace a selected block.
   selectable: false,
   addAttributes: () => ({json: {default: '{}'}}),
   parseHTML: () => [{tag: 'div[data-type="unknown-block"]'}],
@@ -25,9 +25,9 @@ export const UnknownBlock = Node.create({
 })
 
 const textOfUnknownBlock = ({json}: {json?: unknown}): string =>
-  extractTextFromNoteContent(readBlock(json))
+  extractTextFromNoteContent(parseBlock(json))
 
-function readBlock(json: unknown): unknown {
+function parseBlock(json: unknown): unknown {
   try {
     return JSON.parse(String(json))
   } catch {
@@ -35,7 +35,7 @@ function readBlock(json: unknown): unknown {
   }
 }
 
-function fits(schema: Schema, block: unknown): boolean {
+function isValid(schema: Schema, block: unknown): boolean {
   try {
     schema.nodeFromJSON(block).check()
     return true
@@ -44,30 +44,33 @@ function fits(schema: Schema, block: unknown): boolean {
   }
 }
 
-/** The block as the editor can take it: as little of it as possible is closed to writing. */
-function wrap(schema: Schema, block: NoteNode): NoteNode {
-  if (fits(schema, block)) return block
+/** Wraps the smallest invalid part of the block in an unknown block, so that the rest stays editable. */
+function wrapInvalidParts(schema: Schema, block: NoteNode): NoteNode {
+  if (isValid(schema, block)) return block
   if (Array.isArray(block?.content)) {
-    const opened = {...block, content: block.content.map(child => wrap(schema, child))}
-    if (fits(schema, opened)) return opened
+    const withWrappedContent = {
+      ...block,
+      content: block.content.map(child => wrapInvalidParts(schema, child)),
+    }
+    if (isValid(schema, withWrappedContent)) return withWrappedContent
   }
   return {type: UNKNOWN_BLOCK, attrs: {json: JSON.stringify(block ?? null)}}
 }
 
 export function wrapUnknownBlocks(schema: Schema, document: NoteContent): NoteContent {
   const blocks = Array.isArray(document?.content) ? document.content : []
-  if (blocks.length > 0 && fits(schema, document)) return document
-  const content = blocks.map(block => wrap(schema, block))
+  if (blocks.length > 0 && isValid(schema, document)) return document
+  const content = blocks.map(block => wrapInvalidParts(schema, block))
   return {type: 'doc', content: content.length > 0 ? content : [{type: 'paragraph'}]}
 }
 
-/** The block as it is stored. */
+/** Returns the block in its stored form. */
 export function unwrapBlock(block: NoteNode): NoteNode {
-  if (block.type === UNKNOWN_BLOCK) return readBlock(block.attrs?.json) as NoteNode
+  if (block.type === UNKNOWN_BLOCK) return parseBlock(block.attrs?.json) as NoteNode
   return block.content ? {...block, content: block.content.map(unwrapBlock)} : block
 }
 
-/** The document as it is stored, with every unknown block back in its own form. */
+/** Returns the document in its stored form, with unknown blocks unwrapped. */
 export const unwrapUnknownBlocks = (document: NoteContent): NoteContent => ({
   ...document,
   content: document.content.map(unwrapBlock),

@@ -1,75 +1,80 @@
 import type {Clock} from '@/platform/types'
 
-/** How long a slow confirmation may take before the app is asked to keep the edits. */
+/** While online, edits are saved on the device only if the service hasn't confirmed them after this time. */
 const ONLINE_MS = 2000
-/** Without a connection there is none: the first pause counts, and somebody who types steadily makes none. */
+/** While offline, edits are saved at the first pause, or after `OFFLINE_MS` if the user types without one. */
 const PAUSE_MS = 300
 const OFFLINE_MS = 800
 
-interface UnsentKeeperNeeds {
+interface UnsentEditsSaverOptions {
   clock: Clock
   isOnline: () => boolean
-  /** The service doesn't have everything yet. */
+  /** Whether the service hasn't confirmed all edits yet. */
   isUnconfirmed: () => boolean
   keep: () => void
-  /** Nothing is missing any more. */
+  /** Called when all edits are confirmed. */
   forget: () => void
 }
 
-/** Has the app keep what would be lost if the page ended now: the whole note, so not with every letter. */
-export function createUnsentEditsSaver(needs: UnsentKeeperNeeds, wasKept: boolean) {
-  const {clock} = needs
-  let isKept = wasKept
-  /** Something was typed since then. */
-  let hasNews = false
+/**
+ * Debounces saving unsent edits on the device. The app then stores the whole document, which is too slow for every
+ * letter.
+ */
+export function createUnsentEditsSaver(options: UnsentEditsSaverOptions, wasSaved: boolean) {
+  const {clock} = options
+  let isSaved = wasSaved
+  /** Whether the user has typed since the last save. */
+  let hasNewEdits = false
   let timer: unknown
-  /** When the first of them was typed. */
-  let unkeptSince: number | undefined
+  /** Time of the first edit that isn't saved on the device. */
+  let unsavedSince: number | undefined
 
   const stop = () => {
     clock.clearTimeout(timer)
-    unkeptSince = undefined
+    unsavedSince = undefined
   }
 
   function saveNow() {
     stop()
-    if (!needs.isUnconfirmed() || !hasNews) return
-    isKept = true
-    hasNews = false
-    needs.keep()
+    if (!options.isUnconfirmed() || !hasNewEdits) return
+    isSaved = true
+    hasNewEdits = false
+    options.keep()
   }
 
   function scheduleSave() {
-    if (!needs.isUnconfirmed()) return
+    if (!options.isUnconfirmed()) return
     clock.clearTimeout(timer)
-    unkeptSince ??= clock.now()
-    const since = clock.now() - unkeptSince
-    const left = needs.isOnline() ? ONLINE_MS - since : Math.min(PAUSE_MS, OFFLINE_MS - since)
-    timer = clock.setTimeout(saveNow, left)
+    unsavedSince ??= clock.now()
+    const elapsed = clock.now() - unsavedSince
+    const delay = options.isOnline()
+      ? ONLINE_MS - elapsed
+      : Math.min(PAUSE_MS, OFFLINE_MS - elapsed)
+    timer = clock.setTimeout(saveNow, delay)
   }
 
   return {
-    isKept: () => isKept,
+    isSaved: () => isSaved,
     saveNow,
     scheduleSave,
     markEdited() {
-      hasNews = true
+      hasNewEdits = true
       scheduleSave()
     },
-    /** Some of it has arrived: only what was typed since has to wait. */
+    /** Restarts the delay after a part of the edits was confirmed. */
     rescheduleSave() {
       stop()
       scheduleSave()
     },
     forget() {
       stop()
-      if (isKept) needs.forget()
-      isKept = false
+      if (isSaved) options.forget()
+      isSaved = false
     },
-    /** What is kept is no longer the page's affair. */
+    /** Called when the app has taken over the saved edits. This page no longer removes them. */
     detach() {
       stop()
-      isKept = false
+      isSaved = false
     },
   }
 }

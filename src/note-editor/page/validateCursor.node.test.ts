@@ -5,11 +5,11 @@ import {toBase64} from './base64'
 import {createSharedNote, type CollaborationSocketEvents} from './sharedNote'
 
 const position = {type: null, tname: 'default', item: null, assoc: 0}
-const nowhere = {...position, tname: null}
+const invalidPosition = {...position, tname: null}
 
 test.each([
   ['in the document', {anchor: position, head: position}, true],
-  ['that names no position', {anchor: position, head: nowhere}, false],
+  ['without a position', {anchor: position, head: invalidPosition}, false],
   ['without a head', {anchor: position}, false],
 ])('a peer’s cursor %s is shown: %s', async (_case, cursor, isShown) => {
   let events: CollaborationSocketEvents | undefined

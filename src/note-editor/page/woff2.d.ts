@@ -1,4 +1,4 @@
-/** A face as a data address, as the page's bundler reads it. */
+/** The page's bundler imports a font file as a data URL. */
 declare module '*.woff2' {
   const address: string
   export default address

@@ -12,14 +12,14 @@ import type {ShareMember} from '../sharing/shareAccess'
 interface NoteParticipantsButtonProps {
   agent: NoteAgentAuthor | null
   members: readonly ShareMember[]
-  /** Who has the note open now. */
+  /** Users who have the note open now. */
   onlineUserIds?: ReadonlySet<string>
   onPress: () => void
 }
 
 const SHOWN = 2
 
-/** Who takes part in the note; pressed, it opens the sheet in which that is changed. */
+/** Shows the note's participants. Pressing it opens the sharing sheet. */
 export function NoteParticipantsButton({
   agent,
   members,
@@ -109,7 +109,7 @@ const styles = StyleSheet.create({
   withPeople: {paddingHorizontal: 2},
   pressed: {opacity: 0.72},
   people: {flexDirection: 'row', alignItems: 'center', pointerEvents: 'none'},
-  // The pictures are light in the dark theme, too.
+  // Light in the dark theme as well, like the avatars.
   ring: {
     width: 30,
     height: 30,

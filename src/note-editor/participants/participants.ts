@@ -3,7 +3,7 @@ import type {ShareMember} from '../sharing/shareAccess'
 
 type UserId = string | null | undefined
 
-/** The others who have access, each once. */
+/** Returns the other users with access, without duplicates. */
 export function noteHeaderParticipants(
   members: readonly ShareMember[],
   currentUserId: UserId,

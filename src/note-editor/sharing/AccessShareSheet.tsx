@@ -23,20 +23,20 @@ export interface AccessShareSheetProps {
   resourceId: string
   resourceTitle: string
   ownerId?: string
-  /** Known before the service has answered. */
+  /** Whether the user can manage access, if that is known before the service has answered. */
   canManage?: boolean
-  /** The sheet has gone. */
+  /** Called when the sheet has closed. */
   onClose: () => void
-  /** Called with all that is read, also after a change. */
+  /** Called whenever the access list was loaded, including after a change. */
   onAccessLoaded?: (access: ShareAccess) => void
-  /** Who has access was changed here. */
+  /** Called after the user has changed access in this sheet. */
   onAccessChanged?: (access: ShareAccess) => void
   onAccessFailed?: (error: unknown) => void
 }
 
 const SNAP_POINTS = ['92%']
 
-/** Who may use a note or a project, and how others are invited. */
+/** Shows who has access to a note or workspace, and invites others. */
 export function AccessShareSheet({resourceTitle, onClose, ...resource}: AccessShareSheetProps) {
   const {visible, kind} = resource
   const model = useAccessSharing(resource)
@@ -48,7 +48,7 @@ export function AccessShareSheet({resourceTitle, onClose, ...resource}: AccessSh
       title={sharingCopy.share}
       snapPoints={SNAP_POINTS}
       onClose={onClose}
-      // One that was opened again while it left stays open.
+      // A sheet that was reopened during its closing animation stays open.
       onDismissed={() => {
         if (!visible) onClose()
       }}
@@ -119,7 +119,8 @@ function Members({model}: {model: AccessSharingModel}) {
 
 function PendingInvitations({model, kind}: {model: AccessSharingModel; kind: ShareKind}) {
   const {state, canManage} = model
-  // All who take part in a project may know who else was asked; a note's owner alone.
+  // All members of a workspace see its pending invitations. Those of a note are only visible to users who can manage
+  // its access.
   const isShown = canManage || kind === 'workspace'
   const pending = (state.access?.invites ?? []).filter(({status}) => status === 'pending')
   if (!isShown || pending.length === 0) return null

@@ -123,7 +123,7 @@ function LinkCard({url, onPress}: {url: string; onPress: () => void}) {
 }
 
 const styles = StyleSheet.create({
-  // Over the text field, whose ring then goes around both.
+  // Overlaps the text field, so that the field's focus ring surrounds both.
   fieldIcon: {position: 'absolute', left: 12, zIndex: 1, pointerEvents: 'none'},
   roles: {gap: 8},
   words: {flex: 1, minWidth: 0},

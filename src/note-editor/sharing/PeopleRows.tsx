@@ -163,7 +163,7 @@ function Row({isBusy, picture, title, detail, children}: RowProps) {
 
 const styles = StyleSheet.create({
   row: {minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: 10},
-  // The role goes below a long name.
+  // With large text, the role wraps below a long name.
   largeRow: {flexWrap: 'wrap', justifyContent: 'flex-end', paddingVertical: 4},
   largeWords: {flexBasis: 150},
   busy: {opacity: 0.55},

@@ -17,17 +17,17 @@ const fetchAs =
     return reply.body
   }
 
-/** Anna has the sharing of her note open. */
+/** Opens the sharing sheet of Anna's note. */
 async function openSharing() {
   const anna = createTestService()
   anna.request('PUT', '/notes/n', {title: 'Boat', text: 'Sails', updatedAt: null})
-  const told: string[] = []
+  const callbacks: string[] = []
   const owner = {
     userId: anna.userId,
     ownerId: anna.userId,
-    onAccessLoaded: () => void told.push('loaded'),
-    onAccessChanged: () => void told.push('changed'),
-    onAccessFailed: () => void told.push('failed'),
+    onAccessLoaded: () => void callbacks.push('loaded'),
+    onAccessChanged: () => void callbacks.push('changed'),
+    onAccessFailed: () => void callbacks.push('failed'),
   }
   const api = createShareApi(fetchAs(anna), 'note', 'n')
   const sharing = createAccessSharing(
@@ -40,14 +40,14 @@ async function openSharing() {
   return {
     ...anna,
     sharing,
-    told,
+    callbacks,
     ben: anna.signIn('ben@example.com'),
-    /** Each member with the role. */
+    /** Returns each member's email and role. */
     members: () => sharing.get().access?.members.map(({email, role}) => `${email} ${role}`),
   }
 }
 
-test('somebody comes in by a link, becomes a reader, and is out again', async () => {
+test('a user joins by link, becomes a viewer and is removed', async () => {
   const anna = await openSharing()
   const {sharing, members} = anna
   await sharing.invite()
@@ -74,10 +74,10 @@ test('somebody comes in by a link, becomes a reader, and is out again', async ()
   expect(sharing.get().error).toBeNull()
   expect(members()).toEqual(['anna@example.com owner'])
   expect(anna.ben.call('GET', '/notes/n').status).toBe(404)
-  expect(anna.told.filter(word => word === 'changed')).toHaveLength(3)
+  expect(anna.callbacks.filter(word => word === 'changed')).toHaveLength(3)
 })
 
-test('a friend who accepts shows in the open sheet, and what is typed there stays', async () => {
+test('a refresh shows a user who has accepted, and keeps the typed email', async () => {
   const {sharing, members, ben} = await openSharing()
   await sharing.invite()
   sharing.typeEmail('eva@')
@@ -90,7 +90,7 @@ test('a friend who accepts shows in the open sheet, and what is typed there stay
   expect(sharing.get()).toMatchObject({email: 'eva@', notice: sharingCopy.linkCreated})
 })
 
-test('an invitation by mail is sent to a sound address, and can be revoked', async () => {
+test('an invitation by email needs a valid address and can be revoked', async () => {
   const {sharing, control} = await openSharing()
   sharing.typeEmail('ben@example')
   await sharing.invite()
@@ -106,7 +106,7 @@ test('an invitation by mail is sent to a sound address, and can be revoked', asy
   expect(sharing.get().access!.invites.filter(({status}) => status === 'pending')).toEqual([])
 })
 
-test('an invitation whose answer got lost is not sent twice, a revoked one is sent anew', async () => {
+test('an invitation whose response was lost isn’t sent twice, and a revoked one can be sent again', async () => {
   const {sharing, control} = await openSharing()
   control.intercept({method: 'POST', path: '/note-sharing/**', loses: 'reply'})
   for (let tries = 0; tries < 2; tries += 1) {
@@ -121,30 +121,30 @@ test('an invitation whose answer got lost is not sent twice, a revoked one is se
   expect(pending()).toHaveLength(1)
 })
 
-test('whoever may no longer change the access is told so while it is read again', async () => {
-  const {sharing, control, told} = await openSharing()
+test('a refused change shows an error and reloads the access list', async () => {
+  const {sharing, control, callbacks} = await openSharing()
   control.intercept({method: 'POST', path: '/note-sharing/**', status: 403})
   await sharing.invite()
   await flushPromises()
   expect(sharing.get()).toMatchObject({error: sharingCopy.accessChanged, isLoading: false})
-  expect(told).toEqual(['loaded', 'loaded'])
+  expect(callbacks).toEqual(['loaded', 'loaded'])
 })
 
-test('what comes after the sheet was closed changes nothing', async () => {
-  const {sharing, told} = await openSharing()
+test('responses that arrive after the sheet was closed are ignored', async () => {
+  const {sharing, callbacks} = await openSharing()
   const before = sharing.get()
   const invited = sharing.invite()
   sharing.close()
   await invited
   expect(sharing.get()).toMatchObject({invite: null, notice: null, access: before.access})
-  expect(told).toEqual(['loaded'])
+  expect(callbacks).toEqual(['loaded'])
 })
 
 test.each([
-  ['the service’s word counts first', {canManageMembers: false}, {canManage: true}, false],
-  ['then what is known of the record', {}, {canManage: true}, true],
-  ['an owner by the record', {}, {ownerId: 'ben'}, true],
-  ['an owner by the list', {}, {userId: 'anna'}, true],
+  ['the service’s answer has priority', {canManageMembers: false}, {canManage: true}, false],
+  ['the local record is used otherwise', {}, {canManage: true}, true],
+  ['the owner in the record', {}, {ownerId: 'ben'}, true],
+  ['an owner in the member list', {}, {userId: 'anna'}, true],
   ['anybody else', {}, {ownerId: 'anna'}, false],
 ])('who may manage: %s', (_situation, capabilities, owner, expected) => {
   const members = [{userId: 'anna', role: 'owner'}]

@@ -8,17 +8,17 @@ interface AccessSharingState {
   role: InvitedRole
   email: string
   access: ShareAccess | null
-  /** The latest one made here, for its link. */
+  /** The last invitation created in this sheet. Its link is shown. */
   invite: ShareAccessInvite | null
   isLoading: boolean
   isCreating: boolean
-  /** The member or invitation that is being changed. */
+  /** ID of the member or invitation that is being changed. */
   busyId: string | null
   notice: string | null
   error: string | null
 }
 
-/** Who holds the sheet, and what is known of their rights before the service has answered. */
+/** The current user, and what is known about their permissions before the service has answered. */
 export interface SharingUser {
   userId?: string
   ownerId?: string
@@ -28,11 +28,11 @@ export interface SharingUser {
   onAccessFailed?: (error: unknown) => void
 }
 
-/** What the service says counts more than what the note or project says of itself. */
+/** Returns whether the user can manage access. The service's answer has priority over the local record. */
 export function canManageSharing(access: ShareAccess | null, owner: SharingUser): boolean {
   const {userId, ownerId, canManage} = owner
-  const told = access?.capabilities.canManageMembers
-  if (told !== undefined) return told
+  const canManageMembers = access?.capabilities.canManageMembers
+  if (canManageMembers !== undefined) return canManageMembers
   if (canManage) return true
   if (!userId) return false
   return (
@@ -44,13 +44,13 @@ export function canManageSharing(access: ShareAccess | null, owner: SharingUser)
 const emptyForm = {role: 'editor', email: '', invite: null, notice: null, error: null} as const
 
 /**
- * The sharing of one note or project, as one user changes it. Nothing is changed here ahead of the
- * service: each change is followed by reading the access again.
+ * Manages access to one note or workspace. There are no optimistic updates: each change is sent first, and then the
+ * access list is loaded again.
  */
 export function createAccessSharing(
   api: ShareApi,
   getOwner: () => SharingUser,
-  /** Resolves with what there is to say then. */
+  /** Resolves with a notice for the user. */
   shareInviteUrl: (url: string) => Promise<string>,
 ) {
   const {get, change, subscribe} = createStore<AccessSharingState>({
@@ -63,7 +63,7 @@ export function createAccessSharing(
   const canManage = () => canManageSharing(get().access, getOwner())
 
   let isOpen = false
-  /** What was begun before the sheet was closed says nothing in the next opening. */
+  /** Incremented whenever the sheet opens. Results of actions from an earlier opening are ignored. */
   let opening = 0
   let latestLoad = 0
   let latestRefresh = 0
@@ -71,23 +71,26 @@ export function createAccessSharing(
   async function load(): Promise<ShareAccess | null> {
     if (!isOpen) return null
     const number = ++latestLoad
-    const counts = () => isOpen && number === latestLoad
+    const isLatest = () => isOpen && number === latestLoad
     change({isLoading: true, error: null})
     try {
       const access = await api.load()
-      if (!counts()) return null
+      if (!isLatest()) return null
       change({access, isLoading: false})
       getOwner().onAccessLoaded?.(access)
       return access
     } catch (error) {
-      if (!counts()) return null
+      if (!isLatest()) return null
       change({isLoading: false, error: getErrorMessage(error)})
       getOwner().onAccessFailed?.(error)
       return null
     }
   }
 
-  /** Reads again beneath what is shown: somebody may have accepted. A later reading says more, and a failure nothing. */
+  /**
+   * Reloads the access list in the background, because somebody may have accepted an invitation. Stale responses and
+   * errors are ignored.
+   */
   async function refresh() {
     if (!isOpen || !get().access) return
     const number = ++latestRefresh
@@ -98,7 +101,7 @@ export function createAccessSharing(
     getOwner().onAccessLoaded?.(access)
   }
 
-  /** Runs a step and tells how it went; `step` gives the words for its success. */
+  /** Runs `step` and shows the notice that it returns, or an error if it fails. */
   async function attempt(step: (isCurrent: () => boolean) => Promise<string>) {
     const begunIn = opening
     const isCurrent = () => isOpen && begunIn === opening
@@ -110,7 +113,7 @@ export function createAccessSharing(
       if (!isCurrent()) return
       if (error instanceof ApiError && error.status === 403) {
         void load()
-        // After the load has begun, which clears the last text.
+        // Set after `load` has started, because that clears the error.
         change({error: sharingCopy.accessChanged})
       } else {
         change({error: getErrorMessage(error)})
@@ -146,7 +149,7 @@ export function createAccessSharing(
     await attempt(async isCurrent => {
       const created = await api.invite(role, email)
       if (isCurrent()) {
-        // What was typed meanwhile is for the next invitation.
+        // An email typed in the meantime is for the next invitation.
         change({invite: created, ...(get().email === typed && {email: ''})})
       }
       await reloadAfterChange()
@@ -175,7 +178,7 @@ export function createAccessSharing(
       const url = get().invite?.inviteUrl
       if (url) await attempt(() => shareInviteUrl(url))
     },
-    /** Editors become viewers, all others editors. */
+    /** Makes an editor a viewer, and anybody else an editor. */
     async switchRole(member: ShareMember) {
       if (!canManage() || member.role === 'owner') return
       const role = member.role === 'editor' ? 'viewer' : 'editor'

@@ -1,6 +1,6 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 
-/** The role in an invitation; whatever is neither of the first two may only look. */
+/** Returns the text for an invited role. Unknown roles are shown as viewer. */
 const roleText =
   (texts: {editor: string; commenter: string; viewer: string}) => (role?: string | null) =>
     role === 'editor' || role === 'commenter' ? texts[role] : texts.viewer

@@ -10,18 +10,26 @@ test.each([
     null,
     {status: 'unknown', role: null, resource: {id: null, kind: 'note', title: null}},
   ],
-  ['a state of its own', {status: 'sent'}, {status: 'unknown'}],
-  ['one whose time is over', {status: 'pending', expiresAt: '2025-03-09'}, {status: 'expired'}],
-  ['one accepted in time', {status: 'accepted', expiresAt: '2025-03-09'}, {status: 'accepted'}],
-  ['a role that nobody is invited with', {role: 'owner'}, {role: null}],
+  ['an unknown status', {status: 'sent'}, {status: 'unknown'}],
+  ['an expired one', {status: 'pending', expiresAt: '2025-03-09'}, {status: 'expired'}],
   [
-    'the innermost layer',
+    'one that was accepted before it expired',
+    {status: 'accepted', expiresAt: '2025-03-09'},
+    {status: 'accepted'},
+  ],
+  ['a role that invitations can’t have', {role: 'owner'}, {role: null}],
+  [
+    'the innermost object has priority',
     {role: 'viewer', invite: {role: 'editor'}, data: {invite: {role: 'commenter'}}},
     {role: 'commenter'},
   ],
-  ['an empty layer', {invite: {role: 'editor'}, data: {invite: {}}}, {role: 'editor'}],
   [
-    'blank names',
+    'an empty inner object is ignored',
+    {invite: {role: 'editor'}, data: {invite: {}}},
+    {role: 'editor'},
+  ],
+  [
+    'blank IDs and titles are skipped',
     {resource: {id: ' ', title: ''}, note: {id: ' n ', name: 'Boat'}, resourceTitle: 'Other'},
     {resource: {id: 'n', kind: 'note', title: 'Boat'}},
   ],
@@ -29,15 +37,15 @@ test.each([
   expect(normalizeShareInvite(reply, 'token', 'note', NOW)).toMatchObject(expected)
 })
 
-test('a token stays one piece of the address, whatever it holds', async () => {
-  const asked: string[] = []
+test('a token with special characters is encoded in URLs', async () => {
+  const paths: string[] = []
   const apiFetch: ApiFetch = async path => {
-    asked.push(path)
+    paths.push(path)
     if (path.startsWith('/workspace')) throw new ApiError(404, 'Not a project')
     return {status: 'pending'}
   }
   await acceptShareInvite(apiFetch, await getShareInvite(apiFetch, 'a/b?c'))
-  expect(asked).toEqual([
+  expect(paths).toEqual([
     '/workspace-sharing/invites/a%2Fb%3Fc',
     '/note-sharing/invites/a%2Fb%3Fc',
     '/note-sharing/invites/a%2Fb%3Fc/accept',

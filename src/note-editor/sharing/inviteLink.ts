@@ -4,7 +4,7 @@ import {type Fields, objectOrEmpty, firstText} from '@/data/replyFields'
 import {safeDate} from '@/i18n/dates'
 import type {ShareKind} from './shareApi'
 
-/** What an invitation link leads to. */
+/** An invitation that was opened by its link. */
 export interface ShareInvite {
   token: string
   status: 'pending' | 'accepted' | 'revoked' | 'expired' | 'unknown'
@@ -23,7 +23,7 @@ function statusOf({status, expiresAt}: Fields, now: number): ShareInvite['status
   return status === 'pending' ? 'pending' : 'unknown'
 }
 
-/** Replies differ in how deep the invitation lies in them. */
+/** Parses an invitation, which replies nest at different levels. */
 export function normalizeShareInvite(
   value: unknown,
   token: string,
@@ -59,7 +59,10 @@ export function normalizeShareInvite(
 const invitePath = (kind: ShareKind, token: string) =>
   `/${kind}-sharing/invites/${encodeURIComponent(token)}`
 
-/** A link doesn't say what it is for, so the service is asked about a project and then about a note. */
+/**
+ * Loads the invitation of a link. The link doesn't say whether it is for a workspace or a note, so this requests both
+ * in this order.
+ */
 export async function getShareInvite(apiFetch: ApiFetch, token: string): Promise<ShareInvite> {
   const read = async (kind: ShareKind) => {
     const reply = await apiFetch(invitePath(kind, token), {preserveSessionOnUnauthorized: true})
@@ -68,7 +71,7 @@ export async function getShareInvite(apiFetch: ApiFetch, token: string): Promise
   try {
     return await read('workspace')
   } catch (error) {
-    // Without an answer the next one wouldn't come, either.
+    // Without a response there is no connection, so the second request would fail as well.
     if (statusOfReply(error) === undefined) throw error
     return read('note')
   }
@@ -86,7 +89,9 @@ export async function acceptShareInvite(
   return normalizeShareInvite(reply, token, kind)
 }
 
-/** The link's own place in the app. The router gives its path decoded, and a token may hold a "/". */
+/**
+ * Returns the route of an invite link. The router decodes the token, which may contain "/", so this encodes it again.
+ */
 export const inviteRoute = (path: string, token: string) =>
   `/${path.split('/')[1] || 'invite'}/${encodeURIComponent(token)}`
 

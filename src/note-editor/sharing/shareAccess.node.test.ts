@@ -2,12 +2,12 @@ import {normalizeShareAccess, normalizeShareInvite} from './shareAccess'
 
 const anna = {userId: 'anna', role: 'owner', name: 'Anna'}
 
-describe('the reply about who has access', () => {
+describe('the reply with the access list', () => {
   test.each([
     ['no reply at all', undefined],
     ['a text', 'denied'],
     ['a list', [anna]],
-  ])('%s knows nobody', (_situation, reply) => {
+  ])('%s gives an empty list', (_situation, reply) => {
     expect(normalizeShareAccess(reply)).toEqual({
       members: [],
       membersKnown: false,
@@ -18,7 +18,7 @@ describe('the reply about who has access', () => {
     })
   })
 
-  test('the access beside the data counts more than the one in it', () => {
+  test('"access" has priority over "data.access"', () => {
     const reply = {
       role: 'owner',
       data: {role: 'admin', access: {role: 'viewer', collaborators: [anna]}},
@@ -32,19 +32,24 @@ describe('the reply about who has access', () => {
 
   test.each([
     ['an empty list', {collaborators: []}, [], true],
-    ['one who has left', {collaborators: [{...anna, isActive: false}]}, [], true],
-    ['one who was removed', {collaborators: [{...anna, removedAt: '2025-03-10'}]}, [], true],
-    ['one without an id', {collaborators: [{role: 'editor'}, anna]}, ['anna owner'], false],
+    ['an inactive member', {collaborators: [{...anna, isActive: false}]}, [], true],
+    ['a removed member', {collaborators: [{...anna, removedAt: '2025-03-10'}]}, [], true],
+    ['a member without an ID', {collaborators: [{role: 'editor'}, anna]}, ['anna owner'], false],
     [
-      'one known by the account',
+      'a member identified by a user object',
       {members: [{user: {id: 'ben'}, role: 'editor'}]},
       ['ben editor'],
       true,
     ],
     ['an unknown role', {members: [{userId: 'ben', role: 'commenter'}]}, ['ben viewer'], false],
-    ['no list of collaborators', {collaborators: {}, members: [anna]}, ['anna owner'], true],
     [
-      'one told twice',
+      '"collaborators" that isn’t a list',
+      {collaborators: {}, members: [anna]},
+      ['anna owner'],
+      true,
+    ],
+    [
+      'a duplicate member',
       {members: [anna, {userId: 'ben', role: 'viewer'}, {...anna, role: 'admin'}]},
       ['anna admin', 'ben viewer'],
       true,
@@ -55,7 +60,7 @@ describe('the reply about who has access', () => {
     expect(access.membersKnown).toBe(membersKnown)
   })
 
-  test('somebody without a name is called by the e-mail, else by the word for a member', () => {
+  test('a member without a name is shown by email, or else by the fallback name', () => {
     const members = [
       {userId: 'ben', role: 'editor', user: {email: 'ben@example.com'}},
       {userId: 'eva', role: 'editor'},
@@ -64,7 +69,7 @@ describe('the reply about who has access', () => {
     expect(names).toEqual(['ben@example.com', 'Участник'])
   })
 
-  test('only rights that are told with yes or no are taken', () => {
+  test('only boolean capabilities are accepted', () => {
     const capabilities = {canManageMembers: true, canEditNotes: 'true', canFly: true}
     expect(normalizeShareAccess({capabilities}).capabilities).toEqual({canManageMembers: true})
   })
@@ -72,20 +77,20 @@ describe('the reply about who has access', () => {
 
 test.each([
   [
-    'a bare one',
+    'one that isn’t nested',
     {id: 'i', role: 'editor', inviteUrl: 'https://a'},
     {role: 'editor', inviteUrl: 'https://a'},
   ],
   [
-    'one with its link beside it',
+    'one with its URL outside "invite"',
     {invite: {id: 'i'}, inviteUrl: 'https://b'},
     {inviteUrl: 'https://b'},
   ],
-  ['one beside an empty one', {invite: {}, id: 'i'}, {id: 'i', status: 'pending'}],
+  ['one beside an empty "invite" object', {invite: {}, id: 'i'}, {id: 'i', status: 'pending'}],
 ])('an invitation: %s', (_situation, reply, expected) => {
   expect(normalizeShareInvite(reply)).toMatchObject(expected)
 })
 
-test('an invitation without an id is none', () => {
+test('an invitation without an ID is invalid', () => {
   expect(normalizeShareInvite({email: 'ben@example.com'})).toBeNull()
 })

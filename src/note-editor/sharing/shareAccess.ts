@@ -12,7 +12,7 @@ export interface ShareMember {
   color: string | null
 }
 
-/** An invitation that nobody has accepted yet; one by link has no e-mail. */
+/** An invitation to a note or workspace. One by link has no email. */
 export interface ShareAccessInvite {
   id: string
   email: string | null
@@ -22,13 +22,13 @@ export interface ShareAccessInvite {
   expiresAt: string | null
 }
 
-/** Who may use a shared note or project. */
+/** Who has access to a shared note or workspace. */
 export interface ShareAccess {
   members: readonly ShareMember[]
-  /** The reply had a list of members, and all of it could be read. */
+  /** Whether the reply had a list of members without invalid entries. */
   membersKnown: boolean
   invites: readonly ShareAccessInvite[]
-  /** The reply had a list of invitations. */
+  /** Whether the reply had a list of invitations. */
   invitesKnown: boolean
   /** The signed-in user's own role. */
   role: ShareRole | null
@@ -45,7 +45,7 @@ export interface ShareAccess {
   >
 }
 
-// Reading the service's replies, whose shape varies
+// Parsing the service's replies, whose format varies
 
 const ROLES: readonly unknown[] = ['owner', 'admin', 'editor', 'viewer'] satisfies ShareRole[]
 const CAPABILITIES = [
@@ -62,7 +62,7 @@ export const normalizeShareRole = (value: unknown): ShareRole | null =>
 
 const hasLeft = ({isActive, removedAt}: Fields) => isActive === false || Boolean(removedAt)
 
-/** Nothing for an entry that names nobody, and for somebody who takes part no more. */
+/** Returns null for a member who has left, and for an entry without a user ID. */
 export function normalizeShareMember(value: unknown, fallbackName = 'Member'): ShareMember | null {
   const entry = objectOrEmpty(value)
   const user = objectOrEmpty(entry.user)
@@ -79,7 +79,7 @@ export function normalizeShareMember(value: unknown, fallbackName = 'Member'): S
   }
 }
 
-/** Takes a bare invitation, and one that comes as `{invite, inviteUrl}`. */
+/** Accepts an invitation, or `{invite, inviteUrl}` with the invitation inside. */
 export function normalizeShareInvite(value: unknown): ShareAccessInvite | null {
   const reply = objectOrEmpty(value)
   const nested = objectOrEmpty(reply.invite)

@@ -15,12 +15,12 @@ export type ShareKind = 'note' | 'workspace'
 
 export type InvitedRole = Extract<ShareRole, 'editor' | 'viewer'>
 
-/** The service calls who shares a note a collaborator, and who shares a project a member. */
+/** The path segment for people: notes have collaborators, workspaces have members. */
 const PEOPLE = {note: 'collaborators', workspace: 'members'}
 
 export const normalizeAccess = (reply: unknown) => normalizeShareAccess(reply, sharingCopy.member)
 
-/** Without an answer it was the connection. */
+/** Returns a message for the user. An error without a response means that the connection failed. */
 export const getErrorMessage = (error: unknown): string =>
   getUserFacingMessage(
     error,
@@ -29,7 +29,7 @@ export const getErrorMessage = (error: unknown): string =>
 
 export const isEmail = (text: string): boolean => /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text)
 
-/** The requests about who may use one note or project. */
+/** Creates the requests that manage access to one note or workspace. */
 export function createShareApi(apiFetch: ApiFetch, kind: ShareKind, resourceId: string) {
   const access = `/${kind}-sharing/access/${encodeURIComponent(resourceId)}`
   const person = ({userId}: ShareMember) =>
@@ -38,7 +38,7 @@ export function createShareApi(apiFetch: ApiFetch, kind: ShareKind, resourceId: 
   return {
     load: async () =>
       normalizeAccess(await apiFetch(access, {preserveSessionOnUnauthorized: true})),
-    /** Without an e-mail the invitation is a link for whoever holds it. */
+    /** Without an email, this creates a link that anybody can use. */
     invite: async (role: InvitedRole, email: string): Promise<ShareAccessInvite | null> =>
       normalizeShareInvite(
         await sendOnce(apiFetch, {unansweredKeys})(`${access}/invites`, {
@@ -57,7 +57,7 @@ export function createShareApi(apiFetch: ApiFetch, kind: ShareKind, resourceId: 
         },
       })(person(member), {method: 'DELETE'}),
     revoke({id}: ShareAccessInvite) {
-      // The same person may be invited again after that.
+      // Clear the idempotency keys, so that the same person can be invited again.
       unansweredKeys.clear()
       return sendOnce(apiFetch, {
         async findResult(read) {

@@ -2,7 +2,10 @@ import {clipboard} from '@/platform/clipboard'
 import {shareText} from '@/platform/share'
 import {sharingCopy} from './copy'
 
-/** Who closes the system's menu has seen it; a browser without one gets the link on its clipboard. */
+/**
+ * Opens the system's share menu, or copies the link in a browser without one. Returns a notice for the user, even if
+ * the menu was dismissed.
+ */
 export async function shareInviteUrl(url: string): Promise<string> {
   try {
     await shareText({title: sharingCopy.inviteLink, message: url})

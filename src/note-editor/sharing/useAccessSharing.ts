@@ -13,14 +13,14 @@ interface SharedResource extends Omit<SharingUser, 'userId'> {
   resourceId: string
 }
 
-/** Reads who has access each time the sheet opens; another resource or user begins anew. */
+/** Loads the access list whenever the sheet opens. Another resource or user resets the state. */
 export function useAccessSharing({visible, kind, resourceId, ...rest}: SharedResource) {
   const {user} = useAuth()
   const apiFetch = useApiFetchWithTimeout()
   const userId = user?.id
   const owner = {...rest, userId}
   const getOwner = useLatestCallback(() => owner)
-  // The request function changes with the user.
+  // `apiFetch` changes with the user.
   const sharing = useMemo(
     () => createAccessSharing(createShareApi(apiFetch, kind, resourceId), getOwner, shareInviteUrl),
     [apiFetch, kind, resourceId, getOwner],
@@ -30,7 +30,7 @@ export function useAccessSharing({visible, kind, resourceId, ...rest}: SharedRes
     sharing.open()
     return () => sharing.close()
   }, [visible, sharing])
-  // Whoever comes in or goes changes the note or project, too.
+  // When somebody joins or leaves, the service also updates the note or workspace, so reload the list then.
   const version = useRecord(kind, resourceId)?.serverUpdatedAt
   useEffect(() => void sharing.refresh(), [sharing, version])
   const state = useSyncExternalStore(sharing.subscribe, sharing.get, sharing.get)

@@ -27,7 +27,7 @@ function getLoadError(error: unknown): string {
   return getHttpStatus(error) === 401 ? signInRequired : loadFailed
 }
 
-/** The invitation in the address, and what its reader can do with it. */
+/** Loads the invitation in the URL, and provides the actions of its screen. */
 export function useInviteLink() {
   const token = firstRouteParam(useLocalSearchParams().token)?.trim() ?? ''
   const path = usePathname()
@@ -61,12 +61,12 @@ export function useInviteLink() {
     }
   }
   const start = useEffectEvent(() => void load())
-  // The request function changes with the user: a sign-in on the open screen asks again.
+  // `apiFetch` changes with the user, so signing in on this screen reloads the invitation.
   useEffect(() => start(), [token, apiFetch, isLocked])
 
   async function openResource(accepted: ShareInvite) {
     await refreshAll()
-    // Not "replace", which would put a second frame of the app above the first.
+    // `replace` would open a second copy of the tabs above the first.
     router.dismissTo(resourceRoute(accepted))
   }
 
@@ -81,7 +81,7 @@ export function useInviteLink() {
       setInvite(accepted)
       await openResource(accepted)
     } catch (failure) {
-      // Accepted before, perhaps on another device.
+      // Status 409 means that the invitation was already accepted, for example on another device.
       if (invite && getHttpStatus(failure) === 409) await openResource(invite)
       else {
         const {unavailable, acceptFailed} = sharingCopy.inviteScreen
@@ -105,7 +105,9 @@ export function useInviteLink() {
       await rememberPostAuthRedirect(inviteRoute(path, token))
       router.push('/auth')
     },
-    /** No lock lies over an invitation. Once the app is open it leads back here. */
+    /**
+     * This screen can be opened while the app is locked. `unlock` opens the app's lock screen, which leads back here.
+     */
     async unlock() {
       await rememberPostAuthRedirect(inviteRoute(path, token))
       router.dismissTo('/')

@@ -13,33 +13,36 @@ const MARGIN = 12
 const GAP = 8
 const TOOLBAR_HEIGHT = 74
 
-interface MenuPlace {
-  /** The button in the page that opened the menu. */
+interface MenuAnchor {
+  /** The button in the page that opened the menu, if known. */
   rect?: PageRect
-  /** In the sheet, and the page in it. */
+  /** Layout of the sheet's body, and of the editor page inside it. */
   body: LayoutRectangle | null
   page: LayoutRectangle | null
   bottomInset: number
 }
 
-/** Below the button, with their right edges in line; above the toolbar when nobody knows where that is. */
-function placeAudioMenu({rect, body, page, bottomInset}: MenuPlace) {
+/**
+ * Returns the menu's position: below the button and right-aligned with it, or above the toolbar if the button's
+ * position is unknown.
+ */
+function getMenuPosition({rect, body, page, bottomInset}: MenuAnchor) {
   if (!rect || !body || !page) return {right: 20, bottom: bottomInset + TOOLBAR_HEIGHT + MARGIN}
-  const wanted = body.x + page.x + rect.right - WIDTH
+  const left = body.x + page.x + rect.right - WIDTH
   const rightmost = Math.max(MARGIN, body.x + body.width - WIDTH - MARGIN)
   return {
-    left: Math.min(Math.max(wanted, MARGIN), rightmost),
+    left: Math.min(Math.max(left, MARGIN), rightmost),
     top: body.y + page.y + rect.bottom + GAP,
   }
 }
 
 interface AudioActionsMenuProps {
-  place: MenuPlace
+  anchor: MenuAnchor
   onDelete: () => void
   onClose: () => void
 }
 
-export function AudioActionsMenu({place, onDelete, onClose}: AudioActionsMenuProps) {
+export function AudioActionsMenu({anchor, onDelete, onClose}: AudioActionsMenuProps) {
   const themed = useThemedStyles(menuStyles)
   const {rose} = useColors()
   const panel = useModalFocus()
@@ -52,7 +55,7 @@ export function AudioActionsMenu({place, onDelete, onClose}: AudioActionsMenuPro
         onPress={onClose}
         style={styles.backdrop}
       />
-      <View ref={panel} tabIndex={-1} role="menu" style={[themed.panel, placeAudioMenu(place)]}>
+      <View ref={panel} tabIndex={-1} role="menu" style={[themed.panel, getMenuPosition(anchor)]}>
         <Pressable
           role="menuitem"
           onPress={onDelete}

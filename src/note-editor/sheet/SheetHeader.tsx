@@ -22,9 +22,9 @@ interface SheetHeaderProps {
   canEdit: boolean
   canDelete: boolean
   pinned: boolean
-  /** Of the note's project. */
+  /** Colour of the note's workspace. */
   color: string
-  /** The others who have access. */
+  /** Other users who have access. */
   members: readonly ShareMember[]
   onlineUserIds: ReadonlySet<string>
   onBack: () => void

@@ -10,7 +10,7 @@ import {noteEditorCopy} from '../copy'
 import {getMeetingDetail} from './meeting'
 import type {StatusLine} from './statusLine'
 
-/** Where the note belongs. */
+/** The note's workspace. */
 export function WorkspaceChip({workspace: {name, color}}: {workspace: Workspace}) {
   const themed = useThemedStyles(rowStyles)
   const tone = color || themed.chipDot.backgroundColor
@@ -33,7 +33,7 @@ export function StatusRow({line, onRetry}: StatusRowsProps) {
   const themed = useThemedStyles(rowStyles)
   return (
     <>
-      {/* Always there, so that a screen reader hears the first line, too. */}
+      {/* Always rendered, because screen readers only announce changes of an existing live region. */}
       <View aria-live="polite">
         {line && <Text style={[themed.line, line.isError && themed.error]}>{line.text}</Text>}
       </View>
@@ -63,7 +63,7 @@ interface MeetingCardProps {
   onPress: () => void
 }
 
-/** The event that the note was written for. */
+/** The calendar event to which the note belongs. */
 export function MeetingCard({event, onPress}: MeetingCardProps) {
   const themed = useThemedStyles(rowStyles)
   const {amber} = useColors()

@@ -10,20 +10,20 @@ interface TitleFieldProps {
   canEdit: boolean
   onChange: (title: string) => void
   onFocusChange: (isFocused: boolean) => void
-  /** The user goes on to the text. */
+  /** Called when the user presses the "next" key to continue in the text. */
   onSubmit: () => void
 }
 
-/** Room for the cursor after the last letter. */
-const CURSOR_ROOM = 6
+/** Space for the cursor after the last letter. */
+const CURSOR_SPACE = 6
 
-/** One line, as long as the title; it can be dragged sideways. */
+/** A single-line field as wide as the title, in a horizontal scroll view. */
 export function TitleField({title, canEdit, onChange, onFocusChange, onSubmit}: TitleFieldProps) {
   const colors = useColors()
   const frame = useRef<ComponentRef<typeof ScrollView>>(null)
   const [frameWidth, setFrameWidth] = useState(0)
   const [textWidth, setTextWidth] = useState(0)
-  const width = Math.max(frameWidth, textWidth + CURSOR_ROOM)
+  const width = Math.max(frameWidth, textWidth + CURSOR_SPACE)
 
   const onSelectionChange = ({nativeEvent}: TextInputSelectionChangeEvent) => {
     if (nativeEvent.selection.end < title.length) return
@@ -31,7 +31,7 @@ export function TitleField({title, canEdit, onChange, onFocusChange, onSubmit}: 
   }
   return (
     <View style={styles.place}>
-      {/* Measures the title: a field doesn't tell how long its text is. */}
+      {/* Measures the title, because text inputs don't report the width of their text. */}
       <ScrollView horizontal aria-hidden style={styles.ruler}>
         <Text
           onLayout={({nativeEvent}) => setTextWidth(Math.ceil(nativeEvent.layout.width))}

@@ -12,7 +12,7 @@ const item = (...content: NoteNode[]): NoteNode => ({
 })
 const doc = (...content: NoteNode[]): NoteContent => ({type: 'doc', content})
 
-test('a recording comes back to its place, at any depth', () => {
+test('a deleted recording is restored at its old position, at any depth', () => {
   const before = doc(text('a'), item(text('b'), audio('x')), audio('y'))
   const removed = removeAudioBlockById(before, 'x')!
   expect(removed.content).toEqual(doc(text('a'), item(text('b')), audio('y')))
@@ -20,12 +20,12 @@ test('a recording comes back to its place, at any depth', () => {
   expect(restoreAudioBlock(removed.content, removed.receipt)).toEqual(before)
 })
 
-test('a damaged note doesn’t keep its recordings from being deleted', () => {
+test('recordings can be deleted from a damaged note', () => {
   const damaged = [null, {type: 'paragraph', content: 'text'}] as unknown as NoteNode[]
   expect(removeAudioBlockById(doc(...damaged, audio('x')), 'x')?.content).toEqual(doc(...damaged))
 })
 
-test('the only block leaves one empty paragraph', () => {
+test('deleting the only block leaves one empty paragraph', () => {
   expect(removeAudioBlockById(doc(audio('x')), 'x')?.content).toEqual(
     doc({type: 'paragraph', content: []}),
   )
@@ -33,13 +33,13 @@ test('the only block leaves one empty paragraph', () => {
 })
 
 test.each([
-  ['its list has gone', doc(text('a')), {path: [1, 0, 1], node: audio('x')}, [0, 'x']],
+  ['its list was deleted', doc(text('a')), {path: [1, 0, 1], node: audio('x')}, [0, 'x']],
   ['the note became shorter', doc(text('a')), {path: [7], node: audio('x')}, [0, 'x']],
-])('where %s, it comes back at the top level', (_situation, now, receipt, [, id]) => {
+])('if %s, the recording is restored at the top level', (_situation, now, receipt, [, id]) => {
   const restored = restoreAudioBlock(now, receipt)
   expect(restored?.content[1]).toEqual(audio(id as string))
 })
 
-test('one that somebody else has brought back already stays as it is', () => {
+test('a recording that is already in the note isn’t restored again', () => {
   expect(restoreAudioBlock(doc(audio('x')), {path: [0], node: audio('x')})).toBeNull()
 })

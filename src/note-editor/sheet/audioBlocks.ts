@@ -1,15 +1,15 @@
 import {createEmptyNoteContent, isNoteDocument} from '@/data/model/noteContent'
 import type {NoteContent, NoteNode} from '@/data/types'
 
-/** Takes a recording out of a note's document, and puts it back. */
+/** Functions that delete a recording from a note's document and restore it. */
 
 export interface AudioDeleteReceipt {
-  /** The places on the way from the document's top to the recording, its own last. */
+  /** Child indexes from the document's root to the recording. */
   path: number[]
   node: NoteNode
 }
 
-/** A damaged note can hold anything in a node's place. */
+/** `node` can be invalid in a damaged note. */
 const isRecording = (node: NoteNode, id: string) =>
   node?.type === 'audioBlock' && String((node.attrs?.id as string | null | undefined) ?? '') === id
 
@@ -32,7 +32,7 @@ export const findAudioBlock = (content: unknown, id: string): NoteNode | undefin
   return node
 }
 
-/** Copies each list on the way; null when the way ends before its place. */
+/** Returns a copy of the nodes with `change` applied at the path, or null if the path doesn't exist. */
 function changeList(
   nodes: readonly NoteNode[],
   [first = 0, ...rest]: readonly number[],
@@ -64,7 +64,7 @@ export function removeAudioBlockById(
   }
 }
 
-/** Null when there is nothing to do: somebody else has brought it back already. */
+/** Returns the document with the recording restored, or null if it already contains the recording. */
 export function restoreAudioBlock(
   content: unknown,
   {path, node}: AudioDeleteReceipt,

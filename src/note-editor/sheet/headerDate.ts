@@ -6,11 +6,11 @@ import {noteEditorCopy} from '../copy'
 
 interface HeaderDate {
   label: string
-  /** The day above the time, where there is no room for the label. */
+  /** Day and time for two short lines, used when the label doesn't fit. */
   short: {day: string; time: string}
 }
 
-/** When the note was last changed. */
+/** Returns the date of the note's last change. */
 export function getHeaderDate(
   {updatedAt, createdAt}: Pick<Note, 'updatedAt' | 'createdAt'>,
   now: Date,
@@ -30,10 +30,10 @@ export function getHeaderDate(
   }
 }
 
-const SMALLEST_LABEL = 140
-const SMALLEST_DATE = 36
+const MIN_LABEL_WIDTH = 140
+const MIN_DATE_WIDTH = 36
 
-interface HeaderLoad {
+interface HeaderContent {
   windowWidth: number
   canEdit: boolean
   canDelete: boolean
@@ -41,28 +41,31 @@ interface HeaderLoad {
   hasAgent: boolean
 }
 
-/** How wide the header's sides are, and whether its date still fits between them. */
+/** Returns the width of the header's sides and whether the date fits between them. */
 export function getHeaderLayout({
   windowWidth,
   canEdit,
   canDelete,
   memberCount,
   hasAgent,
-}: HeaderLoad) {
+}: HeaderContent) {
   const width = windowWidth - 32
   const buttonCount = 1 + Number(canEdit) + Number(canDelete)
   const actionWidth = Math.max(72, 38 * buttonCount + 4 * (buttonCount - 1))
   const hasPeople = memberCount > 0 || hasAgent
   const peopleWidth = Math.max(38, 24 * Math.min(2, memberCount) + 10 + (memberCount > 2 ? 24 : 0))
-  const room = hasPeople
+  const availableWidth = hasPeople
     ? width - 76 - (42 * buttonCount - 4 + peopleWidth - 38)
     : width - 2 * actionWidth
-  /** On a page that was enlarged it would lie over the buttons. */
-  const hasDate = room >= SMALLEST_DATE
+  /** With a large font size the date would overlap the buttons. */
+  const hasDate = availableWidth >= MIN_DATE_WIDTH
   return {
-    isCompact: room < SMALLEST_LABEL,
+    isCompact: availableWidth < MIN_LABEL_WIDTH,
     hasDate,
-    /** Both sides take it, so that the date stays in the middle; people need all the room there is. */
+    /**
+     * Minimum width of both sides, which keeps the date centered. Undefined with people in the header, who need the
+     * space.
+     */
     sideWidth: hasDate && !hasPeople ? actionWidth : undefined,
   }
 }

@@ -21,7 +21,7 @@ function setUp() {
   return {log, clock, images, answer}
 }
 
-test('a chosen image is put in; another answer means nothing', async () => {
+test('the selected image is inserted, and answers to other requests are ignored', async () => {
   const {log, images, answer} = setUp()
   const chosen = images.request()
   answer({status: 'fallback'})
@@ -31,13 +31,13 @@ test('a chosen image is put in; another answer means nothing', async () => {
   expect(log).toEqual(['https://a.b/c.png'])
 })
 
-test('one choice at a time, and none for ever', async () => {
+test('a second request is refused while one is pending, and requests time out', async () => {
   const {clock, images} = setUp()
   const first = images.request()
   await expect(images.request()).rejects.toThrow('The image picker is already open')
-  const told = expect(first).rejects.toThrow('Picking an image took too long')
+  const rejection = expect(first).rejects.toThrow('Picking an image took too long')
   await clock.advance(125_000)
-  await told
+  await rejection
   const next = images.request()
   images.end()
   await expect(next).rejects.toThrow('Could not add the image')

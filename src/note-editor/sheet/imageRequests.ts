@@ -7,10 +7,10 @@ import type {EditorHandle} from '../kit/types'
 
 const PICKER_TIMEOUT_MS = 125_000
 
-interface ImageNeeds {
+interface ImageRequestOptions {
   clock: Clock
   editor: EditorHandle
-  /** The page's own upload met an expired session. */
+  /** Called when an upload in the page failed because the session has expired. */
   renewSession: () => void
 }
 
@@ -22,10 +22,10 @@ interface ImageRequest {
 }
 
 /**
- * Lets the user choose an image in the page, one at a time, and puts it at the cursor. The page keeps that in
- * its place: a position noted here would be a wrong one after anybody's next letter.
+ * Creates requests for an image, which the user selects in the page, one at a time. The image is inserted at the page's
+ * current cursor, because a position saved here would be outdated after the next edit.
  */
-export function createImageRequests({clock, editor, renewSession}: ImageNeeds) {
+export function createImageRequests({clock, editor, renewSession}: ImageRequestOptions) {
   let pending: ImageRequest | null = null
 
   function settle(end: (request: ImageRequest) => void) {
@@ -38,7 +38,7 @@ export function createImageRequests({clock, editor, renewSession}: ImageNeeds) {
   const fail = (message: string) => settle(({reject}) => reject(new Error(message)))
 
   return {
-    /** Fails with a text for the user. Resolves, too, when the user chose nothing. */
+    /** Resolves when the image is inserted or the user has cancelled. Rejects with a message for the user. */
     request: () =>
       new Promise<void>((resolve, reject) => {
         if (pending) {
@@ -54,7 +54,7 @@ export function createImageRequests({clock, editor, renewSession}: ImageNeeds) {
         }
         editor.injectJS(createOpenNoteImagePickerJS(pending.id))
       }),
-    /** What the page says of the choice. */
+    /** Handles the page's answer. */
     answer({requestId, status, url, message, statusCode}: NoteImagePickerPayload) {
       if (requestId !== pending?.id) return
       if (status === 'success' && url) {

@@ -2,8 +2,8 @@ import {isRecord} from '@/auth/api/errors'
 import type {Note} from '@/data/types'
 import {getPersistableNoteContent} from '../content'
 
-/** The same for documents whose fields only stand in another order, as another service may send them. */
-const canonical = (value: unknown): string =>
+/** Serializes a value with sorted keys, because services may send a document's fields in a different order. */
+const serializeCanonically = (value: unknown): string =>
   JSON.stringify(value, (_key, part: unknown) =>
     isRecord(part)
       ? Object.fromEntries(Object.entries(part).sort(([a], [b]) => (a < b ? -1 : 1)))
@@ -11,36 +11,36 @@ const canonical = (value: unknown): string =>
   )
 
 export const isSameDocument = (left: unknown, right: unknown): boolean =>
-  left === right || canonical(left) === canonical(right)
+  left === right || serializeCanonically(left) === serializeCanonically(right)
 
-/** The last ones are enough: the store shows a save at once, and its confirmation soon after. */
-const REMEMBERED = 3
+/** Three writes are enough, because the store returns each save at once and its confirmation soon after. */
+const MAX_WRITES = 3
 
 type Text = Pick<Note, 'title' | 'content'>
 
-/** Tells what was written here from what came from another device. */
+/** Remembers what was written on this device, to distinguish it from changes made on another device. */
 export function createLocalWriteHistory(first: Text) {
   const keyOf = ({title, content}: Text) =>
-    canonical([(title ?? '').trim(), getPersistableNoteContent(content)])
+    serializeCanonically([(title ?? '').trim(), getPersistableNoteContent(content)])
   let keys = [keyOf(first)]
-  let known: Text | undefined
+  let lastMatch: Text | undefined
   return {
     add(text: Text) {
-      keys = [...keys.slice(1 - REMEMBERED), keyOf(text)]
+      keys = [...keys.slice(1 - MAX_WRITES), keyOf(text)]
     },
-    /** Another device's text has come in: nothing older is ours any more. */
-    beginWith(text: Text) {
+    /** Replaces the history after a remote change was applied. */
+    resetTo(text: Text) {
       keys = [keyOf(text)]
-      known = undefined
+      lastMatch = undefined
     },
     has(text: Text): boolean {
-      // The store is asked with every change of any record, mostly about the same note.
-      if (text === known) return true
-      const place = keys.indexOf(keyOf(text))
-      if (place < 0) return false
-      // What stood there before can only come back by another hand.
-      keys = keys.slice(place)
-      known = text
+      // This runs on every change in the store, mostly with the same note.
+      if (text === lastMatch) return true
+      const index = keys.indexOf(keyOf(text))
+      if (index < 0) return false
+      // Forget older versions: if one of them reappears, another device has written it.
+      keys = keys.slice(index)
+      lastMatch = text
       return true
     },
   }

@@ -6,35 +6,40 @@ import {textToContent} from '@/data/model/noteContent'
 import type {Note, NoteContent} from '@/data/types'
 import {createDraftNote} from '../draftNote'
 import type {EditorHandle} from '../kit/types'
-import {AUTOSAVE_MS, createNoteAutosaver, type NoteChange, type WriterNeeds} from './noteAutosaver'
+import {
+  AUTOSAVE_MS,
+  createNoteAutosaver,
+  type NoteChange,
+  type NoteAutosaverOptions,
+} from './noteAutosaver'
 
 const textOf = ({content}: NoteContent) =>
   content.map(node => node.content?.map(({text}) => text).join('') ?? '').join('\n')
 
-/** The page as the writer knows it: it reports when it is told to. */
+/** Creates a stub of the editor page. It reports its content only when `report` is called. */
 function createPage(first: NoteContent) {
   let content = first
   let write = (next: NoteContent) => next
-  const whenTaking: (() => void)[] = []
-  const whenTaken: (() => void)[] = []
+  const beforeReplace: (() => void)[] = []
+  const afterReplace: (() => void)[] = []
   const editor = {
     hasUnreadChanges: () => false,
     getJSON: async () => content,
     getText: async () => textOf(content),
     async replaceContentIfUnchanged(known: NoteContent, next: NoteContent) {
-      whenTaking.splice(0).forEach(type => type())
+      beforeReplace.splice(0).forEach(type => type())
       if (known !== content) return null
       content = write(next)
       const shown = {content, text: textOf(content)}
-      whenTaken.splice(0).forEach(type => type())
+      afterReplace.splice(0).forEach(type => type())
       return shown
     },
   } as unknown as EditorHandle
   return {
     editor,
-    /** What happens right before another device's text stands in the page, and right after it. */
-    whenTaking,
-    whenTaken,
+    /** Callbacks that run right before and right after the page's content is replaced by a remote version. */
+    beforeReplace,
+    afterReplace,
     writeAs: (next: typeof write) => void (write = next),
     get text() {
       return textOf(content)
@@ -44,7 +49,7 @@ function createPage(first: NoteContent) {
   }
 }
 
-async function openNote(fields: Partial<Note> = {}, override: Partial<WriterNeeds> = {}) {
+async function openNote(fields: Partial<Note> = {}, override: Partial<NoteAutosaverOptions> = {}) {
   const world = createStoreWorld()
   const device = world.addDevice()
   await device.start()
@@ -52,7 +57,7 @@ async function openNote(fields: Partial<Note> = {}, override: Partial<WriterNeed
   await world.clock.advance(15_000)
   world.control.forgetRequests()
   const getStored = () => findRecord(device.data, 'note', id)
-  let kept: NoteChange | null = null
+  let persisted: NoteChange | null = null
   const updates: Note[] = []
   const writer = createNoteAutosaver(getStored()!, {
     clock: world.clock,
@@ -62,7 +67,7 @@ async function openNote(fields: Partial<Note> = {}, override: Partial<WriterNeed
     updateNote: change => device.data.updateNote(change),
     onNoteUpdated: note => void updates.push(note),
     onForbidden: () => {},
-    persistUnsaved: unsaved => void (kept = unsaved),
+    persistUnsaved: unsaved => void (persisted = unsaved),
     ...override,
   })
   const page = createPage(writer.get().content)
@@ -76,23 +81,23 @@ async function openNote(fields: Partial<Note> = {}, override: Partial<WriterNeed
     page,
     getStored,
     updates,
-    kept: () => kept,
+    persisted: () => persisted,
     sent: () => world.control.requests({method: 'PUT'}).length,
     inCloud: () => world.request<Note>('GET', `/notes/${id}`),
   }
 }
 
-test('the last words are on the device at once when the app ends before they are saved', async () => {
-  const {writer, page, kept} = await openNote({}, {updateNote: () => new Promise(() => {})})
+test('the last edits are persisted at once, in case the app is terminated before they are saved', async () => {
+  const {writer, page, persisted} = await openNote({}, {updateNote: () => new Promise(() => {})})
   writer.handlePageReport(...page.report())
   page.type('Two sails and an anchor')
   const [content, text] = page.report()
   writer.applyPageContent({title: 'Boat', content, text})
   void writer.flush()
-  expect(kept()).toMatchObject({title: 'Boat', text: 'Two sails and an anchor'})
+  expect(persisted()).toMatchObject({title: 'Boat', text: 'Two sails and an anchor'})
 })
 
-test('opening a note saves nothing, also when the page writes its document differently', async () => {
+test('opening a note saves nothing, even if the page normalizes its document', async () => {
   const {world, writer, page, sent} = await openNote()
   page.type('Two  sails')
   writer.handlePageReport(...page.report())
@@ -100,8 +105,8 @@ test('opening a note saves nothing, also when the page writes its document diffe
   expect(sent()).toBe(0)
 })
 
-test('typing is saved after a pause, and is on the device until then', async () => {
-  const {world, writer, page, kept, inCloud, sent} = await openNote()
+test('typing is persisted on the device at once and saved after a pause', async () => {
+  const {world, writer, page, persisted, inCloud, sent} = await openNote()
   writer.handlePageReport(...page.report())
   for (const text of ['T', 'Th', 'Three sails']) {
     page.type(text)
@@ -109,36 +114,36 @@ test('typing is saved after a pause, and is on the device until then', async () 
     await world.clock.advance(AUTOSAVE_MS - 1)
   }
   expect(sent()).toBe(0)
-  expect(kept()).toMatchObject({text: 'Three sails'})
+  expect(persisted()).toMatchObject({text: 'Three sails'})
   await world.clock.advance(1)
   expect(inCloud()).toMatchObject({title: 'Boat', text: 'Three sails'})
-  expect(kept()).toBeNull()
+  expect(persisted()).toBeNull()
   expect(sent()).toBe(1)
 })
 
-test('a word that was taken back at once is not kept for the next start', async () => {
-  const {world, writer, page, kept, sent} = await openNote()
+test('typing that was undone before the save is not persisted', async () => {
+  const {world, writer, page, persisted, sent} = await openNote()
   writer.handlePageReport(...page.report())
   page.type('Two sails and')
   writer.handlePageReport(...page.report())
-  expect(kept()).toMatchObject({text: 'Two sails and'})
+  expect(persisted()).toMatchObject({text: 'Two sails and'})
   page.type('Two sails')
   writer.handlePageReport(...page.report())
-  expect(kept()).toBeNull()
+  expect(persisted()).toBeNull()
   await world.clock.advance(AUTOSAVE_MS)
   expect(sent()).toBe(0)
 })
 
-test('a rename counts before the page has shown the note, and keeps its text', async () => {
+test('a rename before the page has loaded is saved and keeps the text', async () => {
   const {world, writer, inCloud} = await openNote()
   writer.rename('Ship')
-  // A page that starts empty.
+  // The page starts with an empty document.
   writer.handlePageReport(textToContent(''), '')
   await world.clock.advance(AUTOSAVE_MS)
   expect(inCloud()).toMatchObject({title: 'Ship', text: 'Two sails'})
 })
 
-test("another device's text comes in, and is no typing", async () => {
+test("a remote change is shown and doesn't count as typing", async () => {
   const {world, writer, page, id, getStored, sent} = await openNote()
   writer.handlePageReport(...page.report())
   const tablet = world.addDevice(undefined, 2)
@@ -152,7 +157,7 @@ test("another device's text comes in, and is no typing", async () => {
   world.control.forgetRequests()
   await world.clock.advance(5000)
   expect(sent()).toBe(0)
-  // And what is typed now builds on it.
+  // Further typing is based on the remote version.
   page.type('Four sails')
   writer.handlePageReport(...page.report())
   await world.clock.advance(15_000)
@@ -160,7 +165,7 @@ test("another device's text comes in, and is no typing", async () => {
   expect(getStored()?.sync?.status ?? 'synced').toBe('synced')
 })
 
-test('a page that writes documents differently goes on taking in what others write', async () => {
+test('remote changes are still applied if the page normalizes documents', async () => {
   const {world, writer, page, sent, id} = await openNote()
   writer.handlePageReport(...page.report())
   page.writeAs(({content, ...rest}) => ({
@@ -179,10 +184,10 @@ test('a page that writes documents differently goes on taking in what others wri
 })
 
 test.each([
-  ['before', 'whenTaking', 'Two sails!', 'Three sails'],
-  ['after', 'whenTaken', 'Three sails!', 'Three sails!'],
+  ['before', 'beforeReplace', 'Two sails!', 'Three sails'],
+  ['after', 'afterReplace', 'Three sails!', 'Three sails!'],
 ] as const)(
-  "a letter typed right %s another device's text comes in is not lost",
+  'a letter typed right %s a remote change is applied is not lost',
   async (_when, moment, typed, inCloudThen) => {
     const {world, writer, page, id, inCloud} = await openNote()
     writer.handlePageReport(...page.report())
@@ -193,20 +198,20 @@ test.each([
       content: textToContent('Three sails'),
     })
     await world.clock.advance(5000)
-    // The page's report comes a moment later.
+    // The page reports its content a moment later.
     writer.handlePageReport(...page.report())
     await world.clock.advance(15_000)
     expect([page.text, inCloud().text]).toEqual([typed, inCloudThen])
   },
 )
 
-test("another device's text neither replaces unsaved typing nor is replaced by it", async () => {
+test('a remote change and unsaved typing give a conflict instead of replacing each other', async () => {
   const {world, writer, page, id, getStored, inCloud} = await openNote()
   writer.handlePageReport(...page.report())
   const tablet = world.addDevice(undefined, 2)
   await tablet.start()
   await tablet.data.updateNote({id, text: 'From the tablet'})
-  // Typed in the same moment and not even reported yet.
+  // Typed at the same time and not reported yet.
   page.type('From the phone')
   await world.clock.advance(20_000)
   expect(page.text).toBe('From the phone')
@@ -214,7 +219,7 @@ test("another device's text neither replaces unsaved typing nor is replaced by i
   expect(getStored()).toMatchObject({text: 'From the phone', sync: {status: 'conflict'}})
 })
 
-test('long typing while saves are on their way is no conflict with itself', async () => {
+test('typing while saves are in flight causes no conflict', async () => {
   const {world, writer, page, inCloud, getStored} = await openNote()
   writer.handlePageReport(...page.report())
   for (let word = 1; word <= 12; word += 1) {
@@ -227,7 +232,7 @@ test('long typing while saves are on their way is no conflict with itself', asyn
   expect(getStored()?.sync?.status ?? 'synced').toBe('synced')
 })
 
-/** Two devices have the note open. They add, delete and restore lines and rename the note, in random order. */
+/** Edits a note on two devices: they add, delete and restore lines and rename the note in random order. */
 async function editOnTwoDevices(seed: number) {
   const world = createStoreWorld()
   const random = createSeededRandom(seed)
@@ -241,15 +246,16 @@ async function editOnTwoDevices(seed: number) {
   const readLines = (text: string) => text.split('\n').filter(Boolean)
   const stored = () => world.request<Note>('GET', `/notes/${id}`)
 
-  /** Deleted lines that the service no longer has either. */
-  const gone = new Set<string>()
+  /** Deleted lines that the service has deleted as well. */
+  const deletedLines = new Set<string>()
   const known = new Set<string>()
   let hasConflict = false
   function check() {
     hasConflict ||= devices.some(({outbox}) => outbox.some(({conflict}) => conflict))
     const lines = readLines(stored().text)
-    expect(lines.filter(line => gone.has(line))).toEqual([])
-    for (const line of known) if (!written.has(line) && !lines.includes(line)) gone.add(line)
+    expect(lines.filter(line => deletedLines.has(line))).toEqual([])
+    for (const line of known)
+      if (!written.has(line) && !lines.includes(line)) deletedLines.add(line)
     for (const line of lines) known.add(line)
   }
   let title = 'T0'
@@ -273,7 +279,7 @@ async function editOnTwoDevices(seed: number) {
       const line = (what === 'undo' && lastDeleted) || `line ${step}`
       lastDeleted = undefined
       written.add(line)
-      for (const lineSet of [gone, known]) lineSet.delete(line)
+      for (const lineSet of [deletedLines, known]) lineSet.delete(line)
       note.type(lines.toSpliced(Math.floor(random() * (lines.length + 1)), 0, line).join('\n'))
     }
     await world.clock.advance(pick([50, 300, 900, 1300, 2000]))
@@ -295,14 +301,14 @@ async function editOnTwoDevices(seed: number) {
   return true
 }
 
-test('lines that one device deletes stay deleted, whatever the other device types', async () => {
+test('lines that one device deletes stay deleted while the other device edits', async () => {
   const seeds = Array.from({length: 100}, (_, index) => index + 1)
   const settled = await Promise.all(seeds.map(editOnTwoDevices))
   // The other runs end in a conflict, which the user resolves.
   expect(settled.filter(Boolean).length).toBeGreaterThan(60)
 })
 
-test('a pin set elsewhere is not taken back by typing', async () => {
+test('typing doesn’t revert a pin set elsewhere', async () => {
   const {world, writer, page, id, device, inCloud} = await openNote()
   writer.handlePageReport(...page.report())
   await device.data.updateNote({id, pinned: true})
@@ -312,7 +318,7 @@ test('a pin set elsewhere is not taken back by typing', async () => {
   expect(inCloud()).toMatchObject({pinned: true, text: 'More'})
 })
 
-test('only words count as typing that others could overtake, not a pin', async () => {
+test('changing the text or title counts as a local edit, pinning does not', async () => {
   const {world, writer, page} = await openNote()
   writer.handlePageReport(...page.report())
   writer.togglePinned()
@@ -324,7 +330,7 @@ test('only words count as typing that others could overtake, not a pin', async (
   expect(writer.isChanged(writer.get())).toBe(true)
 })
 
-test('a shared note sends nothing but its pin', async () => {
+test('only the pin of a shared note is saved here', async () => {
   const changes: unknown[] = []
   const {world, writer, page, getStored} = await openNote(
     {},
@@ -347,7 +353,7 @@ test('a shared note sends nothing but its pin', async () => {
   expect(changes).toEqual([{id: writer.noteId, pinned: true}])
 })
 
-test('a refused save is told, asks for the rights again and goes on trying, ever more seldom', async () => {
+test('a refused save shows an error, rechecks permissions and is retried with backoff', async () => {
   let refusals = 0
   let asked = 0
   const {world, writer, page, updates} = await openNote(
@@ -374,9 +380,9 @@ test('a refused save is told, asks for the rights again and goes on trying, ever
   warn.mockRestore()
 })
 
-test('a draft stays on the device until it is created or discarded', async () => {
+test('a draft is persisted on the device until it is created or discarded', async () => {
   const draft = createDraftNote()
-  let kept: NoteChange | null = null
+  let persisted: NoteChange | null = null
   const never = (): never => {
     throw new Error('A draft is no note yet')
   }
@@ -389,17 +395,17 @@ test('a draft stays on the device until it is created or discarded', async () =>
     updateNote: never,
     onNoteUpdated: never,
     onForbidden: never,
-    persistUnsaved: unsaved => void (kept = unsaved),
+    persistUnsaved: unsaved => void (persisted = unsaved),
   })
   const page = createPage(writer.get().content)
   writer.connect(page.editor)
   writer.handlePageReport(...page.report())
-  expect(kept).toBeNull()
+  expect(persisted).toBeNull()
   page.type('An idea')
   writer.handlePageReport(...page.report())
-  expect(kept).toMatchObject({text: 'An idea'})
+  expect(persisted).toMatchObject({text: 'An idea'})
   await clock.advance(5000)
   expect(writer.get().saveStatus).toBe('saved')
   writer.discard()
-  expect(kept).toBeNull()
+  expect(persisted).toBeNull()
 })

@@ -11,16 +11,16 @@ import type {EditorHandle} from '../kit/types'
 import {createLocalWriteHistory, isSameDocument} from './localWriteHistory'
 
 /**
- * Keeps what is typed in one open note: what of it is new, when it is saved, and what happens when the
- * note changes on another device meanwhile.
+ * Saves the edits of one open note: detects what has changed, debounces saving, and handles changes made on another
+ * device meanwhile.
  */
 
 export const AUTOSAVE_MS = 900
-/** A page that takes longer to answer has to do with what it reported last. */
+/** If the page doesn't answer within this time, its last reported content is used. */
 const PAGE_TIMEOUT_MS = 450
-/** What was typed last is only there: a long note on a slow phone gets the time that it needs. */
+/** Timeout while the page has unread changes, which would be lost. A slow phone needs this long for a long note. */
 const UNREAD_CHANGES_TIMEOUT_MS = 10_000
-const LONGEST_RETRY_MS = 60_000
+const MAX_RETRY_DELAY_MS = 60_000
 
 export interface WrittenNote extends NoteCopy {
   pinned: boolean
@@ -30,33 +30,33 @@ export type NoteChange = Partial<Note> & {id: string}
 
 type SaveStatus = 'saved' | 'saving' | 'error'
 
-/** With the document and the text as the page reported them last, or as the sheet itself put them there. */
+/** `content` and `text` are what the page last reported or the sheet last set. */
 interface NoteAutosaverState extends WrittenNote {
   saveStatus: SaveStatus
-  /** Something was typed in the user's own editor since the note was opened. */
+  /** Whether the user has changed the title or content since the note was opened. */
   hasLocalEdits: boolean
 }
 
-export interface WriterNeeds {
+export interface NoteAutosaverOptions {
   clock: Clock
   canEdit: () => boolean
-  /** The text of a shared note reaches the service through the editor's page, not through here. */
+  /** Whether the note is shared. The editor page then sends its text to the service, so it isn't saved here. */
   isShared: () => boolean
-  /** The note as the store has it now. */
+  /** Returns the store's current version of the note. */
   getStored: () => Note | undefined
   updateNote: (change: NoteChange) => Promise<Note>
   onNoteUpdated: (note: Note) => void
-  /** The service refused the user. */
+  /** Called when the service refuses a save with 403. */
   onForbidden: () => void
-  /** Keeps on the device the change that isn't saved yet, in case the app ends; null when there is none. */
+  /** Persists the unsaved change on the device in case the app is terminated; null removes it. */
   persistUnsaved: (unsaved: NoteChange | null) => void
 }
 
 export type NoteAutosaver = ReturnType<typeof createNoteAutosaver>
 
-/** `isRestored`: the note comes with typing that was never saved. */
-export function createNoteAutosaver(note: Note, needs: WriterNeeds, isRestored = false) {
-  const {clock} = needs
+/** `isRestored` is true when the note contains restored typing that was never saved. */
+export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, isRestored = false) {
+  const {clock} = options
   const isDraft = isDraftNoteId(note.id)
   const start = getInitialContent(note)
   const startHasContent = hasMeaningfulNoteContent(getPersistableNoteContent(start))
@@ -92,35 +92,38 @@ export function createNoteAutosaver(note: Note, needs: WriterNeeds, isRestored =
     savedSnapshot = snapshotOf(written)
   }
   const hasUnsaved = () => snapshotOf(persistable(current())) !== savedSnapshot
-  /** A pin alone is no typing that could get lost when others write in the note, too. */
-  const isRewritten = (written: NoteCopy) =>
+  /**
+   * Returns whether title or content differ from the saved version. A changed pin doesn't count, because it can't
+   * conflict with other edits.
+   */
+  const isTextChanged = (written: NoteCopy) =>
     snapshotOf(persistable({...written, pinned: saved.pinned})) !== savedSnapshot
 
   let hasReport = false
-  let isOver = false
+  let hasEnded = false
   let editor: EditorHandle | undefined
   let timer: unknown
   let failures = 0
 
   const localWrites = createLocalWriteHistory(note)
   let base = getEntityServerUpdatedAt(note)
-  /** The version that the typing builds on: the store's newest, unless somebody else wrote that. */
+  /** Returns the version on which the local edits are based: the store's newest, unless another device wrote it. */
   function findBaseVersion() {
-    const stored = needs.getStored()
+    const stored = options.getStored()
     if (stored && localWrites.has(stored)) base = getEntityServerUpdatedAt(stored)
     return base
   }
 
-  let isKept = false
-  const keep = (unsaved: NoteChange) => {
-    isKept = true
-    needs.persistUnsaved(unsaved)
+  let isPersisted = false
+  const persistUnsaved = (unsaved: NoteChange) => {
+    isPersisted = true
+    options.persistUnsaved(unsaved)
   }
-  /** Words that were taken back must not return after a restart. */
+  /** Removes the persisted change, so that undone typing doesn't return after a restart. */
   const clearPersisted = () => {
-    if (!isKept || isDraft) return
-    isKept = false
-    needs.persistUnsaved(null)
+    if (!isPersisted || isDraft) return
+    isPersisted = false
+    options.persistUnsaved(null)
   }
 
   const cancelTimer = () => {
@@ -128,37 +131,37 @@ export function createNoteAutosaver(note: Note, needs: WriterNeeds, isRestored =
     timer = undefined
   }
 
-  /** Saves what was changed once the user pauses. */
+  /** Debounces saving until the user pauses. */
   function scheduleAutosave() {
     cancelTimer()
-    if (isOver || !needs.canEdit()) return
+    if (hasEnded || !options.canEdit()) return
     if (!hasUnsaved()) {
       clearPersisted()
       return change({saveStatus: 'saved'})
     }
-    if (!needs.isShared()) {
-      keep(toChange(persistable(current())))
-      if (!state.get().hasLocalEdits) change({hasLocalEdits: isRewritten(current())})
+    if (!options.isShared()) {
+      persistUnsaved(toChange(persistable(current())))
+      if (!state.get().hasLocalEdits) change({hasLocalEdits: isTextChanged(current())})
     }
     if (isDraft) {
-      // A draft has no other place than the device until the user creates the note.
+      // A draft is only stored on the device until the user creates the note.
       setSaved(persistable(current()))
       return change({saveStatus: 'saved'})
     }
-    const pause = Math.min(AUTOSAVE_MS * 2 ** failures, LONGEST_RETRY_MS)
-    timer = clock.setTimeout(() => void save(), pause)
+    const delay = Math.min(AUTOSAVE_MS * 2 ** failures, MAX_RETRY_DELAY_MS)
+    timer = clock.setTimeout(() => void save(), delay)
   }
 
   async function savePin({pinned}: WrittenNote) {
     if (pinned !== saved.pinned) {
-      needs.onNoteUpdated(await needs.updateNote({id: note.id, pinned}))
+      options.onNoteUpdated(await options.updateNote({id: note.id, pinned}))
     }
   }
 
   function toChange({title, content, text: typed, pinned}: WrittenNote): NoteChange {
-    const known = needs.getStored() ?? note
+    const known = options.getStored() ?? note
     const serverUpdatedAt = findBaseVersion()
-    // The text of a call is its transcript, which nobody types.
+    // The text of a call note is its transcript, which can't be edited.
     const text = isCallNote(known) ? (known.text ?? '') : typed
     const from = serverUpdatedAt === null ? {} : {serverUpdatedAt}
     return {id: note.id, title, content, text, summary: known.summary, pinned, ...from}
@@ -168,26 +171,26 @@ export function createNoteAutosaver(note: Note, needs: WriterNeeds, isRestored =
     const update = toChange(written)
     localWrites.add(written)
     try {
-      needs.onNoteUpdated(await needs.updateNote(update))
+      options.onNoteUpdated(await options.updateNote(update))
     } catch (error) {
-      // The host goes on showing what was typed.
-      const known = needs.getStored() ?? note
+      // The parent keeps showing the typed text.
+      const known = options.getStored() ?? note
       const updatedAt = new Date(clock.now()).toISOString()
       const serverUpdatedAt = known.serverUpdatedAt ?? known.updatedAt
-      needs.onNoteUpdated({...known, ...update, updatedAt, serverUpdatedAt})
+      options.onNoteUpdated({...known, ...update, updatedAt, serverUpdatedAt})
       throw error
     }
   }
 
-  /** False when the note doesn't count as saved. Never fails. */
+  /** Returns whether the note is saved. Never rejects. */
   async function save(given: WrittenNote = current()): Promise<boolean> {
     cancelTimer()
-    if (!needs.canEdit()) {
+    if (!options.canEdit()) {
       change({saveStatus: 'error'})
       return false
     }
     change({content: given.content, text: given.text})
-    const isShared = needs.isShared()
+    const isShared = options.isShared()
     const written = persistable(given)
     if (snapshotOf(written) === savedSnapshot) {
       clearPersisted()
@@ -196,27 +199,27 @@ export function createNoteAutosaver(note: Note, needs: WriterNeeds, isRestored =
     }
     change({saveStatus: 'saving'})
     try {
-      if (isDraft) keep(toChange(written))
+      if (isDraft) persistUnsaved(toChange(written))
       else if (isShared) await savePin(written)
       else await savePersonal(written)
     } catch (error) {
       console.warn('The note could not be saved', error)
-      if (error instanceof ApiError && error.status === 403) needs.onForbidden()
+      if (error instanceof ApiError && error.status === 403) options.onForbidden()
       change({saveStatus: 'error'})
       failures += 1
-      if (!isOver) scheduleAutosave()
+      if (!hasEnded) scheduleAutosave()
       return false
     }
     failures = 0
     setSaved(written)
     change({saveStatus: 'saved'})
-    // What was typed or taken back meanwhile is saved next.
+    // Save changes made in the meantime.
     if (hasUnsaved()) scheduleAutosave()
     else clearPersisted()
     return true
   }
 
-  /** What stands in the page now, or what it said last when it doesn't answer in time. */
+  /** Returns the page's current content, or its last reported one if it doesn't answer in time. */
   async function readLatest(): Promise<WrittenNote> {
     cancelTimer()
     const read = await readPage().catch(() => null)
@@ -224,38 +227,39 @@ export function createNoteAutosaver(note: Note, needs: WriterNeeds, isRestored =
     return current()
   }
 
-  /** Fails when the page has gone or takes too long. */
+  /** Rejects when the page is unloaded or doesn't answer in time. */
   function readPage(): Promise<{content: NoteContent; text: string}> {
     if (!editor) return Promise.reject(new Error('There is no editor'))
     const {getJSON, getText} = editor
     return new Promise((resolve, reject) => {
-      const patience = clock.setTimeout(
+      const timeout = clock.setTimeout(
         () => reject(new Error('Editor snapshot timeout')),
         editor?.hasUnreadChanges() ? UNREAD_CHANGES_TIMEOUT_MS : PAGE_TIMEOUT_MS,
       )
       Promise.all([getJSON(), getText()])
         .then(([content, text]) => resolve({content, text}), reject)
-        .finally(() => clock.clearTimeout(patience))
+        .finally(() => clock.clearTimeout(timeout))
     })
   }
 
-  /** Another device has changed the note. Unsaved typing stays; saving it brings up the conflict. */
+  /** Applies a change made on another device. Unsaved typing is kept; saving it causes a conflict. */
   async function applyRemoteChange(stored: Note) {
-    // The last letters may not have been reported yet.
+    // The last typed letters may not have been reported yet.
     await readLatest()
-    if (isOver || stored !== needs.getStored() || needs.isShared()) return
+    if (hasEnded || stored !== options.getStored() || options.isShared()) return
     if (hasUnsaved()) return scheduleAutosave()
     const {title, pinned, content: known} = state.get()
     const content = getInitialContent(stored)
     let shown: Pick<NoteCopy, 'content' | 'text'> | null = {content, text: stored.text}
-    // The page writes some documents differently, which is no typing that would keep out the next text.
+    // The page normalizes some documents. Using its version keeps that from counting as typing, which would block the
+    // next remote change.
     if (editor && !isSameDocument(content, known))
       shown = await editor.replaceContentIfUnchanged(known, content).catch(() => null)
-    if (isOver) return
-    // A letter came first, or another page.
+    if (hasEnded) return
+    // The user typed in between, or the page was reloaded.
     if (!shown) return applyRemoteChange(stored)
     const isRenamed = state.get().title !== title
-    localWrites.beginWith(stored)
+    localWrites.resetTo(stored)
     setSaved(persistable({...shown, title: stored.title, pinned}))
     change(isRenamed ? shown : {...shown, title: stored.title})
     if (hasUnsaved()) scheduleAutosave()
@@ -274,22 +278,22 @@ export function createNoteAutosaver(note: Note, needs: WriterNeeds, isRestored =
     save,
     readLatest,
     readPage,
-    /** Whether the page has shown the note; until then it may only have been renamed or pinned. */
+    /** Whether the page has loaded the note. Before that, only title and pin can have changed. */
     hasReport: () => hasReport,
-    /** Whether the user has typed anything since the note was opened. */
-    isChanged: (written: NoteCopy) => state.get().hasLocalEdits || isRewritten(written),
-    /** Takes over what was read from the page. */
+    /** Returns whether the user has changed the title or content since the note was opened. */
+    isChanged: (written: NoteCopy) => state.get().hasLocalEdits || isTextChanged(written),
+    /** Applies content that was read from the page. */
     applyPageContent: ({title, content, text}: NoteCopy) => change({title, content, text}),
 
-    /** What the page says stands in it. */
+    /** Handles the content that the page reports. */
     handlePageReport(content: NoteContent, text: string) {
       const isEmpty = !hasMeaningfulNoteContent(getPersistableNoteContent(content))
-      // The page hasn't shown the note yet.
+      // The page hasn't loaded the note yet.
       if (!hasReport && startHasContent && isEmpty) return scheduleAutosave()
       const isFirst = !hasReport
       hasReport = true
       change({content, text})
-      // The page writes some documents differently, which is no change of the user's.
+      // The page normalizes some documents when it loads them, which is no edit by the user.
       if (isFirst && !isRestored) setSaved(persistable({...saved, content, text}))
       scheduleAutosave()
     },
@@ -297,7 +301,7 @@ export function createNoteAutosaver(note: Note, needs: WriterNeeds, isRestored =
       change({title, saveStatus: 'saving'})
       scheduleAutosave()
     },
-    /** Somebody else renamed the shared note. */
+    /** Applies a title that another user gave the shared note. */
     applyRemoteTitle(title: string) {
       change({title})
       setSaved({...saved, title})
@@ -306,42 +310,42 @@ export function createNoteAutosaver(note: Note, needs: WriterNeeds, isRestored =
       change({pinned: !state.get().pinned})
       scheduleAutosave()
     },
-    /** Puts another document into the page; it is saved like typing. */
+    /** Replaces the page's document. The change is saved like typing. */
     replaceContent(content: NoteContent) {
       editor?.setContent(content)
       change({content, saveStatus: 'saving'})
       scheduleAutosave()
     },
 
-    /** The store's note may have changed. */
+    /** Called when the store's note may have changed. */
     checkForRemoteChange() {
-      const stored = needs.getStored()
-      if (!stored || isOver || isDraft) return
+      const stored = options.getStored()
+      if (!stored || hasEnded || isDraft) return
       const pinned = stored.pinned === true
       if (pinned !== saved.pinned && state.get().pinned === saved.pinned) {
         change({pinned})
         setSaved({...saved, pinned})
       }
-      if (!needs.isShared() && !localWrites.has(stored)) void applyRemoteChange(stored)
+      if (!options.isShared() && !localWrites.has(stored)) void applyRemoteChange(stored)
     },
 
-    /** Saves at once what is known of the typing. */
+    /** Saves the last reported edits immediately. */
     flush: async (): Promise<boolean> => {
-      if (isOver || !needs.canEdit() || !hasUnsaved()) return true
-      // On the device first: an app that ends now may not get as far as saving.
+      if (hasEnded || !options.canEdit() || !hasUnsaved()) return true
+      // Persist on the device first, because the app may be terminated before the save starts.
       scheduleAutosave()
       return save()
     },
-    /** Nothing is saved any more. */
+    /** Stops saving. */
     end() {
-      isOver = true
+      hasEnded = true
       cancelTimer()
     },
-    /** The note has been created, or nobody wants it. */
+    /** Removes the persisted edits, because the draft was created or the edits were discarded. */
     discard() {
-      isOver = true
+      hasEnded = true
       cancelTimer()
-      needs.persistUnsaved(null)
+      options.persistUnsaved(null)
     },
   }
 }

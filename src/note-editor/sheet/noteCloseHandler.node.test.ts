@@ -4,7 +4,7 @@ import {i18n} from '@/i18n/i18n'
 import {createVirtualClock} from '../../../testing/virtualClock'
 import {createDraftNote} from '../draftNote'
 import type {EditorHandle} from '../kit/types'
-import {type ClosingNeeds, createNoteCloseHandler} from './noteCloseHandler'
+import {type NoteCloseOptions, createNoteCloseHandler} from './noteCloseHandler'
 import {createNoteAutosaver} from './noteAutosaver'
 
 beforeAll(() => i18n.setLanguage('en'))
@@ -19,7 +19,7 @@ const savedNote = (fields: Partial<Note> = {}): Note => ({
 
 interface Situation {
   note?: Note
-  /** What stands in the page; null for one that is dead. */
+  /** Text in the page; null if the page has crashed. */
   page?: string | null
   hasShown?: boolean
   answer?: boolean
@@ -28,10 +28,10 @@ interface Situation {
 }
 
 function open(
-  {note = savedNote(), page = note.text, hasShown = true, ...facts}: Situation,
-  override: Partial<ClosingNeeds> = {},
+  {note = savedNote(), page = note.text, hasShown = true, ...answers}: Situation,
+  override: Partial<NoteCloseOptions> = {},
 ) {
-  const {answer = true, refuses = false, canEdit = true} = facts
+  const {answer = true, refuses = false, canEdit = true} = answers
   const log: string[] = []
   const clock = createVirtualClock()
   const refuse = () => {
@@ -101,17 +101,17 @@ afterAll(() => warn.mockRestore())
 
 test.each<[string, Situation, string[]]>([
   ['an untouched note', {}, ['gone', 'closed']],
-  ['typed words', {page: 'Three'}, ['save: Boat, Three', 'gone', 'closed']],
-  ['a dead page', {page: null}, ['gone', 'closed']],
-  ['a note that one may only read', {page: 'Three', canEdit: false}, ['gone', 'closed']],
+  ['unsaved typing', {page: 'Three'}, ['save: Boat, Three', 'gone', 'closed']],
+  ['a crashed page', {page: null}, ['gone', 'closed']],
+  ['a read-only note', {page: 'Three', canEdit: false}, ['gone', 'closed']],
   ['an untouched draft', {note: createDraftNote()}, ['gone', 'closed']],
   [
-    'a draft, discarded',
+    'a draft and discarding it',
     {note: createDraftNote(), page: 'A'},
     ['Delete the draft?', 'gone', 'closed'],
   ],
   [
-    'a draft, kept',
+    'a draft and keeping it',
     {note: createDraftNote(), page: 'A', answer: false},
     ['Delete the draft?', 'cursor in the text'],
   ],
@@ -121,12 +121,12 @@ test.each<[string, Situation, string[]]>([
     ['Delete the empty note?', 'delete', 'gone', 'deleted'],
   ],
   [
-    'an emptied note, kept',
+    'an emptied note and keeping it',
     {note: emptyNote, page: '', answer: false},
     ['Delete the empty note?', 'cursor in the text'],
   ],
   [
-    'an emptied note that is refused',
+    'an emptied note whose deletion is refused',
     {note: emptyNote, page: '', refuses: true},
     ['Delete the empty note?', 'Could not delete'],
   ],
@@ -138,9 +138,9 @@ test.each<[string, Situation, string[]]>([
 
 test.each([
   ['a recording that is kept', 'recording', false, ['Delete the recording?']],
-  ['a recording that is given up', 'recording', true, ['Delete the recording?', 'gone', 'closed']],
-  ['a file that is still being sent', 'file', false, ['Close without the file?']],
-] as const)('closing beside %s', async (_situation, unfinished, answer, expected) => {
+  ['a recording that is discarded', 'recording', true, ['Delete the recording?', 'gone', 'closed']],
+  ['a file that is still uploading', 'file', false, ['Close without the file?']],
+] as const)('closing with %s', async (_situation, unfinished, answer, expected) => {
   const {log, closing} = open({answer}, {getUnfinished: () => unfinished})
   await closing.close()
   expect(log).toEqual(expected)
@@ -159,27 +159,27 @@ test('closing waits until a finished recording is in the note', async () => {
   expect(log).toEqual(['gone', 'closed'])
 })
 
-test("somebody else's emptied note stays", async () => {
+test('an emptied note of another user is not deleted', async () => {
   const {log, closing} = open({note: emptyNote, page: ''}, {canDelete: () => false})
   await closing.close()
   expect(log).toEqual(['save: , ', 'gone', 'closed'])
 })
 
-test('a rename counts although the page never came', async () => {
+test('a rename is saved although the page never loaded', async () => {
   const {log, writer, closing} = open({hasShown: false, page: null})
   writer.rename('Ship')
   await closing.close()
   expect(log).toEqual(['save: Ship, Two sails', 'gone', 'closed'])
 })
 
-test('a refused save holds the sheet once; then the text is kept as a copy', async () => {
+test('a failed save keeps the sheet open once; the second time the text is saved as a copy', async () => {
   const {log, closing} = open({page: 'Three', refuses: true})
   expect(await closing.close()).toBe(false)
   expect(await closing.close()).toBe(true)
   expect(log).toEqual(['Could not save', 'copy: Three', 'gone', 'closed'])
 })
 
-test('two presses are one', async () => {
+test('a second press while creating the note is ignored', async () => {
   const {log, closing} = open({note: createDraftNote(), page: 'Idea'})
   expect(await Promise.all([closing.createFromDraft(), closing.createFromDraft()])).toEqual([
     true,
@@ -189,15 +189,15 @@ test('two presses are one', async () => {
 })
 
 test.each<[string, Situation, string]>([
-  ['nothing was written', {page: ''}, 'Add content'],
-  ['it is refused', {page: 'Idea', refuses: true}, 'Could not create the note'],
-])('a draft stays open when %s', async (_situation, situation, told) => {
+  ['it is empty', {page: ''}, 'Add content'],
+  ['the service refuses it', {page: 'Idea', refuses: true}, 'Could not create the note'],
+])('a draft stays open when %s', async (_situation, situation, expectedMessage) => {
   const {log, closing} = open({note: createDraftNote(), ...situation})
   await closing.createFromDraft()
-  expect(log).toEqual([told])
+  expect(log).toEqual([expectedMessage])
 })
 
-test('a deleted note takes its last words along', async () => {
+test('the last edits are saved before the note is deleted', async () => {
   const {log, closing} = open({page: 'Three'})
   await closing.deleteNote()
   expect(log).toEqual(['save: Boat, Three', 'delete', 'gone', 'deleted'])

@@ -4,37 +4,37 @@ import {noteEditorCopy} from '../copy'
 import {type PendingInsertion, pendingInsertionCopy} from '../toolbar/copy'
 import type {NoteAutosaver, WrittenNote} from './noteAutosaver'
 
-/** How an open note ends: closed, created, discarded or deleted. Only one of these runs at a time. */
+/** Closes, creates, discards or deletes the open note. Only one of these runs at a time. */
 
 export interface ConfirmationPrompt {
   title: string
   body: string
-  /** The answer that changes nothing, also given by closing the question. */
+  /** Label of the button that changes nothing. Dismissing the dialog counts as pressing it. */
   cancel: string
   confirm: string
 }
 
-export interface ClosingNeeds {
+export interface NoteCloseOptions {
   writer: NoteAutosaver
   canEdit: () => boolean
   canDelete: () => boolean
-  /** The note's text is only on this device, and the editor no longer takes any: it is kept as a copy. */
+  /** Whether the latest text exists only on this device and can't be saved, so that it must be saved as a copy. */
   mustKeepCopy: () => boolean
   keepCopy: (written: WrittenNote) => Promise<void>
-  /** The user has lost the note, but not what they wrote in it. */
+  /** Saves the user's edits as a copy after access to the note was lost. */
   rescueCopy: () => Promise<void>
-  /** Settles when a recording that the user has just finished is in the note, or after a few seconds. */
+  /** Resolves when a recording that has just been finished is in the note, or after a few seconds. */
   waitForRecording: () => Promise<void>
-  /** What isn't in the note yet, and goes with the sheet. */
+  /** Returns a recording or file that isn't in the note yet and would be lost, or null. */
   getUnfinished: () => PendingInsertion | null
   ask: (question: ConfirmationPrompt) => Promise<boolean>
-  /** Puts the cursor back into the text. */
+  /** Moves the focus back to the note's text. */
   focusText: () => void
   showMessage: (title: string, body: string) => void
-  /** Resolves when the sheet has gone. */
+  /** Closes the sheet. Resolves after the closing animation. */
   dismiss: () => Promise<void>
   createNote: ((note: Partial<Note>) => Promise<Note>) | undefined
-  /** Of a draft. */
+  /** The workspace in which a draft is created. */
   workspaceId: () => string | null
   deleteNote: (noteId: string) => Promise<void>
   onClose: () => void
@@ -44,12 +44,12 @@ export interface ClosingNeeds {
 const hasPayload = ({title, text, content}: WrittenNote) =>
   hasNotePayload(title, text, getPersistableNoteContent(content))
 
-export function createNoteCloseHandler(needs: ClosingNeeds) {
-  const {writer} = needs
+export function createNoteCloseHandler(options: NoteCloseOptions) {
+  const {writer} = options
   let isBusy = false
   let hasFailed = false
 
-  /** Skipped while another way of ending the note is under way. */
+  /** Runs one action at a time. Returns false if another one is running. */
   async function runExclusively(run: () => Promise<boolean>): Promise<boolean> {
     if (isBusy) return false
     isBusy = true
@@ -60,74 +60,74 @@ export function createNoteCloseHandler(needs: ClosingNeeds) {
     }
   }
 
-  /** False when the user would rather wait for it. */
+  /** Returns false if the user wants to wait for a pending recording or upload. */
   async function confirmDiscardPendingInsertion(): Promise<boolean> {
-    await needs.waitForRecording()
-    const unfinished = needs.getUnfinished()
+    await options.waitForRecording()
+    const unfinished = options.getUnfinished()
     if (!unfinished) return true
-    return needs.ask({...pendingInsertionCopy[unfinished], cancel: noteEditorCopy.stay})
+    return options.ask({...pendingInsertionCopy[unfinished], cancel: noteEditorCopy.stay})
   }
 
   async function leave(): Promise<true> {
-    await needs.dismiss()
-    needs.onClose()
+    await options.dismiss()
+    options.onClose()
     return true
   }
 
   async function keepCopyAndLeave(written: WrittenNote) {
     try {
-      await needs.keepCopy(written)
+      await options.keepCopy(written)
     } catch (error) {
       console.warn('The copy of a note could not be kept', error)
-      needs.showMessage(noteEditorCopy.saveFailed, noteEditorCopy.joinFailed)
+      options.showMessage(noteEditorCopy.saveFailed, noteEditorCopy.joinFailed)
       return false
     }
-    // From now on the copy stands for what could not be saved.
+    // The copy replaces the edits that couldn't be saved.
     writer.discard()
     return leave()
   }
 
   async function saveAndLeave(save: () => Promise<boolean>) {
     if (await save()) return leave()
-    // What is refused for good must not hold the user here for ever.
+    // After a second failure, save a copy and close. Otherwise a permanent refusal would keep the sheet open forever.
     if (hasFailed) return keepCopyAndLeave(writer.current())
     hasFailed = true
-    needs.showMessage(noteEditorCopy.saveFailed, noteEditorCopy.closeRetry)
+    options.showMessage(noteEditorCopy.saveFailed, noteEditorCopy.closeRetry)
     return false
   }
 
-  function stayInText(): false {
-    needs.focusText()
+  function keepEditing(): false {
+    options.focusText()
     return false
   }
 
   async function closeDraft(written: WrittenNote) {
     const isDiscarded =
       !hasPayload(written) ||
-      (await needs.ask({
+      (await options.ask({
         title: noteEditorCopy.deleteDraftTitle,
         body: noteEditorCopy.deleteDraftBody,
         cancel: noteEditorCopy.continueEditing,
         confirm: noteEditorCopy.deleteDraft,
       }))
-    if (!isDiscarded) return stayInText()
+    if (!isDiscarded) return keepEditing()
     writer.discard()
     return leave()
   }
 
   async function deleteEmptied() {
-    const isWanted = await needs.ask({
+    const isWanted = await options.ask({
       title: noteEditorCopy.deleteEmptyTitle,
       body: noteEditorCopy.deleteEmptyBody,
       cancel: noteEditorCopy.stay,
       confirm: noteEditorCopy.delete,
     })
-    if (!isWanted) return stayInText()
+    if (!isWanted) return keepEditing()
     try {
-      await needs.deleteNote(writer.noteId)
+      await options.deleteNote(writer.noteId)
     } catch (error) {
       console.warn('An emptied note could not be deleted', error)
-      needs.showMessage(noteEditorCopy.deleteFailed, noteEditorCopy.closeRetry)
+      options.showMessage(noteEditorCopy.deleteFailed, noteEditorCopy.closeRetry)
       return false
     }
     return leaveDeleted()
@@ -135,44 +135,44 @@ export function createNoteCloseHandler(needs: ClosingNeeds) {
 
   async function leaveDeleted(): Promise<true> {
     writer.discard()
-    await needs.dismiss()
-    needs.onDeleted(writer.noteId)
+    await options.dismiss()
+    options.onDeleted(writer.noteId)
     return true
   }
 
   async function close(): Promise<boolean> {
-    if (!writer.isDraft && !needs.canEdit()) {
-      if (needs.mustKeepCopy()) return keepCopyAndLeave(await writer.readLatest())
-      await needs.rescueCopy()
+    if (!writer.isDraft && !options.canEdit()) {
+      if (options.mustKeepCopy()) return keepCopyAndLeave(await writer.readLatest())
+      await options.rescueCopy()
       return leave()
     }
-    // The page never showed the note, which can only have been renamed or pinned.
+    // The page never loaded the note, so only its title or pin can have changed.
     if (!writer.isDraft && !writer.hasReport()) return saveAndLeave(writer.flush)
     const written = await writer.readLatest()
     if (writer.isDraft) return closeDraft(written)
-    if (hasPayload(written) || !needs.canDelete()) return saveAndLeave(() => writer.save(written))
+    if (hasPayload(written) || !options.canDelete()) return saveAndLeave(() => writer.save(written))
     return deleteEmptied()
   }
 
   async function create(): Promise<boolean> {
-    const {createNote} = needs
+    const {createNote} = options
     if (!createNote) {
-      needs.showMessage(noteEditorCopy.createFailed, noteEditorCopy.tryAgain)
+      options.showMessage(noteEditorCopy.createFailed, noteEditorCopy.tryAgain)
       return false
     }
     const written = await writer.readLatest()
     if (!hasPayload(written)) {
-      needs.showMessage(noteEditorCopy.addContentTitle, noteEditorCopy.addContentBody)
+      options.showMessage(noteEditorCopy.addContentTitle, noteEditorCopy.addContentBody)
       return false
     }
     const {title, content, text, pinned} = written
     try {
-      const workspaceId = needs.workspaceId()
+      const workspaceId = options.workspaceId()
       const stored = getPersistableNoteContent(content)
       await createNote({title, content: stored, text, pinned, workspaceId})
     } catch (error) {
       console.warn('A note could not be created', error)
-      needs.showMessage(noteEditorCopy.createFailed, noteEditorCopy.checkConnection)
+      options.showMessage(noteEditorCopy.createFailed, noteEditorCopy.checkConnection)
       return false
     }
     writer.discard()
@@ -180,17 +180,17 @@ export function createNoteCloseHandler(needs: ClosingNeeds) {
   }
 
   return {
-    /** True once the sheet has gone; false when the user stays. */
+    /** Returns true once the sheet is closed, false if the user stays. */
     close: () => runExclusively(async () => (await confirmDiscardPendingInsertion()) && close()),
     createFromDraft: () =>
       runExclusively(async () => (await confirmDiscardPendingInsertion()) && create()),
     deleteNote: () =>
       runExclusively(async () => {
-        // The delete can be undone, and the last words come back with the note.
+        // Save the last edits first, because undoing the delete restores them.
         await writer.readLatest()
         await writer.flush()
-        // What goes wrong with it is said by the store.
-        needs.deleteNote(writer.noteId).catch(() => {})
+        // The store shows an error message if the delete fails.
+        options.deleteNote(writer.noteId).catch(() => {})
         return leaveDeleted()
       }),
   }

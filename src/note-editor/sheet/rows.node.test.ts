@@ -14,12 +14,12 @@ test.each([
   ['today', {updatedAt: at(16, 8, 5)}, /^Today, 0?8:05/],
   ['yesterday', {updatedAt: at(15, 23, 59)}, /^Yesterday, 11:59/],
   ['before that', {createdAt: at(14, 8, 5)}, /^Mar 14, 0?8:05/],
-  ['never, as far as anybody knows', {updatedAt: 'soon'}, /^Today, 0?9:30/],
+  ['at an unknown time', {updatedAt: 'soon'}, /^Today, 0?9:30/],
 ])('a note changed %s', (_situation, note, expected) => {
   expect(getHeaderDate(note, now).label).toMatch(expected)
 })
 
-test('the date becomes short where people take its room', () => {
+test('the header’s date is shortened or hidden if there is too little space', () => {
   const load = {windowWidth: 360, canEdit: true, canDelete: true, memberCount: 0, hasAgent: false}
   expect(getHeaderDate({updatedAt: at(6, 8, 5)}, now).short).toEqual({day: '06.03', time: '08:05'})
   expect(getHeaderLayout({...load, canDelete: false}).isCompact).toBe(false)
@@ -30,7 +30,7 @@ test('the date becomes short where people take its room', () => {
   expect(enlarged).toMatchObject({hasDate: false, sideWidth: undefined})
 })
 
-const calm = {
+const readyStatus = {
   isDraft: false,
   isOwner: false,
   access: {status: 'ready', errorStatus: null},
@@ -42,32 +42,32 @@ const calm = {
 const denied = (errorStatus: number | null) => ({status: 'error', errorStatus}) as const
 
 test.each([
-  ['all is well', {}, null],
-  ['the session has run out', {access: denied(401)}, 'Session expired. Sign in again.'],
-  ['the note was taken away', {access: denied(404)}, 'The server denied access to this note.'],
-  ['a PIN is due', {access: denied(423)}, 'Session locked. Enter your PIN.'],
-  ['the check failed', {access: denied(500)}, 'Could not check access. Editing is paused.'],
+  ['there is nothing to report', {}, null],
+  ['the session has expired', {access: denied(401)}, 'Session expired. Sign in again.'],
+  ['access was revoked', {access: denied(404)}, 'The server denied access to this note.'],
+  ['the app is locked', {access: denied(423)}, 'Session locked. Enter your PIN.'],
+  ['the access check failed', {access: denied(500)}, 'Could not check access. Editing is paused.'],
   ["the owner's check failed", {isOwner: true, access: denied(500)}, null],
   [
     'the editor failed during the check',
     {hasEditorFailed: true, access: {status: 'pending', errorStatus: null}},
     'Editor error. Close and reopen the note.',
   ],
-  ['one may only read', {role: 'viewer', isCollaborative: false}, 'View only'],
+  ['the user is a viewer', {role: 'viewer', isCollaborative: false}, 'View only'],
   [
-    'the connection is gone',
+    'the connection is lost',
     {collaborationStatus: 'disconnected'},
     'Connection lost. Waiting to reconnect.',
   ],
-] as const)('the line when %s', (_situation, facts, expected) => {
-  expect(getStatusLine({...calm, ...facts})?.text ?? null).toBe(expected)
+] as const)('the status line when %s', (_situation, facts, expected) => {
+  expect(getStatusLine({...readyStatus, ...facts})?.text ?? null).toBe(expected)
 })
 
 test.each([
   ['for the whole day', {date: '2026-03-12', allDay: true}, 'Mar 12, all day'],
   ['at a time of the clock', {date: '2026-03-12', start: '09:30:00'}, 'Mar 12, 09:30'],
   ['at an early hour', {date: '2026-03-12', start: '9:30:00'}, 'Mar 12, 9:30'],
-  ['without anything', {}, ''],
+  ['without a date', {}, ''],
 ])('a meeting %s', (_situation, event, expected) => {
   expect(getMeetingDetail(event as CalendarEvent)).toBe(expected)
 })

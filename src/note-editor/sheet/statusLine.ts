@@ -16,7 +16,7 @@ interface SheetStatus {
 export interface StatusLine {
   text: string
   isError: boolean
-  /** Checking the access again may help. */
+  /** Whether to show a button that checks access again. */
   canRetry?: boolean
 }
 
@@ -27,7 +27,7 @@ function accessText(errorStatus: number | null): string {
   return errorStatus === 423 ? collab.locked : accessUnavailable
 }
 
-/** The one thing that the user has to know about the open note, if any. */
+/** Returns the most important status or error of the open note, or null. */
 export function getStatusLine(sheet: SheetStatus): StatusLine | null {
   const {isDraft, isOwner, access, role, isCollaborative, collaborationStatus} = sheet
   const {collab, checkingAccess} = noteEditorCopy

@@ -17,31 +17,31 @@ function createStorage() {
   return {storage, values, writes: () => writes}
 }
 
-test('of what comes while the device writes only the newest is written', async () => {
+test('of several saves during a write, only the last is written', async () => {
   const {storage, writes} = createStorage()
-  const kept = createUnsavedTypingStore(storage)
-  for (const text of ['a', 'ab', 'abcd', 'abc']) kept.save('draft', 'anna', {text})
-  expect(await kept.read('draft', 'anna')).toEqual({text: 'abc'})
-  expect(await kept.read('draft', 'boris')).toBeNull()
+  const store = createUnsavedTypingStore(storage)
+  for (const text of ['a', 'ab', 'abcd', 'abc']) store.save('draft', 'anna', {text})
+  expect(await store.read('draft', 'anna')).toEqual({text: 'abc'})
+  expect(await store.read('draft', 'boris')).toBeNull()
   expect(writes()).toBe(2)
 })
 
-test('the last words before the end of the app are saved once; refused, they stay', async () => {
+test('typing from before the app was terminated is saved once, and stays stored if saving fails', async () => {
   const {storage, values} = createStorage()
   createUnsavedTypingStore(storage).save('typing', 'anna', {id: 'n1', text: 'half a wo'})
   await flushPromises()
   await flushPromises()
 
-  const kept = createUnsavedTypingStore(storage)
+  const store = createUnsavedTypingStore(storage)
   const refuse = async () => {
     throw new Error('no')
   }
-  await expect(flushUnsavedTyping('anna', refuse, kept)).rejects.toThrow('no')
+  await expect(flushUnsavedTyping('anna', refuse, store)).rejects.toThrow('no')
   const saved: unknown[] = []
   const save = async (change: unknown) => saved.push(change)
-  await flushUnsavedTyping('anna', save, kept)
+  await flushUnsavedTyping('anna', save, store)
   await flushPromises()
-  await flushUnsavedTyping('anna', save, kept)
+  await flushUnsavedTyping('anna', save, store)
   expect(saved).toEqual([{id: 'n1', text: 'half a wo'}])
   expect(values.size).toBe(0)
 })

@@ -7,19 +7,19 @@ import type {KeyValueStore} from '@/platform/types'
 import type {NoteChange} from './noteAutosaver'
 
 /**
- * What is being typed is on the device before it is saved, in case the app ends: the draft of a new note,
- * and the last words of a saved one.
+ * Persists typing that isn't saved yet, in case the app is terminated: the draft of a new note, and the latest edits of
+ * an existing one.
  */
 type UnsavedTypingKind = 'draft' | 'typing'
 
 export function createUnsavedTypingStore(storage: KeyValueStore) {
-  const waiting = new Map<string, Partial<Note> | null>()
-  let writing: Promise<void> | null = null
+  const pendingValues = new Map<string, Partial<Note> | null>()
+  let currentWrite: Promise<void> | null = null
 
-  /** Only the newest of what waits is written. */
+  /** Writes the pending values. Each key has only its newest one. */
   async function write() {
-    for (const [key, note] of waiting) {
-      waiting.delete(key)
+    for (const [key, note] of pendingValues) {
+      pendingValues.delete(key)
       try {
         if (note) await storage.setItem(key, JSON.stringify(note))
         else await storage.removeItem(key)
@@ -27,16 +27,16 @@ export function createUnsavedTypingStore(storage: KeyValueStore) {
         console.warn('Typing could not be kept on the device', error)
       }
     }
-    writing = null
+    currentWrite = null
   }
 
   return {
     save(kind: UnsavedTypingKind, userId: string, note: Partial<Note> | null) {
-      waiting.set(noteStorageKeys[kind](userId), note)
-      writing ??= write()
+      pendingValues.set(noteStorageKeys[kind](userId), note)
+      currentWrite ??= write()
     },
     async read(kind: UnsavedTypingKind, userId: string): Promise<Partial<Note> | null> {
-      await writing
+      await currentWrite
       const kept = await readStored(storage, noteStorageKeys[kind](userId))
       return isRecord(kept) ? kept : null
     },
@@ -47,14 +47,14 @@ export const unsavedTypingStore = createUnsavedTypingStore(keyValueStore)
 
 const isChange = (kept: Partial<Note> | null): kept is NoteChange => typeof kept?.id === 'string'
 
-/** The last words before the app ended are saved as soon as somebody looks at notes again. */
+/** Saves typing that was persisted before the app was terminated. Called when notes are shown again. */
 export async function flushUnsavedTyping(
   userId: string,
   updateNote: (change: NoteChange) => Promise<unknown>,
-  kept = unsavedTypingStore,
+  store = unsavedTypingStore,
 ) {
-  const change = await kept.read('typing', userId)
+  const change = await store.read('typing', userId)
   if (!isChange(change)) return
   await updateNote(change)
-  kept.save('typing', userId, null)
+  store.save('typing', userId, null)
 }

@@ -3,18 +3,21 @@ import type {useNoteAccessSession} from '../access/useNoteAccessSession'
 
 type Mode = 'personal' | 'shared' | 'checking'
 
-interface NoteFacts {
+interface EditedNoteInfo {
   isDraft: boolean
   isOwner: boolean
   knownShared: boolean
-  /** Without a connection nobody can say whether the user may write, but what was written is shown. */
+  /**
+   * Whether the device has unsent edits of this shared note. They are shown even while offline, when permissions are
+   * unknown.
+   */
   hasUnsentEdits: boolean
 }
 
-/** Whether the note is edited alone or live with others, and whether it may be edited now. */
+/** Returns whether the note is edited privately or live with others, and whether it is editable now. */
 export function useEditorMode(
   access: ReturnType<typeof useNoteAccessSession>,
-  {isDraft, isOwner, knownShared, hasUnsentEdits}: NoteFacts,
+  {isDraft, isOwner, knownShared, hasUnsentEdits}: EditedNoteInfo,
 ) {
   const [mode, setMode] = useState<Mode>(() => {
     if (isDraft) return 'personal'
@@ -22,11 +25,12 @@ export function useEditorMode(
   })
   if (mode === 'checking' && access.mode !== 'checking') setMode(access.mode as Mode)
 
-  /** The note has become shared while it is open here: what was typed is taken care of first. */
+  /** The note was shared while it is open as private. Local edits are saved as a copy before it switches. */
   const isJoinPending = mode === 'personal' && access.mode === 'shared'
   const canEdit = access.canEdit && mode !== 'checking' && !isJoinPending
 
-  // A check that fails leaves the shared page where it is. So does a lost note: its last words are only there.
+  // The shared page stays open after a failed access check and after access was lost, because only the page has the
+  // last edits.
   const [isLive, setLive] = useState(knownShared && hasUnsentEdits)
   const mayWrite = mode === 'shared' && canEdit
   const isViewer = access.role === 'viewer'

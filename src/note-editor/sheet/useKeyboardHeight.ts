@@ -1,12 +1,12 @@
 import {useEffect, useState} from 'react'
 import {Keyboard} from 'react-native'
 
-/** Of the open keyboard; 0 while there is none, or while nobody asks. */
-export function useKeyboardHeight(isAsked: boolean): number {
+/** Returns the height of the open keyboard, or 0 if it is closed or `isEnabled` is false. */
+export function useKeyboardHeight(isEnabled: boolean): number {
   const [height, setHeight] = useState(0)
   useEffect(() => {
-    if (!isAsked) return
-    // One that is open already is told of only when it changes.
+    if (!isEnabled) return
+    // No event is emitted for a keyboard that is already open.
     if (Keyboard.isVisible()) setHeight(Keyboard.metrics()?.height ?? 0)
     const shown = Keyboard.addListener('keyboardDidShow', ({endCoordinates}) =>
       setHeight(endCoordinates.height),
@@ -17,6 +17,6 @@ export function useKeyboardHeight(isAsked: boolean): number {
       hidden.remove()
       setHeight(0)
     }
-  }, [isAsked])
+  }, [isEnabled])
   return height
 }

@@ -30,7 +30,7 @@ const isRect = (rect: PageRect | undefined): rect is PageRect =>
     side => typeof rect?.[side] === 'number',
   )
 
-/** The recordings and images of an open note, as far as the app has to do with them. */
+/** Handles the editor page's messages about recordings and images. */
 export function useNoteMedia({editor, writer, canEdit, isShown}: NoteMediaOptions) {
   const {apiFetch, apiUrl, accessToken, fingerprint, authSessionVersion} = useAuth()
   const [menu, setMenu] = useState<{id: string; rect?: PageRect} | null>(null)
@@ -43,7 +43,7 @@ export function useNoteMedia({editor, writer, canEdit, isShown}: NoteMediaOption
   useEffect(() => waveforms.stop, [waveforms, authSessionVersion])
   useEffect(() => images.end, [images])
 
-  // For a while the last deleted recording can be brought back.
+  // Deleting a recording can be undone for a limited time.
   useEffect(() => {
     if (!removed) return
     const timer = setTimeout(() => setRemoved(null), UNDO_DELETE_TIMEOUT_MS)
@@ -51,7 +51,7 @@ export function useNoteMedia({editor, writer, canEdit, isShown}: NoteMediaOption
   }, [removed])
   if (removed && !isShown) setRemoved(null)
 
-  /** Changes the document as it is now, so that what was typed meanwhile stays. */
+  /** Applies `change` to the page's current document, so that recent typing is kept. */
   async function changeDocument(
     verb: 'delete' | 'restore',
     change: (content: NoteContent) => NoteContent | null,
@@ -81,7 +81,7 @@ export function useNoteMedia({editor, writer, canEdit, isShown}: NoteMediaOption
     void changeDocument('restore', content => restoreAudioBlock(content, removed))
   }
 
-  /** The page offers these for picked files, which can't be worked with yet. */
+  /** The page shows AI actions for uploaded files, but they aren't available yet. */
   async function explainFileAi(id: string) {
     const block = findAudioBlock(await editor.getJSON(), id)
     if (block?.attrs?.source !== 'upload') return
@@ -109,7 +109,7 @@ export function useNoteMedia({editor, writer, canEdit, isShown}: NoteMediaOption
     deleteAudio,
     removed,
     undoDelete,
-    /** Fails with a text for the user. */
+    /** Rejects with a message for the user. */
     requestImage: images.request,
   }
 }

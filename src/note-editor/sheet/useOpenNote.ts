@@ -47,22 +47,23 @@ const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms
 
 export type OpenNoteModel = ReturnType<typeof useOpenNote>
 
-/** Everything that happens to one note between the opening of its sheet and its end. */
+/** The state and actions of one open note, from opening its sheet to closing it. */
 export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
   const {note, isRestored, hasUnsentEdits = false} = opened
   const {user} = useAuth()
   const userId = user?.id ?? ''
   const store = use(DataContext)
   const stored = useRecord('note', note.id)
-  const known = stored ?? props.note
+  const currentNote = stored ?? props.note
 
   const isDraft = isDraftNoteId(note.id)
-  const project = useRecord('workspace', workspaceIdOf(known) ?? '')
-  // One that the service hasn't seen yet was made here.
-  const isAuthor = isNoteOwner(known, user) || (!known.userId && known.serverUpdatedAt === null)
-  // Whoever may only look at a project may only look at their own notes in it, too.
-  const isOwner = isAuthor && !isViewerOf(project, userId)
-  const knownShared = isSharedNote(known)
+  const workspace = useRecord('workspace', workspaceIdOf(currentNote) ?? '')
+  // A note that the service doesn't have yet was created on this device.
+  const isAuthor =
+    isNoteOwner(currentNote, user) || (!currentNote.userId && currentNote.serverUpdatedAt === null)
+  // Viewers of a workspace can't edit their own notes in it either.
+  const isOwner = isAuthor && !isViewerOf(workspace, userId)
+  const knownShared = isSharedNote(currentNote)
   const sheet = useSheetDismissal(props.visible)
   const {isShown} = sheet
   const access = useNoteAccessSession({
@@ -76,7 +77,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
   const mode = useEditorMode(access, {isDraft, isOwner, knownShared, hasUnsentEdits})
   const {canEdit, isLive, isJoinPending} = mode
 
-  const writerNeeds = useLatestFunctions({
+  const autosaverOptions = useLatestFunctions({
     canEdit: () => canEdit,
     isShared: () => isLive || isJoinPending,
     getStored: () => (store ? findRecord(store.get(), 'note', note.id) : undefined),
@@ -87,7 +88,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
       unsavedTypingStore.save(isDraft ? 'draft' : 'typing', userId, unsaved),
   })
   const [writer] = useState(() =>
-    createNoteAutosaver(note, {...writerNeeds, clock: systemClock}, isRestored),
+    createNoteAutosaver(note, {...autosaverOptions, clock: systemClock}, isRestored),
   )
   const written = useSyncExternalStore(writer.subscribe, writer.get)
 
@@ -97,7 +98,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     visible: isShown,
     isPending: isJoinPending,
     hasLostRights: knownShared && mode.hasLostRight,
-    // Before the page has shown the note, nobody can have typed anything.
+    // Before the page has loaded the note, nothing can have been typed.
     readPage: async () => (writer.hasReport() ? writer.readPage() : writer.current()),
     getTitle: () => writer.get().title,
     isChanged: copy => writer.isChanged(copy),
@@ -116,7 +117,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
   const [unfinished, setUnfinished] = useState<PendingInsertion | null>(null)
   const connectedEditor = useRef<EditorHandle>(undefined)
   const recordingInsertion = useRef<Promise<void> | null>(null)
-  const closingNeeds = useLatestFunctions({
+  const closeOptions = useLatestFunctions({
     canEdit: () => canEdit,
     canDelete: () => !isDraft && isOwner,
     mustKeepCopy: () => isJoinPending,
@@ -144,7 +145,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     onDeleted: props.onDeleted,
   })
   const {createNote} = props
-  const [closing] = useState(() => createNoteCloseHandler({...closingNeeds, writer, createNote}))
+  const [closing] = useState(() => createNoteCloseHandler({...closeOptions, writer, createNote}))
   const close = useLatestCallback(() => void closing.close())
 
   const mediaMessage = useRef<(message: NoteEditorMessage) => void>(undefined)
@@ -156,7 +157,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     start: written,
     keyboardHeight: useKeyboardHeight(isShown),
     onTitle: title => writer.applyRemoteTitle(title),
-    // First of all a menu that is open closes.
+    // Escape first closes an open menu.
     onEscape: () => {
       if (!pressBackKey()) close()
     },
@@ -164,7 +165,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     onEditsRefused: handOver.saveCopy,
   })
   const {editor, content, text} = page
-  // A shared note can't take anything before its page has it from the service or the device.
+  // A shared note isn't editable until its page has loaded the shared document.
   const isPageEditable = useSyncExternalStore(editor.subscribe, () => editor.getState().isEditable)
   const canWrite = canEdit && (!isLive || isPageEditable)
   const media = useNoteMedia({editor, writer, canEdit: canWrite, isShown})
@@ -178,20 +179,20 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
   const {getUnreportedContent} = page
   useEffect(() => {
     if (content && text !== undefined) return writer.handlePageReport(content, text)
-    // The page has gone, and the next one begins with what it said last.
-    const words = getUnreportedContent()
-    if (words) writer.applyPageContent({title: writer.get().title, ...words})
+    // The page was unloaded. The next one starts with its last content.
+    const lastContent = getUnreportedContent()
+    if (lastContent) writer.applyPageContent({title: writer.get().title, ...lastContent})
   }, [writer, content, text, getUnreportedContent])
   useEffect(() => writer.scheduleAutosave(), [writer, canEdit])
   useEffect(() => writer.checkForRemoteChange(), [writer, stored])
   useSaveOnExit(writer, page.getUnreportedContent)
 
   return {
-    note: known,
+    note: currentNote,
     isDraft,
     isOwner,
     canEdit,
-    /** Title, toolbar and AI work when the text does. */
+    /** Whether the text is editable now. The title, toolbar and AI are enabled with it. */
     canWrite,
     canDelete: !isDraft && isOwner,
     isLive,
@@ -212,7 +213,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
         if (recordingInsertion.current === insertion) recordingInsertion.current = null
       })
     },
-    /** True once the sheet has gone; false when the user stays. */
+    /** Closes the note. Resolves with true once the sheet is closed, or with false if the user stays. */
     closeFirst: () => closing.close(),
     create: () => void closing.createFromDraft(),
     remove: () => void closing.deleteNote(),
@@ -221,12 +222,12 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
       if (isLive) editor.setCollaborationTitle(title)
     },
     togglePinned: () => writer.togglePinned(),
-    /** Has the device keep what the page shows, in case the page or the app ends. */
+    /** Persists the page's current content, in case the page or the app is terminated. */
     keepWritten: async () => {
       await writer.readLatest()
       writer.scheduleAutosave()
     },
-    /** Lets the user choose between the text here and what another device made of it. */
+    /** Opens the dialog in which the user resolves a conflict with another device's version. */
     compareVersions: async () => {
       await writer.flush()
       store?.get().openSyncConflict('note', note.id)
@@ -234,39 +235,43 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
   }
 }
 
-/** Typing is saved when the app leaves the foreground, and when something else takes the sheet away. */
-function useSaveOnExit(writer: NoteAutosaver, readLastWords: EditorPage['getUnreportedContent']) {
+/** Saves edits when the app leaves the foreground and when the sheet unmounts. */
+function useSaveOnExit(
+  writer: NoteAutosaver,
+  getUnreportedContent: EditorPage['getUnreportedContent'],
+) {
   useEffect(() => {
-    /** The writer has these already, or newer ones. */
-    let known = readLastWords()
-    const saveKnown = () => {
-      const words = readLastWords()
-      if (words && words !== known) writer.applyPageContent({title: writer.get().title, ...words})
-      known = words
+    /** The last content that was passed to the autosaver. */
+    let savedContent = getUnreportedContent()
+    const saveReported = () => {
+      const lastContent = getUnreportedContent()
+      if (lastContent && lastContent !== savedContent)
+        writer.applyPageContent({title: writer.get().title, ...lastContent})
+      savedContent = lastContent
       return writer.flush()
     }
     const saveLatest = async (earlier?: Promise<unknown>) => {
       await writer.readLatest()
-      known = readLastWords()
+      savedContent = getUnreportedContent()
       writer.scheduleAutosave()
       await earlier
       await writer.flush()
     }
-    /** At once with what is known, since the app may end before the page answers. */
-    const saveAll = () => saveLatest(saveKnown())
+    /** Saves the reported content first, because the app may be terminated before the page answers. */
+    const saveAll = () => saveLatest(saveReported())
     const stopState = appState.subscribe(state => {
       if (state !== 'active') void saveAll()
     })
     const stopUnload = subscribeToUnload(
-      // Alone: writing older words first would hold up the newest.
+      // Only the newest content, because saving older content first would delay it.
       () => void saveLatest(),
-      () => void saveKnown(),
+      () => void saveReported(),
     )
     return () => {
       stopState()
       stopUnload()
-      void saveKnown()
+      void saveReported()
       writer.end()
     }
-  }, [writer, readLastWords])
+  }, [writer, getUnreportedContent])
 }

@@ -9,21 +9,25 @@ import {unsentEdits} from '../kit/unsentEdits'
 import {unsavedTypingStore, flushUnsavedTyping} from './unsavedTypingStore'
 import type {NoteChange} from './noteAutosaver'
 
-interface Saves {
+interface NoteOperations {
   updateNote: (change: NoteChange) => Promise<Note>
   createNote?: (note: Partial<Note>) => Promise<Note>
 }
 
 export interface OpenedNote {
   note: Note
-  /** It comes with typing that was never saved. */
+  /** Whether the note contains restored typing that was never saved. */
   isRestored: boolean
-  /** The device has words for this shared note that the service lacks: only the page for several can show them. */
+  /** Whether the device has unsent edits of this shared note. Only the shared editor page can show them. */
   hasUnsentEdits?: boolean
 }
 
-/** A new note goes on with the draft that was left when the app ended. */
-async function restoreDraft(note: Note, userId: string, {createNote}: Saves): Promise<OpenedNote> {
+/** Continues a new note with the draft that was persisted before the app was terminated. */
+async function restoreDraft(
+  note: Note,
+  userId: string,
+  {createNote}: NoteOperations,
+): Promise<OpenedNote> {
   const kept = await unsavedTypingStore.read('draft', userId)
   if (!kept) return {note, isRestored: false}
   const {title = '', text = '', content = note.content, pinned, workspaceId} = kept
@@ -31,20 +35,20 @@ async function restoreDraft(note: Note, userId: string, {createNote}: Saves): Pr
   if (!hasNotePayload(note.title, note.text, note.content)) {
     return {note: {...note, ...draft}, isRestored: true}
   }
-  // This one brings a text of its own, so the older one becomes a note.
+  // The new draft already has content, so the old one is saved as a separate note.
   await createNote?.(draft)
   return {note, isRestored: false}
 }
 
-/** The note as the editor begins with it; null for the moment in which the device is asked. */
-export function useRestoredNote(note: Note, saves: Saves): OpenedNote | null {
+/** Returns the note with restored edits, or null while they are being read from the device. */
+export function useRestoredNote(note: Note, operations: NoteOperations): OpenedNote | null {
   const userId = useAuth().user?.id ?? ''
   const store = use(DataContext)
   const [opened, setOpened] = useState<OpenedNote | null>(null)
   const restore = useEffectEvent(async (): Promise<OpenedNote> => {
     try {
-      if (isDraftNoteId(note.id)) return await restoreDraft(note, userId, saves)
-      await flushUnsavedTyping(userId, saves.updateNote)
+      if (isDraftNoteId(note.id)) return await restoreDraft(note, userId, operations)
+      await flushUnsavedTyping(userId, operations.updateNote)
     } catch (error) {
       console.warn('Earlier typing could not be restored', error)
     }

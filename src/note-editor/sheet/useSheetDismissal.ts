@@ -1,16 +1,16 @@
 import {useEffect, useRef, useState} from 'react'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 
-/** A sheet that never reports its end must not hold up what comes after. */
+/** `dismiss` resolves after this time even if the sheet doesn't report that it has closed. */
 const DISMISS_TIMEOUT_MS = 800
 
-/** Lets the sheet's own flows close it and wait until it has gone. */
+/** Provides `dismiss`, which closes the sheet and resolves after the closing animation. */
 export function useSheetDismissal(visible: boolean) {
   const [isDismissed, setDismissed] = useState(false)
-  const end = useRef<(() => void) | null>(null)
+  const resolveDismissal = useRef<(() => void) | null>(null)
   const settle = useLatestCallback(() => {
-    end.current?.()
-    end.current = null
+    resolveDismissal.current?.()
+    resolveDismissal.current = null
   })
   useEffect(() => settle, [settle])
   const isShown = visible && !isDismissed
@@ -19,9 +19,9 @@ export function useSheetDismissal(visible: boolean) {
     if (!isShown) return
     setDismissed(true)
     await new Promise<void>(resolve => {
-      const patience = setTimeout(resolve, DISMISS_TIMEOUT_MS)
-      end.current = () => {
-        clearTimeout(patience)
+      const timeout = setTimeout(resolve, DISMISS_TIMEOUT_MS)
+      resolveDismissal.current = () => {
+        clearTimeout(timeout)
         resolve()
       }
     })

@@ -2,37 +2,37 @@ import {analyzeRemoteAudioFile, resolveRemoteAudioAnalysisRequest} from '../audi
 import {setWaveformErrorScript, setWaveformScript} from '../audio/runtimeScripts'
 import type {EditorHandle} from '../kit/types'
 
-interface SessionFacts {
+interface RequestSession {
   apiUrl: string
   accessToken: string | null
   fingerprint: string
 }
 
-/** Works out the waveform of the recording whose player asked last. */
+/** Computes the waveform of a recording for its player in the page. A new request aborts the previous one. */
 export function createWaveformAnalyzer(
   editor: Pick<EditorHandle, 'injectJS'>,
-  getSession: () => SessionFacts,
+  getSession: () => RequestSession,
 ) {
-  let running: AbortController | null = null
+  let currentAnalysis: AbortController | null = null
   const stop = () => {
-    running?.abort()
-    running = null
+    currentAnalysis?.abort()
+    currentAnalysis = null
   }
   return {
     async answer({id, audioUrl}: {id: string; audioUrl: string}) {
       const {apiUrl, accessToken, fingerprint} = getSession()
-      const wanted = resolveRemoteAudioAnalysisRequest(audioUrl, apiUrl, {
+      const request = resolveRemoteAudioAnalysisRequest(audioUrl, apiUrl, {
         ...(accessToken && {Authorization: `Bearer ${accessToken}`}),
         ...(fingerprint && {'x-fingerprint': fingerprint}),
       })
-      if (!wanted) return editor.injectJS(setWaveformErrorScript(id))
+      if (!request) return editor.injectJS(setWaveformErrorScript(id))
       stop()
       const analysis = new AbortController()
-      running = analysis
-      const {url, headers} = wanted
+      currentAnalysis = analysis
+      const {url, headers} = request
       const result = await analyzeRemoteAudioFile(url, {headers, signal: analysis.signal})
-      if (running === analysis) running = null
-      // A player that gets no answer at all could never be played.
+      if (currentAnalysis === analysis) currentAnalysis = null
+      // Always answer, because the player's button is disabled until it gets a result.
       editor.injectJS(
         result
           ? setWaveformScript(id, result.waveform, result.durationSeconds)

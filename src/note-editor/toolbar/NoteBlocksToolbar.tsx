@@ -26,25 +26,27 @@ import {
 interface NoteBlocksToolbarProps {
   editor: EditorHandle
   noteId: string
-  /** While it is false, only what is being recorded or sent stays in sight. */
+  /** If false, only the panels of running recordings and uploads are shown. */
   canEdit: boolean
-  /** The page has a recording; settles once the note would keep it without the page. */
+  /** Called when a recording was inserted into the page. Resolves once the note is persisted outside the page. */
   onInserted: () => Promise<void>
-  /** The user has finished a recording; settles when the note has it or the upload has failed. */
+  /**
+   * Called when the user finishes a recording. `insertion` resolves when it is in the note or the upload has failed.
+   */
   onFinishRecording: (insertion: Promise<void>) => void
-  /** How much of the text the progress of images and files covers. */
+  /** Called with the height of the progress panels, which cover the end of the text. */
   onObstructionHeightChange?: (height: number) => void
-  /** Something is on its way into the note, or no longer. */
+  /** Called when a recording or upload starts that isn't in the note yet, and with null when it ends. */
   onUnfinishedChange?: (unfinished: PendingInsertion | null) => void
-  /** Without it there is no such button. */
+  /** If undefined, there is no AI button. */
   onOpenAI?: () => void
-  /** Fails when the image could not be put in. */
+  /** Lets the user select an image. Rejects if it couldn't be inserted. */
   onRequestImage?: () => Promise<unknown>
   isAIOpen?: boolean
   isAIBusy?: boolean
 }
 
-/** With the room around its buttons. */
+/** Includes the space around the buttons. */
 export const TOOLBAR_HEIGHT = 74
 const COMPACT_WIDTH = 360
 
@@ -55,7 +57,7 @@ const OPENERS = [
   {menu: 'format', label: 'Format', face: 'Aa'},
 ] as const
 
-/** Stands at the bottom of the sheet, over the text, with its menus and panels above it. */
+/** The toolbar at the bottom of the note sheet, with its menus and panels above it. */
 export function NoteBlocksToolbar({
   editor,
   noteId,
@@ -90,21 +92,21 @@ export function NoteBlocksToolbar({
     onFinish: onFinishRecording,
   })
   useKeepAwakeWhileBusy(note.isBusy || file.step !== null)
-  const tellObstruction = useLatestCallback((height: number) =>
+  const reportObstruction = useLatestCallback((height: number) =>
     onObstructionHeightChange?.(Math.max(0, Math.ceil(height))),
   )
-  useEffect(() => () => tellObstruction(0), [tellObstruction])
+  useEffect(() => () => reportObstruction(0), [reportObstruction])
 
   const isLostOnClose = (note.isFinishing || note.canRetry) && !note.canCloseNote
   const hasRecording = note.voice.isRecording || isLostOnClose
   const unfinished = hasRecording ? 'recording' : file.step || image.isRunning ? 'file' : null
-  const tellUnfinished = useLatestCallback((what: PendingInsertion | null) =>
+  const reportUnfinished = useLatestCallback((what: PendingInsertion | null) =>
     onUnfinishedChange?.(what),
   )
   useEffect(() => {
-    tellUnfinished(unfinished)
-    return () => tellUnfinished(null)
-  }, [unfinished, tellUnfinished])
+    reportUnfinished(unfinished)
+    return () => reportUnfinished(null)
+  }, [unfinished, reportUnfinished])
 
   const flows: Record<MenuFlow, () => void> = {
     link: () => setLinkShown(true),
@@ -142,7 +144,7 @@ export function NoteBlocksToolbar({
         />
       )}
       <View
-        onLayout={({nativeEvent}) => tellObstruction(nativeEvent.layout.height)}
+        onLayout={({nativeEvent}) => reportObstruction(nativeEvent.layout.height)}
         style={styles.statuses}
       >
         <StatusPanel
@@ -205,16 +207,16 @@ export function NoteBlocksToolbar({
           style={styles.strip}
           contentContainerStyle={[styles.openers, isCompact && styles.compactOpeners]}
         >
-          {OPENERS.map(({menu: own, label, face}) => (
+          {OPENERS.map(({menu: name, label, face}) => (
             <MenuButton
-              key={own}
+              key={name}
               label={label}
-              active={isMenuActive[own](state)}
-              open={menu === own}
+              active={isMenuActive[name](state)}
+              open={menu === name}
               compact={isCompact}
               onPress={() => {
                 setLinkShown(false)
-                setMenu(menu === own ? null : own)
+                setMenu(menu === name ? null : name)
               }}
             >
               {face ? (

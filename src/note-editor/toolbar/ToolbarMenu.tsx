@@ -12,15 +12,15 @@ interface ToolbarMenuProps {
   name: MenuName
   editor: EditorHandle
   state: EditorState
-  /** In place of the menu's items. */
+  /** Whether the link panel replaces the menu's items. */
   isLinkShown: boolean
-  /** What a flow is doing already. */
+  /** Progress texts of actions that are already running. */
   steps: Partial<Record<MenuFlow, string>>
   onFlow: (flow: MenuFlow) => void
   onClose: () => void
 }
 
-/** What one of the toolbar's openers offers. The keyboard finds it at once. */
+/** One of the toolbar's menus. It receives the keyboard focus when it opens. */
 export function ToolbarMenu({
   name,
   editor,
@@ -74,7 +74,7 @@ const styles = StyleSheet.create({
     alignSelf: 'center',
     width: 264,
     maxWidth: '100%',
-    // Above an open keyboard there may be less room than items.
+    // Shrinks if there is too little space above the keyboard.
     flexShrink: 1,
     marginTop: 8,
     marginBottom: 6,

@@ -3,7 +3,7 @@ import type {NoteAudioBlockAttributes} from '../kit/messages'
 
 const DAY_S = 86_400
 
-/** In whole seconds. Some services count in milliseconds. */
+/** Returns whole seconds. Values above one day are taken as milliseconds. */
 export function normalizeUploadedAudioDuration(value: unknown, fallback: number): number {
   if (typeof value !== 'number' || !Number.isFinite(value) || value <= 0) return fallback
   const seconds = value > DAY_S ? value / 1000 : value
@@ -12,7 +12,7 @@ export function normalizeUploadedAudioDuration(value: unknown, fallback: number)
 
 interface StoredMedia {
   id: string
-  /** Begins the id of a block that the service has given none. */
+  /** Prefix of the generated ID, if the service hasn't returned one. */
   prefix: 'note-audio' | 'note-media' | 'note-video'
   url: string
   duration: number
@@ -41,14 +41,14 @@ export function mediaBlock({
   }
 }
 
-/** The lines of what was said, without empty ones. */
+/** Returns the lines of a transcript without empty ones. */
 export const transcriptLines = (transcript: string): string[] =>
   transcript
     .split(/[\r\n]+/)
     .map(line => line.replace(/\s+/g, ' ').trim())
     .filter(Boolean)
 
-/** Fails when the work takes too long. The work itself goes on. */
+/** Rejects after a timeout. The work itself is not aborted. */
 export async function withTimeout<Result>(
   work: Promise<Result>,
   ms: number,

@@ -9,7 +9,7 @@ import {useColors} from '@/ui/theme/ThemeProvider'
 interface ToolbarButtonProps {
   label: string
   active?: boolean
-  /** There is nothing to do now. */
+  /** Disables the button. */
   muted?: boolean
   onPress: () => void
   children: ReactNode
@@ -76,9 +76,9 @@ export function MenuButton({label, active, open, compact, onPress, children}: Me
 interface ToolbarMenuItemProps {
   label: string
   icon: ReactNode
-  /** Whether it holds at the cursor, for what can hold there. */
+  /** Whether the format is active at the cursor; undefined for items that aren't a format. */
   active?: boolean
-  /** What it does goes on already. */
+  /** Whether the item's action is already running. */
   isBusy?: boolean
   onPress: () => void
 }

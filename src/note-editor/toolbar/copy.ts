@@ -1,6 +1,6 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 
-/** Asked before a note is closed that something is still on its way into. */
+/** Shown before closing a note with an unfinished recording or upload. */
 export const pendingInsertionCopy = localizedCopy({
   ru: {
     recording: {title: 'Удалить запись?', body: 'Её ещё нет в заметке.', confirm: 'Удалить'},

@@ -12,35 +12,42 @@ import {
 } from '../media/uploads'
 import {mediaBlock, normalizeUploadedAudioDuration, withTimeout} from './blocks'
 
-const AUDIO_LIMIT_MS = 45_000
+const AUDIO_UPLOAD_TIMEOUT_MS = 45_000
 
-interface InsertNeeds {
+interface InsertOptions {
   apiFetch: ApiFetch
-  /** What is being done with the file. */
+  /** Called with a text for the user when a new step starts. */
   onStep: (text: string) => void
-  /** Settles when the note has it. */
+  /** Inserts the block. Resolves when it is in the note. */
   insert: (block: NoteAudioBlockAttributes) => Promise<unknown>
 }
 
-/** Puts a picked sound file into the note. Fails with a text for the user. */
+/** Uploads an audio file and inserts it into the note. Rejects with a message for the user. */
 export async function insertAudioFile(
   {uri, name}: PickedFile,
-  {apiFetch, onStep, insert}: InsertNeeds,
+  {apiFetch, onStep, insert}: InsertOptions,
 ): Promise<void> {
   const {fileReadFailed, processingAudio, fileTimeout, noFileUrl} = miscCopy.blocks
   if (!uri) throw new UserFacingError(fileReadFailed)
   onStep(processingAudio)
   const upload = uploadNoteAudio(apiFetch, {uri, prefix: 'note-media', filename: name})
-  const {id, url, duration, transcript} = await withTimeout(upload, AUDIO_LIMIT_MS, fileTimeout)
+  const {id, url, duration, transcript} = await withTimeout(
+    upload,
+    AUDIO_UPLOAD_TIMEOUT_MS,
+    fileTimeout,
+  )
   if (url === '') throw new UserFacingError(noFileUrl)
   const seconds = normalizeUploadedAudioDuration(duration, 1)
   await insert(mediaBlock({id, prefix: 'note-media', url, duration: seconds, transcript}))
 }
 
-/** As above for a video. What went wrong with its transcript is returned: the video is there. */
+/**
+ * Uploads, transcribes and inserts a video. If only the transcription fails, the video is inserted and a message for
+ * the user is returned.
+ */
 export async function insertVideoFile(
   {uri, name, size}: PickedFile,
-  {apiFetch, onStep, insert}: InsertNeeds,
+  {apiFetch, onStep, insert}: InsertOptions,
 ): Promise<string | null> {
   const texts = miscCopy.blocks
   if (!uri) throw new UserFacingError(texts.fileReadFailed)

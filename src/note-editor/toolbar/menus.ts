@@ -2,7 +2,7 @@ import {miscCopy} from '@/i18n/miscCopy'
 import type {EditorState} from '../kit/messages'
 import type {EditorHandle} from '../kit/types'
 
-/** What the toolbar's menus offer, and what of it holds at the cursor. */
+/** Items of the toolbar's menus, and whether they are active at the cursor. */
 
 export type MenuName = 'heading' | 'list' | 'insert' | 'format'
 
@@ -25,13 +25,13 @@ export type MenuIcon =
   | 'strike'
   | 'code'
 
-/** What the menu itself doesn't carry out. */
+/** Actions that the toolbar runs itself, because they need further input. */
 export type MenuFlow = 'link' | 'image' | 'audio' | 'video'
 
 interface MenuItem {
   label: string
   icon: MenuIcon
-  /** Whether it holds at the cursor, for what can hold there. */
+  /** Whether the format is active at the cursor; undefined for items that aren't a format. */
   isActive?: boolean
   run: ((editor: EditorHandle) => void) | MenuFlow
 }
@@ -44,7 +44,7 @@ export const isMenuActive: Record<MenuName, (state: EditorState) => boolean> = {
     state.isBoldActive || state.isItalicActive || state.isStrikeActive || state.isCodeActive,
 }
 
-/** Takes one layer off, the innermost first. */
+/** Removes one block format, beginning with the innermost. */
 function makeParagraph(state: EditorState, editor: EditorHandle) {
   if (state.headingLevel !== undefined) editor.toggleHeading(state.headingLevel)
   else if (state.isBulletListActive) editor.toggleBulletList()
@@ -113,7 +113,7 @@ export function getMenuItems(menu: MenuName, state: EditorState): MenuItem[] {
 
 const HAS_SCHEME = /^(https?:\/\/|mailto:|tel:)/i
 
-/** What is typed as "example.com" is meant as a page; nothing removes the link. */
+/** Adds "https://" to a URL without a scheme. An empty text stays empty, which removes the link. */
 export function toLinkAddress(typed: string): string {
   const address = typed.trim()
   return address === '' || HAS_SCHEME.test(address) ? address : `https://${address}`

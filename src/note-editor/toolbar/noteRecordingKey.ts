@@ -1,13 +1,16 @@
 import {files} from '@/platform/files'
 import {isDraftNoteId} from '../draftNote'
 
-/** Encoded ids hold no such sign, so nobody's name begins another's. */
-const END = '@'
-const ofUser = (userId: string) => encodeURIComponent(userId) + END
+/** Terminates each ID, so that no user's prefix matches another user's files. Encoded IDs never contain "@". */
+const TERMINATOR = '@'
+const getUserPrefix = (userId: string) => encodeURIComponent(userId) + TERMINATOR
 
-/** Under this name the device keeps what is recorded in a note. An account has one draft, whatever its id. */
+/** Returns the name under which the device stores a note's recording. All drafts of an account share one. */
 export const noteRecordingKey = (userId: string, noteId: string) =>
-  ofUser(userId) + encodeURIComponent(isDraftNoteId(noteId) ? 'draft' : noteId) + END
+  getUserPrefix(userId) + encodeURIComponent(isDraftNoteId(noteId) ? 'draft' : noteId) + TERMINATOR
 
-/** What an account has recorded in notes, and is in none yet, goes with its other data. */
-export const deleteNoteRecordings = (userId: string) => files.removePersistent(ofUser(userId))
+/**
+ * Deletes an account's recordings that aren't in a note yet. Called when the account's data is removed from the device.
+ */
+export const deleteNoteRecordings = (userId: string) =>
+  files.removePersistent(getUserPrefix(userId))

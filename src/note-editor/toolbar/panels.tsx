@@ -19,7 +19,7 @@ import {toLinkAddress} from './menus'
 
 interface LinkPanelProps {
   address: string
-  /** An empty address removes the link. */
+  /** An empty URL removes the link. */
   onSet: (address: string) => void
 }
 
@@ -74,13 +74,13 @@ function TextButton({label, isPrimary = false, onPress}: TextButtonProps) {
 
 interface StatusPanelProps {
   kind: 'image' | 'file'
-  /** What is being done; else `error` is shown. */
+  /** The current step. If null, `error` is shown. */
   step: string | null
   error: string | null
   onClose: () => void
 }
 
-/** How an image or a file gets on. */
+/** Shows the progress or error of an image or file upload. */
 export function StatusPanel({kind, step, error, onClose}: StatusPanelProps) {
   const themed = useThemedStyles(panelStyles)
   const colors = useColors()
@@ -110,7 +110,7 @@ function CloseButton({label, onPress}: {label: string; onPress: () => void}) {
 
 interface VoicePanelProps {
   error: string | null
-  /** The recording goes on, or waits to be sent again. */
+  /** Whether a recording is running or waiting for a retry. */
   isRecordingShown: boolean
   canFinish: boolean
   canCancel: boolean
@@ -136,7 +136,7 @@ export function VoicePanel({
   const themed = useThemedStyles(panelStyles)
   const colors = useColors()
   const [isExpanded, setExpanded] = useState(false)
-  // The next recording begins with its text folded.
+  // The next recording starts with a collapsed transcript.
   if (isExpanded && !isRecordingShown) setExpanded(false)
   const {hideText, showText} = miscCopy.blocks
   const Chevron = isExpanded ? ChevronUp : ChevronDown
@@ -182,10 +182,10 @@ export function VoicePanel({
           </View>
           {isExpanded && (
             <ScrollView style={styles.transcript}>
-              {transcriptLines(transcript).map((line, place) => (
-                // The lines only grow.
+              {transcriptLines(transcript).map((line, index) => (
+                // Lines are only appended, so the index is a stable key.
                 // oxlint-disable-next-line react/no-array-index-key
-                <Text key={place} style={themed.text}>
+                <Text key={index} style={themed.text}>
                   {line}
                 </Text>
               ))}

@@ -6,16 +6,13 @@ import {readStored} from '@/platform/readStored'
 
 interface Transcript {
   transcript: string
-  /** Tells whether it belongs to the recording that was found. */
+  /** Used to check that the transcript belongs to the recording found on the device. */
   durationSeconds: number
 }
 
 const enqueueWrite = createSerialQueue()
 
-/**
- * The transcripts of recordings that aren't in their notes yet, by recording key. The sound itself is a file, which
- * can't hold them.
- */
+/** Stores transcripts of recordings that aren't in a note yet, by recording key. The audio file can't contain them. */
 export function createRecordingTranscripts(storage = keyValueStore) {
   const read = async (userId: string) => {
     const stored = await readStored(storage, noteStorageKeys.transcripts(userId))

@@ -19,7 +19,7 @@ import {noteRecordingKey} from './noteRecordingKey'
 import {recordingTranscripts} from './recordingTranscripts'
 import {createVoiceNote} from './voiceNote'
 
-/** An image, which the page itself uploads. */
+/** Inserts an image, which the editor page uploads itself. */
 export function useImageInsertion(onRequestImage: (() => Promise<unknown>) | undefined) {
   const {isBusy, run} = useSingleFlight()
   const [error, setError] = useState<string | null>(null)
@@ -35,7 +35,7 @@ export function useImageInsertion(onRequestImage: (() => Promise<unknown>) | und
   return {isRunning: isBusy, error, insert: () => run(insert), closeError: () => setError(null)}
 }
 
-/** A sound or a video from the device. */
+/** Inserts an audio or video file from the device. */
 export function useFileInsertion(editor: EditorHandle) {
   const {apiFetch} = useAuth()
   const [step, setStep] = useState<{kind: 'audio' | 'video'; text: string} | null>(null)
@@ -44,7 +44,7 @@ export function useFileInsertion(editor: EditorHandle) {
     if (step) return
     setError(null)
     const {audioFileFailed, videoFailed} = miscCopy.blocks
-    const needs = {
+    const dependencies = {
       apiFetch,
       onStep: (text: string) => setStep({kind, text}),
       insert: (block: NoteAudioBlockAttributes) =>
@@ -53,8 +53,8 @@ export function useFileInsertion(editor: EditorHandle) {
     try {
       const file = await pickers.pickFile(`${kind}/*`)
       if (!file) return
-      if (kind === 'audio') await insertAudioFile(file, needs)
-      else setError(await insertVideoFile(file, needs))
+      if (kind === 'audio') await insertAudioFile(file, dependencies)
+      else setError(await insertVideoFile(file, dependencies))
     } catch (reason) {
       console.warn('A file could not be added', reason)
       setError(getUserFacingMessage(reason, kind === 'audio' ? audioFileFailed : videoFailed))
@@ -70,13 +70,15 @@ interface VoiceNoteOptions {
   editor: EditorHandle
   noteId: string
   canEdit: boolean
-  /** The page has the recording; settles once it would outlive the page. */
+  /** Called when the recording was inserted into the page. Resolves once the note is persisted outside the page. */
   onInserted: () => Promise<void>
-  /** The user has finished a recording; settles when the note has it or the upload has failed. */
+  /**
+   * Called when the user finishes a recording. `insertion` resolves when it is in the note or the upload has failed.
+   */
   onFinish: (insertion: Promise<void>) => void
 }
 
-/** What is said becomes a recording in the note, with its text. */
+/** Records audio and inserts it into the note with its transcript. */
 export function useVoiceNote({editor, noteId, canEdit, onInserted, onFinish}: VoiceNoteOptions) {
   const {apiFetch, user} = useAuth()
   const userId = user?.id ?? ''
@@ -92,7 +94,7 @@ export function useVoiceNote({editor, noteId, canEdit, onInserted, onFinish}: Vo
     },
     onInterrupted: () => void note.finish(),
   })
-  const needs = useLatestFunctions({
+  const dependencies = useLatestFunctions({
     apiFetch,
     stopRecording: voice.stopRecording,
     cancelRecording: voice.cancelRecording,
@@ -111,7 +113,7 @@ export function useVoiceNote({editor, noteId, canEdit, onInserted, onFinish}: Vo
     releaseFile: (uri: string) => void files.release(uri).catch(() => {}),
     wait,
   })
-  const [note] = useState(() => createVoiceNote(needs))
+  const [note] = useState(() => createVoiceNote(dependencies))
   const state = useSyncExternalStore(note.subscribe, note.get)
   const isBusy = state.isFinishing || voice.isRecording || voice.isBusy
   const canStart = !isBusy && !state.canRetry
@@ -145,6 +147,6 @@ export function useVoiceNote({editor, noteId, canEdit, onInserted, onFinish}: Vo
   }
 }
 
-/** The screen stays on while something is recorded or sent. */
+/** Keeps the screen on while recording or uploading. */
 export const useKeepAwakeWhileBusy = (isBusy: boolean) =>
   useKeepAwake('tandeo-note-audio-workflow', isBusy)

@@ -8,13 +8,16 @@ beforeAll(() => i18n.setLanguage('en'))
 const warn = jest.spyOn(console, 'warn').mockImplementation(() => {})
 afterAll(() => warn.mockRestore())
 
-interface Surroundings {
+interface RecordingOptions {
   isDraft?: boolean
-  /** The page can't take anything yet. */
-  isPageAway?: boolean
+  /** Whether the page doesn't accept blocks yet. */
+  isPageUnavailable?: boolean
 }
 
-function record(replies: unknown[], {isDraft = false, isPageAway = false}: Surroundings = {}) {
+function record(
+  replies: unknown[],
+  {isDraft = false, isPageUnavailable = false}: RecordingOptions = {},
+) {
   const inserted: NoteAudioBlockAttributes[] = []
   const log: string[] = []
   const stored = {transcript: null as string | null}
@@ -34,7 +37,7 @@ function record(replies: unknown[], {isDraft = false, isPageAway = false}: Surro
     recordingSeconds: () => 7,
     lastTranscript: () => '',
     async insert(block) {
-      if (isPageAway) return new Promise<never>(() => {})
+      if (isPageUnavailable) return new Promise<never>(() => {})
       inserted.push(block)
     },
     isDraft: () => isDraft,
@@ -48,7 +51,7 @@ function record(replies: unknown[], {isDraft = false, isPageAway = false}: Surro
 
 const reply = {id: 'a1', audioUrl: ' https://a.b/c.wav ', duration: 7200}
 
-test('a recording becomes a block with what was said', async () => {
+test('a recording is inserted as a block with its transcript', async () => {
   const {note, inserted, log} = record([reply])
   note.dictate(' Buy two sails ')
   await note.finish()
@@ -64,7 +67,7 @@ test('a recording becomes a block with what was said', async () => {
   expect(log).toEqual(['upload', 'removed'])
 })
 
-test('one that could not be sent is kept, sent again, or discarded', async () => {
+test('a recording whose upload failed is kept and can be retried', async () => {
   const {note, inserted, log} = record([new Error('offline'), {}, reply])
   await note.finish()
   expect(note.get()).toMatchObject({canRetry: true, error: 'Could not create the audio block'})
@@ -78,7 +81,7 @@ test('one that could not be sent is kept, sent again, or discarded', async () =>
   expect(log).toEqual(['upload', 'upload', 'upload', 'removed'])
 })
 
-test('an answer that comes after the limit still counts, unless the recording was discarded', async () => {
+test('a response after the timeout still inserts the recording, unless it was discarded', async () => {
   jest.useFakeTimers({doNotFake: ['setImmediate']})
   for (const isDiscarded of [false, true]) {
     let answer: (value: unknown) => void = () => {}
@@ -98,11 +101,11 @@ test('an answer that comes after the limit still counts, unless the recording wa
 
 test.each([
   ['stays on the device with its transcript', false, 'released', 'Buy sails'],
-  ['goes with a new note', true, 'removed', null],
+  ['is deleted with a draft', true, 'removed', null],
 ])(
   'a finished recording that the note doesn’t have yet %s',
   async (_what, isDraft, outcome, kept) => {
-    const {note, log, stored} = record([reply], {isDraft, isPageAway: true})
+    const {note, log, stored} = record([reply], {isDraft, isPageUnavailable: true})
     void note.finish()
     await flushPromises()
     expect(note.get()).toMatchObject({isFinishing: true, canCloseNote: !isDraft})
@@ -112,17 +115,17 @@ test.each([
   },
 )
 
-describe('a recording from before the app was killed', () => {
+describe('a recording from before the app was terminated', () => {
   const cutOff = {uri: 'data:audio/wav;base64,AAAA', durationSeconds: 42, transcript: ''}
 
-  test('is put into the note with the transcript from before', async () => {
+  test('is inserted with its stored transcript', async () => {
     const {note, inserted, stored} = record([reply])
     await note.restore({...cutOff, transcript: 'Three sails'})
     expect(inserted).toEqual([expect.objectContaining({transcript: 'Three sails'})])
     expect(stored.transcript).toBeNull()
   })
 
-  test('is put into the note by itself', async () => {
+  test('is uploaded and inserted automatically', async () => {
     const {note, inserted, log} = record([{id: 'a1', url: '/c.wav', transcript: 'Two sails'}])
     await note.restore(cutOff)
     expect(inserted).toEqual([expect.objectContaining({duration: 42, transcript: 'Two sails'})])
@@ -133,7 +136,7 @@ describe('a recording from before the app was killed', () => {
   test.each([
     ['stays on the device when the note is closed', 'leave', 'released'],
     ['is deleted when the user discards it', 'cancel', 'removed'],
-  ] as const)('%s, if it could not be sent', async (_what, end, outcome) => {
+  ] as const)('%s, if the upload failed', async (_what, end, outcome) => {
     const {note, inserted, log} = record([new Error('offline')])
     await note.restore(cutOff)
     expect(note.get()).toMatchObject({canRetry: true, restoredSeconds: 42})

@@ -7,24 +7,24 @@ import type {NoteAudioBlockAttributes} from '../kit/messages'
 import {type UploadedAudio, uploadNoteAudio} from '../media/uploads'
 import {mediaBlock, normalizeUploadedAudioDuration, withTimeout} from './blocks'
 
-const UPLOAD_LIMIT_MS = 45_000
-/** Long enough to see what was understood. */
+const UPLOAD_TIMEOUT_MS = 45_000
+/** Time in which the user can read the transcript before the panel closes. */
 const PREVIEW_MS = 1000
 
-interface VoiceNoteNeeds {
+interface VoiceNoteDependencies {
   apiFetch: ApiFetch
   stopRecording: () => Promise<Partial<VoiceRecordingResult> | null>
   cancelRecording: () => Promise<void>
   recordingSeconds: () => number
   lastTranscript: () => string
-  /** Settles when the note has it, or when nobody wants it any more. */
+  /** Inserts the block. Resolves when it is in the note, or when `isWanted` returns false. */
   insert: (block: NoteAudioBlockAttributes, isWanted: () => boolean) => Promise<unknown>
-  /** Stores the transcript beside the sound; null once neither is needed. */
+  /** Stores the recording's transcript on the device; null deletes it. */
   persistTranscript: (recording: {transcript: string; durationSeconds: number} | null) => void
   removeFile: (uri: string) => void
-  /** It stays on the device until the note is opened again. */
+  /** Stops using the file, but keeps it on the device until the note is opened again. */
   releaseFile: (uri: string) => void
-  /** What is recorded in a new note goes with it. */
+  /** Whether the note is a draft. Recordings of a draft are deleted with it. */
   isDraft: () => boolean
   wait: (ms: number) => Promise<void>
 }
@@ -36,20 +36,20 @@ interface Recording {
   seconds: number
   transcript: string
   upload?: Promise<UploadedAudio>
-  /** On its way into the note. */
+  /** Set once the recording is being inserted into the note. */
   insertion?: Promise<unknown>
 }
 
 interface VoiceNoteState {
   isFinishing: boolean
   error: string | null
-  /** What was understood, as the model or the service words it. */
+  /** The transcript, from the speech model or from the service. */
   dictation: string
-  /** A recording that could not be sent: it can be sent again, or discarded. */
+  /** Whether the upload has failed. The user can then retry or discard the recording. */
   canRetry: boolean
-  /** How long the recording is, if it comes from an earlier time. */
+  /** Length of a restored recording; null for a new one. */
   restoredSeconds: number | null
-  /** The note can be closed: the recording is finished, and comes back with it. */
+  /** Whether the note can be closed without losing the recording, which is restored when the note is opened again. */
   canCloseNote: boolean
 }
 
@@ -62,35 +62,35 @@ const IDLE_STATE: VoiceNoteState = {
   canCloseNote: false,
 }
 
-/** From the check mark under a recording to its player in the note. */
-export function createVoiceNote(needs: VoiceNoteNeeds) {
+/** Finishes a recording: uploads it and inserts it into the note with its transcript. */
+export function createVoiceNote(dependencies: VoiceNoteDependencies) {
   const state = createStore(IDLE_STATE)
   let recording: Recording | null = null
 
   async function stop(): Promise<Recording> {
-    const seconds = Math.max(1, needs.recordingSeconds())
-    const result = await needs.stopRecording()
+    const seconds = Math.max(1, dependencies.recordingSeconds())
+    const result = await dependencies.stopRecording()
     if (!result?.uri) throw new UserFacingError(miscCopy.blocks.noRecording)
     // The model may have delivered its text while the recording was being stopped.
     const {dictation} = state.get()
-    const heard = [dictation, result.transcript, needs.lastTranscript()]
-    const transcript = heard.map(text => text?.trim()).find(Boolean) ?? ''
+    const candidates = [dictation, result.transcript, dependencies.lastTranscript()]
+    const transcript = candidates.map(text => text?.trim()).find(Boolean) ?? ''
     const durationSeconds = result.durationSeconds || seconds
-    if (transcript !== '') needs.persistTranscript({transcript, durationSeconds})
+    if (transcript !== '') dependencies.persistTranscript({transcript, durationSeconds})
     return {uri: result.uri, seconds: durationSeconds, transcript}
   }
 
   function deleteRecording({uri}: Recording) {
-    needs.removeFile(uri)
-    needs.persistTranscript(null)
+    dependencies.removeFile(uri)
+    dependencies.persistTranscript(null)
   }
 
-  /** The sound stays on the device until the note has it. */
+  /** Inserts the recording into the note, and only then deletes its file. */
   async function insertRecording(sent: Recording, {id, url, duration}: UploadedAudio) {
     const seconds = normalizeUploadedAudioDuration(duration, sent.seconds)
     const {transcript} = sent
     const block = mediaBlock({id, prefix: 'note-audio', url, duration: seconds, transcript})
-    sent.insertion ??= needs.insert(block, () => recording === sent)
+    sent.insertion ??= dependencies.insert(block, () => recording === sent)
     await sent.insertion
     if (recording !== sent) return
     recording = null
@@ -101,12 +101,15 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
   async function show(transcript: string) {
     if (transcript === '') return
     state.change({dictation: transcript})
-    await needs.wait(PREVIEW_MS)
+    await dependencies.wait(PREVIEW_MS)
   }
 
-  /** One upload for each try; one that only takes long goes on and counts when it ends. */
+  /**
+   * Starts the upload, or continues to wait for a running one. An upload that finishes after the timeout still inserts
+   * the recording.
+   */
   function upload(sent: Recording) {
-    sent.upload ??= uploadNoteAudio(needs.apiFetch, {uri: sent.uri, prefix: 'note-audio'})
+    sent.upload ??= uploadNoteAudio(dependencies.apiFetch, {uri: sent.uri, prefix: 'note-audio'})
     sent.upload.then(
       reply => {
         const isWaitedFor = recording !== sent || state.get().isFinishing
@@ -114,7 +117,7 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
       },
       () => (sent.upload = undefined),
     )
-    return withTimeout(sent.upload, UPLOAD_LIMIT_MS, miscCopy.blocks.audioSaveTimeout)
+    return withTimeout(sent.upload, UPLOAD_TIMEOUT_MS, miscCopy.blocks.audioSaveTimeout)
   }
 
   async function finish() {
@@ -123,25 +126,25 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
     try {
       const sent = recording ?? (await stop())
       recording = sent
-      state.change({canCloseNote: state.get().restoredSeconds !== null || !needs.isDraft()})
+      state.change({canCloseNote: state.get().restoredSeconds !== null || !dependencies.isDraft()})
       const [reply] = await Promise.all([upload(sent), show(sent.transcript)])
-      // Discarded meanwhile.
+      // The user has discarded the recording in the meantime.
       if (recording !== sent) return
       if (reply.url === '') {
         sent.upload = undefined
         throw new UserFacingError(miscCopy.blocks.noAudioUrl)
       }
-      const heard = reply.transcript.trim()
-      if (sent.transcript === '' && heard !== '') {
-        sent.transcript = heard
-        await show(heard)
+      const transcriptFromService = reply.transcript.trim()
+      if (sent.transcript === '' && transcriptFromService !== '') {
+        sent.transcript = transcriptFromService
+        await show(transcriptFromService)
       }
       await insertRecording(sent, reply)
     } catch (error) {
       console.warn('A voice note could not be finished', error)
       const text = getUserFacingMessage(error, miscCopy.blocks.audioBlockFailed)
       state.change({isFinishing: false, error: text, canRetry: recording !== null})
-      if (!recording) await needs.cancelRecording()
+      if (!recording) await dependencies.cancelRecording()
     }
   }
 
@@ -149,7 +152,7 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
     if (recording) deleteRecording(recording)
     recording = null
     state.set(IDLE_STATE)
-    await needs.cancelRecording()
+    await dependencies.cancelRecording()
   }
 
   return {
@@ -160,17 +163,17 @@ export function createVoiceNote(needs: VoiceNoteNeeds) {
       state.change({error: getUserFacingMessage(error, miscCopy.blocks.recordStartFailed)}),
     dictate: (text: string) => state.change({dictation: text.trim()}),
     finish,
-    /** What was being recorded when the app was killed goes into the note as if it had been ended there. */
+    /** Inserts a recording that was interrupted when the app was terminated. */
     async restore({uri, durationSeconds, transcript}: InterruptedRecording) {
       recording = {uri, seconds: durationSeconds, transcript}
       state.change({restoredSeconds: durationSeconds})
       await finish()
     },
     cancel,
-    /** The note closes. */
+    /** Called when the note closes. */
     async leave() {
       if (recording && state.get().canCloseNote) {
-        needs.releaseFile(recording.uri)
+        dependencies.releaseFile(recording.uri)
         recording = null
       }
       await cancel()

@@ -8,7 +8,7 @@ import {noteAiCopy} from '../copy'
 
 interface ChatComposerProps {
   value: string
-  /** Nothing can be typed or sent now. */
+  /** Disables typing and sending. */
   isLocked: boolean
   isSending: boolean
   onChangeText: (text: string) => void
@@ -88,7 +88,7 @@ const composerStyles = (colors: ThemePalette) =>
       paddingHorizontal: 0,
       paddingVertical: 8,
       textAlignVertical: 'top',
-      // The whole composer shows the focus.
+      // The composer's border shows the focus instead.
       outlineStyle: 'solid',
       outlineWidth: 0,
       fontSize: 15,

@@ -22,7 +22,7 @@ interface NoteAIChatSheetProps {
 
 const SNAP_POINTS = ['72%']
 
-/** Answers questions about a note from what stands in it. */
+/** A chat in which AI answers questions about a note. */
 export function NoteAIChatSheet({note, visible, onClose}: NoteAIChatSheetProps) {
   const themed = useThemedStyles(chatStyles)
   const {apiFetch} = useAuth()

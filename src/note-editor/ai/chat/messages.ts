@@ -17,7 +17,7 @@ export interface NoteAIChatMessage {
 
 export interface ChatHistory {
   messages: NoteAIChatMessage[]
-  /** Ties the messages of one conversation together. */
+  /** ID of the conversation. */
   sessionId: string | null
 }
 
@@ -37,7 +37,7 @@ export function normalizeNoteAIChatMessage(
   const content = [fields.content, fields.text].find(isText)
   if (!content?.trim()) throw new UserFacingError(noteAiCopy.errors.chatEmpty)
   return {
-    // Ids are texts, but a service with other ideas of them shall not lose its conversation.
+    // A message with a missing or invalid ID gets a new one, so that it isn't lost.
     id: plainText(fields.id) || makeMessageId(sessionId, expectedRole),
     sessionId: plainText(fields.sessionId) || sessionId,
     role: isRole(fields.role) ? fields.role : expectedRole,
@@ -62,7 +62,7 @@ function readHistoryEntry(entry: unknown, sessionId: string): NoteAIChatMessage 
   }
 }
 
-/** What can't be read of a conversation is left out, and nothing stands in it twice. */
+/** Returns the messages of a conversation without invalid ones and duplicates. */
 export function readChatHistory(reply: unknown, noteId: string): ChatHistory {
   const top = objectOrEmpty(reply)
   const container: Fields = [top.result, top.data].find(isRecord) ?? top
@@ -90,7 +90,7 @@ export async function loadNoteAIChatHistory(apiFetch: ApiFetch, noteId: string):
   }
 }
 
-/** The question as it was stored, with its answer. */
+/** Sends a question. Returns the stored question and its answer. */
 export async function askAboutNote(
   apiFetch: ApiFetch,
   noteId: string,

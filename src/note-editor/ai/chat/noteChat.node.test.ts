@@ -8,20 +8,20 @@ beforeEach(() => void jest.spyOn(console, 'warn').mockImplementation(() => {}))
 test.each([
   ['nothing', undefined, [], null],
   [
-    'the outer session counts first',
+    'the outer session ID has priority',
     {sessionId: 's', result: {sessionId: 't', messages: [{id: 1, text: 'A'}]}},
     ['assistant A s'],
     's',
   ],
   [
-    'a conversation in its data',
+    'a history inside "data"',
     {data: {history: [{role: 'user', text: 'Q'}]}},
     ['user Q note:n'],
     'note:n',
   ],
-  ['a wrapping that is a list', {result: [{text: 'A'}]}, [], null],
+  ['a "result" that is a list', {result: [{text: 'A'}]}, [], null],
   [
-    'what can’t be read or comes twice is left out',
+    'invalid and duplicate messages are left out',
     [{id: 'a', role: 'system', content: 'A'}, {id: 'a', content: 'B'}, {content: ' '}, 'C'],
     ['assistant A note:n'],
     'note:n',
@@ -34,9 +34,9 @@ test.each([
   expect(history.sessionId).toBe(sessionId)
 })
 
-/** The test answers for the service, request by request. */
+/** Opens a chat. The test answers its requests. */
 function openChat() {
-  const asked: {
+  const requests: {
     call: string
     body: unknown
     key: string | null
@@ -50,7 +50,7 @@ function openChat() {
           else resolve(reply)
           return flushPromises()
         }
-        asked.push({
+        requests.push({
           call: `${method} ${path}`,
           body: body && JSON.parse(body as string),
           key: new Headers(headers).get('Idempotency-Key'),
@@ -60,11 +60,11 @@ function openChat() {
     'n/1',
   )
   void chat.open()
-  return {chat, asked, last: () => asked.at(-1)!}
+  return {chat, requests, last: () => requests.at(-1)!}
 }
 
-test('a question goes out with the session that the last answer named', async () => {
-  const {chat, asked, last} = openChat()
+test('a question is sent with the session ID of the last answer', async () => {
+  const {chat, requests, last} = openChat()
   await last().answer(new Error('unknown path'))
   await last().answer([])
   chat.type(' Why? ')
@@ -82,7 +82,7 @@ test('a question goes out with the session that the last answer named', async ()
   chat.type('And?')
   void chat.send()
   expect(last().body).toMatchObject({sessionId: 's'})
-  expect(asked.map(({call}) => call)).toEqual([
+  expect(requests.map(({call}) => call)).toEqual([
     'GET /notes/n%2F1/chat',
     'GET /notes/n%2F1/chat/history',
     'POST /notes/n%2F1/chat',
@@ -100,8 +100,8 @@ test('a failed question stays in the field', async () => {
   expect(chat.get()).toMatchObject({input: 'Why?', messages: [], errorText, isSending: false})
 })
 
-test('a question without an answer is sent again as the same one, an answered one as another', async () => {
-  const {chat, asked, last} = openChat()
+test('a retry repeats the idempotency key, and a new question gets a new one', async () => {
+  const {chat, requests, last} = openChat()
   await last().answer([])
   const reply = {userMessage: {content: 'Why?'}, aiMessage: {content: 'So'}}
   for (const answer of [new Error('lost'), reply, reply]) {
@@ -109,14 +109,14 @@ test('a question without an answer is sent again as the same one, an answered on
     void chat.send()
     await last().answer(answer)
   }
-  const [first, again, later] = asked.slice(1).map(({key}) => key)
+  const [first, again, later] = requests.slice(1).map(({key}) => key)
   expect(first).toEqual(expect.any(String))
   expect(again).toBe(first)
   expect(later).not.toBe(first)
 })
 
-test('an answer to an earlier opening is dropped', async () => {
-  const {chat, asked, last} = openChat()
+test('an answer that arrives after the chat was closed is ignored', async () => {
+  const {chat, requests, last} = openChat()
   await last().answer([])
   chat.type('Why?')
   void chat.send()
@@ -125,6 +125,6 @@ test('an answer to an earlier opening is dropped', async () => {
   void chat.open()
   await question.answer({userMessage: {content: 'Why?'}, aiMessage: {content: 'So'}})
   expect(chat.get()).toMatchObject({messages: [], isLoading: true})
-  await asked.at(-1)!.answer([{content: 'Hello'}])
+  await requests.at(-1)!.answer([{content: 'Hello'}])
   expect(chat.get()).toMatchObject({messages: [{content: 'Hello'}], isLoading: false})
 })

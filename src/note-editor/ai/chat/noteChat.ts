@@ -22,13 +22,16 @@ const emptyChat: NoteChatState = {
   errorText: '',
 }
 
-/** The conversation about one note, which the service keeps: each opening reads it anew. */
+/** Creates the chat about one note. The service stores the conversation, and it is loaded whenever the sheet opens. */
 export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
   const {get, set, change, subscribe} = createStore(emptyChat)
-  /** Answers to an earlier opening no longer count. */
-  let opening = 0
+  /** Changes whenever the sheet opens or closes. Responses to requests from before are ignored. */
+  let latestOpening = 0
 
-  /** Emptied when the conversation is loaded: it then shows whether a question arrived. */
+  /**
+   * Idempotency keys of questions without an answer. Cleared on loading, because the conversation then shows which
+   * questions arrived.
+   */
   const unansweredKeys: UnansweredKeys = new Map()
 
   return {
@@ -36,32 +39,32 @@ export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
     subscribe,
     type: (input: string) => change({input}),
     async open() {
-      const number = ++opening
+      const opening = ++latestOpening
       unansweredKeys.clear()
       set({...emptyChat, isLoading: true})
       try {
         const reply = await loadNoteAIChatHistory(apiFetch, noteId)
-        if (number === opening) change({...readChatHistory(reply, noteId), isLoading: false})
+        if (opening === latestOpening) change({...readChatHistory(reply, noteId), isLoading: false})
       } catch (error) {
-        if (number !== opening) return
+        if (opening !== latestOpening) return
         console.warn('The conversation about the note could not be loaded', error)
         change({errorText: noteAiCopy.errors.historyLoad, isLoading: false})
       }
     },
     close() {
-      opening += 1
+      latestOpening += 1
     },
     async send() {
       const {input, isLoading, isSending, sessionId} = get()
       const question = input.trim()
       if (!question || isLoading || isSending) return
-      const number = opening
+      const opening = latestOpening
       change({isSending: true, errorText: ''})
       try {
         const send: ApiFetch = (path, options) =>
           sendOnce(apiFetch, {unansweredKeys})(path, {timeoutMs: AI_TIMEOUT_MS, ...options})
         const answered = await askAboutNote(send, noteId, question, sessionId)
-        if (number !== opening) return
+        if (opening !== latestOpening) return
         change({
           messages: [...get().messages, ...answered.messages],
           sessionId: answered.sessionId,
@@ -69,7 +72,7 @@ export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
           isSending: false,
         })
       } catch (error) {
-        if (number !== opening) return
+        if (opening !== latestOpening) return
         console.warn('The question about the note could not be sent', error)
         change({
           errorText: getUserFacingMessage(error, noteAiCopy.errors.sendFailed),

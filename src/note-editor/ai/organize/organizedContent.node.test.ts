@@ -14,18 +14,18 @@ const list = (...content: NoteNode[]): NoteNode => ({
 const heading: NoteNode = {type: 'heading', attrs: {level: 2}}
 
 test.each([
-  ['a recording that was left out comes first', [A, old], [heading], [A, heading]],
-  ['one that was kept stays in its place', [A, S, old], [heading, A], [S, heading, A]],
-  ['nothing comes twice', [A, A], [A, A], [A]],
-  ['an image comes back, too', [old, image], [heading], [image, heading]],
+  ['a recording that is missing in the AI’s text is put first', [A, old], [heading], [A, heading]],
+  ['a recording in the AI’s text stays in its place', [A, S, old], [heading, A], [S, heading, A]],
+  ['duplicates are removed', [A, A], [A, A], [A]],
+  ['a missing image is restored as well', [old, image], [heading], [image, heading]],
   [
-    'without ids recordings differ by their addresses',
+    'recordings without IDs are identified by their URLs',
     [audio({audioUrl: 'u'}), audio({audioUrl: '', localUrl: 'l'}), audio({audioUrl: 'u'})],
     [],
     [audio({audioUrl: 'u'}), audio({audioUrl: '', localUrl: 'l'})],
   ],
-  ['one inside a list comes back, too', [list(old, A)], [old], [A, old]],
-  ['one that moved into a list stays there', [A, old], [list(old, A)], [list(old, A)]],
+  ['a missing recording from a list is restored as well', [list(old, A)], [old], [A, old]],
+  ['a recording that was moved into a list stays there', [A, old], [list(old, A)], [list(old, A)]],
 ])('%s', (_situation, current, organized, expected) => {
   const merged = mergeOrganizedContentWithPreservedBlocks(doc(...current), doc(...organized))
   expect(merged).toEqual(doc(...expected))

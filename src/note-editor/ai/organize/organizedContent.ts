@@ -4,7 +4,7 @@ import {NOTE_CALL_SUMMARY_NODE} from '../../kit/setup'
 const textOf = (value: unknown): string =>
   typeof value === 'string' || typeof value === 'number' ? String(value) : ''
 
-/** Names a block that AI can't write itself; null for all that it may leave out, and for what is no block. */
+/** Returns a key for a block that AI can't write itself, or null for text and invalid blocks. */
 function getPreservedBlockKey(node: NoteNode): string | null {
   const {type, attrs = {}} = node ?? {}
   if (type === 'audioBlock') {
@@ -15,14 +15,14 @@ function getPreservedBlockKey(node: NoteNode): string | null {
   return type === NOTE_CALL_SUMMARY_NODE ? `call-summary:${textOf(attrs.text)}` : null
 }
 
-const withInner = (node: NoteNode): NoteNode[] => [
+const flattenNode = (node: NoteNode): NoteNode[] => [
   node,
-  ...(Array.isArray(node?.content) ? node.content.flatMap(withInner) : []),
+  ...(Array.isArray(node?.content) ? node.content.flatMap(flattenNode) : []),
 ]
 
 /**
- * The organized text in place of the current one. Recordings, images and a call's summary that it has left
- * out come back above it, also those that stood inside a list.
+ * Returns the text organized by AI. Recordings, images and call summaries that it lacks are restored above it,
+ * including those from inside lists.
  */
 export function mergeOrganizedContentWithPreservedBlocks(
   current: NoteContent,
@@ -37,8 +37,8 @@ export function mergeOrganizedContentWithPreservedBlocks(
     const key = getPreservedBlockKey(node)
     return key === null || isNew(key)
   })
-  for (const node of retained.flatMap(withInner)) seen.add(getPreservedBlockKey(node) ?? '')
-  const preserved = (current.content ?? []).flatMap(withInner).filter(node => {
+  for (const node of retained.flatMap(flattenNode)) seen.add(getPreservedBlockKey(node) ?? '')
+  const preserved = (current.content ?? []).flatMap(flattenNode).filter(node => {
     const key = getPreservedBlockKey(node)
     return key !== null && isNew(key)
   })

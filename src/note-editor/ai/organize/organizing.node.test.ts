@@ -13,7 +13,7 @@ const textOf = ({content}: NoteContent) =>
 
 const image: NoteNode = {type: 'image', attrs: {src: '/media/1'}}
 
-/** A saved note is open; `answer` says what AI makes of it. */
+/** Opens a saved note. `answer` returns the AI's reply. */
 async function openNote() {
   const world = createStoreWorld()
   const device = world.addDevice()
@@ -42,7 +42,7 @@ async function openNote() {
     shown = content
     writer.handlePageReport(content, textOf(content))
   }
-  // The first report only says that the page shows the note.
+  // The first report only tells the autosaver that the page has loaded the note.
   show(shown)
   return {
     world,
@@ -63,7 +63,7 @@ async function openNote() {
 
 const organized = {title: 'The boat', content: textToContent('Sails: two')}
 
-test('the organized text takes the place of the old one, which the service had', async () => {
+test('the note is synced first, and then replaced by the organized text', async () => {
   const {world, show, organize, getText, getStored} = await openNote()
   show({type: 'doc', content: [...textToContent('Two sails, one rope').content, image]})
   let sent = ''
@@ -78,7 +78,7 @@ test('the organized text takes the place of the old one, which the service had',
   expect(getStored()).toMatchObject({title: 'The boat', text: 'image\nSails: two'})
 })
 
-test('what is typed while AI works stays', async () => {
+test('text typed during the AI request is kept', async () => {
   const {world, show, organize, getText} = await openNote()
   const done = organize(() => {
     show(textToContent('Two sails and a mast'))
@@ -91,7 +91,7 @@ test('what is typed while AI works stays', async () => {
   expect(getText()).toBe('Two sails and a mast')
 })
 
-test('without a connection AI isn’t asked about an older text', async () => {
+test('while offline, AI isn’t asked to organize an outdated text', async () => {
   const {world, device, show, organize, getText} = await openNote()
   device.setOnline(false)
   show(textToContent('Three sails'))

@@ -10,13 +10,13 @@ import {organizeCopy} from './copy'
 import {mergeOrganizedContentWithPreservedBlocks} from './organizedContent'
 import {normalizeOrganizeResult} from './organizeResult'
 
-interface SendNeeds {
+interface SyncOptions {
   writer: NoteAutosaver
-  /** Waits until the service has what was saved; false when that takes too long. */
+  /** Waits until the service has the saved note. Resolves with false if that takes too long. */
   waitForSync: () => Promise<boolean>
 }
 
-interface OrganizeNeeds extends SendNeeds {
+interface OrganizeOptions extends SyncOptions {
   apiFetch: ApiFetch
   canEdit: () => boolean
   rename: (title: string) => void
@@ -25,7 +25,7 @@ interface OrganizeNeeds extends SendNeeds {
 const isSameText = (left: NoteContent, right: NoteContent) =>
   isSameDocument(getPersistableNoteContent(left), getPersistableNoteContent(right))
 
-/** Puts a document into the page and saves it as the page shows it. */
+/** Replaces the page's document, and saves it as the page has normalized it. */
 export async function replaceAndSaveContent(
   writer: NoteAutosaver,
   content: NoteContent,
@@ -34,20 +34,23 @@ export async function replaceAndSaveContent(
   return writer.save(await writer.readLatest())
 }
 
-/** AI works on what the service has, so that must be the text in the editor. Null when it won't be soon. */
-export async function saveAndSyncNote({writer, waitForSync}: SendNeeds) {
+/**
+ * Saves and syncs the note, because AI reads the service's version. Returns the synced note, or null if that fails or
+ * takes too long.
+ */
+export async function saveAndSyncNote({writer, waitForSync}: SyncOptions) {
   const latest = await writer.readLatest()
   return (await writer.save(latest)) && (await waitForSync()) ? latest : null
 }
 
 /**
- * Lets AI put the note in order. Its answer replaces only the text that it was given, not what was typed
- * since. Fails with words for the user.
+ * Replaces the note's text with a version organized by AI, unless the user has edited the note in the meantime. Rejects
+ * with a message for the user.
  */
-export async function organizeNote(needs: OrganizeNeeds): Promise<void> {
-  const {writer, apiFetch, canEdit} = needs
-  const asked = await saveAndSyncNote(needs)
-  if (!asked) throw new UserFacingError(organizeCopy.notSent)
+export async function organizeNote(options: OrganizeOptions): Promise<void> {
+  const {writer, apiFetch, canEdit} = options
+  const syncedNote = await saveAndSyncNote(options)
+  if (!syncedNote) throw new UserFacingError(organizeCopy.notSent)
   const reply = await apiFetch('/notes/organize', {
     method: 'POST',
     body: JSON.stringify({noteId: writer.noteId}),
@@ -55,11 +58,11 @@ export async function organizeNote(needs: OrganizeNeeds): Promise<void> {
   const result = normalizeOrganizeResult(reply, writer.noteId, writer.get().title)
   const current = await writer.readPage()
   if (!canEdit()) return
-  if (!isSameText(current.content, asked.content) || writer.get().title !== asked.title) {
+  if (!isSameText(current.content, syncedNote.content) || writer.get().title !== syncedNote.title) {
     throw new UserFacingError(organizeCopy.changedMeanwhile)
   }
   const title = normalizeNoteText(result.title) || writer.get().title || noteEditorCopy.untitled
-  needs.rename(title)
+  options.rename(title)
   await replaceAndSaveContent(
     writer,
     mergeOrganizedContentWithPreservedBlocks(current.content, result.content),

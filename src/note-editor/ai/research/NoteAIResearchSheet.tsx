@@ -11,17 +11,17 @@ interface NoteAIResearchSheetProps {
   note: Pick<Note, 'id'>
   visible: boolean
   runToken?: number
-  /** Gives the service what was typed last: it reads the note itself. */
+  /** Saves and syncs the latest edits, because AI reads the service's version of the note. */
   sendNote: () => Promise<unknown>
   onClose: () => void
-  /** True once it stands in the note. */
+  /** Resolves with true once the card is in the note. */
   onAddResearchCard: (card: NoteAIResearchCard) => Promise<boolean>
   onAddResearchLink: (card: NoteAIResearchCard, link: NoteAIResearchLink) => Promise<boolean>
 }
 
 const SNAP_POINTS = ['72%']
 
-/** Finds links and context for a note, which can be put into it. */
+/** Shows links and context that AI has found for a note. The user can insert them. */
 export function NoteAIResearchSheet({
   note,
   visible,

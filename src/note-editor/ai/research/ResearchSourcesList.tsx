@@ -17,7 +17,7 @@ export const linkKey = (card: NoteAIResearchCard, link: NoteAIResearchLink) =>
   `${card.id}:${link.url}`
 
 interface ResearchSourcesListProps {
-  /** Cards by their id, links by `linkKey`. */
+  /** IDs of inserted cards and `linkKey`s of inserted links. */
   addedIds: ReadonlySet<string>
   cards: readonly NoteAIResearchCard[]
   errorText: string
@@ -124,7 +124,7 @@ interface AddButtonProps {
   onPress: () => void
 }
 
-/** Pressed again, it puts the same in once more. */
+/** Stays enabled after adding, because the same content can be inserted again. */
 const AddButton = ({label, isAdded, onPress}: AddButtonProps) => (
   <Button
     tone="soft"
@@ -141,7 +141,7 @@ const styles = StyleSheet.create({
   list: {gap: 12},
   more: {alignSelf: 'center'},
   add: {flex: 1, minHeight: 40, paddingHorizontal: 8},
-  // Two stand side by side on a narrow phone, too.
+  // Small enough for two buttons side by side on a narrow phone.
   addLabel: {fontSize: 13, fontWeight: '500'},
   link: {minHeight: 32, flexDirection: 'row', alignItems: 'center', gap: 8},
   buttons: {marginTop: 4, flexDirection: 'row', gap: 8},

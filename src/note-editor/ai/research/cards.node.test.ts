@@ -3,41 +3,45 @@ import {buildResearchCardsFromSourcesPayload} from './cards'
 import {createNoteAIResearchCardContent} from './content'
 
 const source = (url: string, rest = {}) => ({url, ...rest})
-/** Each card as its title and the addresses of its links. */
-const read = (reply: unknown) =>
+/** Returns the title and link URLs of each card. */
+const describeCards = (reply: unknown) =>
   buildResearchCardsFromSourcesPayload(reply).cards.map(({title, links}) =>
     [title, ...links.map(({url}) => url)].join(' '),
   )
 
 test.each([
   [
-    'a card without links takes those of its source',
+    'a card without links gets those of the source with the same index',
     {researchCards: [{title: 'A'}], webSources: [source('u')]},
     ['A u'],
   ],
   [
-    'the place counts after what can’t be read was left out',
+    'indexes are counted after invalid entries are removed',
     {
       researchCards: [{title: 'A'}, {title: ' '}, {title: 'B'}],
       sources: [source('u'), {}, source('v')],
     },
     ['A u', 'B v'],
   ],
-  ['a list is one of sources', [source('u', {title: 'T'}), {title: 'no address'}], ['T u']],
+  ['a plain list contains sources', [source('u', {title: 'T'}), {title: 'no address'}], ['T u']],
   [
-    'its own address comes first',
+    'the card’s own URL comes first',
     {researchCards: [{name: 'X', url: 'u', links: [source('v')]}]},
     ['X u v'],
   ],
   [
-    'no address comes twice',
+    'duplicate URLs are removed',
     {researchCards: [{name: 'X', url: 'u', links: [source('u')]}]},
     ['X u'],
   ],
-  ['a reply in a wrapping', {result: {items: [source('u')]}}, ['u u']],
-  ['the first key that is there decides', {researchCards: [{title: 5, name: 'X'}]}, []],
+  ['a reply wrapped in "result"', {result: {items: [source('u')]}}, ['u u']],
+  [
+    'the first key that is set is used, even if it is invalid',
+    {researchCards: [{title: 5, name: 'X'}]},
+    [],
+  ],
 ])('%s', (_situation, reply, expected) => {
-  expect(read(reply)).toEqual(expected)
+  expect(describeCards(reply)).toEqual(expected)
 })
 
 test.each([
@@ -45,11 +49,11 @@ test.each([
   [[], true],
   [{}, false],
   [undefined, false],
-])('an empty answer is told from another one: %j', (reply, hasSourcesPayload) => {
+])('hasSourcesPayload is false only if the reply has no list: %j', (reply, hasSourcesPayload) => {
   expect(buildResearchCardsFromSourcesPayload(reply)).toEqual({cards: [], hasSourcesPayload})
 })
 
-test('a source says where it comes from', () => {
+test('the card of a source names the source', () => {
   const entry = source('u', {source: 'Docs', snippet: 'How it works', score: 5})
   expect(buildResearchCardsFromSourcesPayload([entry]).cards).toMatchObject([
     {
@@ -61,7 +65,7 @@ test('a source says where it comes from', () => {
   ])
 })
 
-test('a card enters the note under its heading, with all its links', () => {
+test('a card is inserted under its heading, with all its links', () => {
   const [card] = buildResearchCardsFromSourcesPayload({
     researchCards: [{title: 'T'.repeat(130), reason: 'R', section: 'S', links: [source('u')]}],
   }).cards

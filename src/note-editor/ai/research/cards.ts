@@ -15,18 +15,18 @@ type ResearchSourceType = 'documentation' | 'official' | 'video' | 'article'
 
 export interface NoteAIResearchLink {
   title: string
-  /** As it came: whoever makes it pressable checks it. */
+  /** Not validated: check it before opening it. */
   url: string
   sourceType: ResearchSourceType
 }
 
-/** Material that helps with a note. */
+/** Links and context that AI has found for a note. */
 export interface NoteAIResearchCard {
   id: string
   title: string
   /** May have several lines. */
   reason: string
-  /** The heading under which it enters the note. */
+  /** The heading above the card when it is inserted into the note. */
   suggestedSection: string
   links: readonly NoteAIResearchLink[]
   sourceType: ResearchSourceType
@@ -60,8 +60,8 @@ function readLinks(entry: Fields, title: string): NoteAIResearchLink[] {
     .filter(isRecord)
     .map(link => buildResearchLink(link, title))
     .filter(link => link !== null)
-  const own = buildResearchLink(entry, title)
-  return own && !links.some(({url}) => url === own.url) ? [own, ...links] : links
+  const ownLink = buildResearchLink(entry, title)
+  return ownLink && !links.some(({url}) => url === ownLink.url) ? [ownLink, ...links] : links
 }
 
 export function buildResearchCardFromPayload(
@@ -114,7 +114,7 @@ const buildCards = (
   build: (entry: unknown, index: number) => NoteAIResearchCard | null,
 ) => (entries ?? []).map(build).filter(card => card !== null)
 
-/** `hasSourcesPayload` tells "nothing found" from an answer to something else. */
+/** `hasSourcesPayload` is false if the reply has no list of results, and true if it has one, even an empty one. */
 export function buildResearchCardsFromSourcesPayload(reply: unknown): {
   cards: NoteAIResearchCard[]
   hasSourcesPayload: boolean
@@ -129,8 +129,8 @@ export function buildResearchCardsFromSourcesPayload(reply: unknown): {
   if (cards.length === 0) {
     return {cards: sourceCards, hasSourcesPayload: entries !== null || sources !== null}
   }
-  const linked = cards.map((card, place) => {
-    const source = sourceCards[place]
+  const linked = cards.map((card, index) => {
+    const source = sourceCards[index]
     return card.links.length > 0 || !source
       ? card
       : {...card, links: source.links, sourceType: source.sourceType}

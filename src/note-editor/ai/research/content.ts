@@ -1,13 +1,13 @@
 import type {NoteNode} from '@/data/types'
 import type {NoteAIResearchCard, NoteAIResearchLink} from './cards'
 
-/** What found material looks like inside a note. */
+/** Builds the note content for research cards and links. */
 
 const textNode = (text: string): NoteNode => ({type: 'text', text})
 
 const paragraph = (text: string): NoteNode => ({
   type: 'paragraph',
-  // An editor takes no empty text.
+  // The editor rejects empty text nodes.
   content: text ? [textNode(text)] : [],
 })
 

@@ -18,17 +18,17 @@ interface ResearchOptions {
   sendNote: () => Promise<unknown>
 }
 
-/** Material about a note, searched for at each opening. */
+/** Searches for links and context for a note whenever the sheet opens. */
 export function useResearch({noteId, visible, runToken, sendNote}: ResearchOptions) {
   const {apiFetch} = useAuth()
   const [isSearching, setSearching] = useState(false)
   const [cards, setCards] = useState<readonly NoteAIResearchCard[]>([])
   const [errorText, setErrorText] = useState('')
-  const latest = useRef(0)
+  const latestSearch = useRef(0)
 
   async function search() {
-    const number = ++latest.current
-    const isLatest = () => number === latest.current
+    const currentSearch = ++latestSearch.current
+    const isLatest = () => currentSearch === latestSearch.current
     setSearching(true)
     setErrorText('')
     try {

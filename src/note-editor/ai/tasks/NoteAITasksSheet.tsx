@@ -25,7 +25,7 @@ interface NoteAITasksSheetProps {
   note: Pick<Note, 'id' | 'workspaceId' | 'workspace'>
   visible: boolean
   runToken?: number
-  /** Gives the service what was typed last: it reads the note itself. */
+  /** Saves and syncs the latest edits, because AI reads the service's version of the note. */
   sendNote: () => Promise<unknown>
   onClose: () => void
 }
@@ -33,10 +33,10 @@ interface NoteAITasksSheetProps {
 function useTaskExtraction({note, visible, runToken, sendNote, onClose}: NoteAITasksSheetProps) {
   const {apiFetch} = useAuth()
   const createTask = useDataSelector(data => data.createTask)
-  const needs = useLatestFunctions({getNote: () => note, sendNote, createTask, close: onClose})
+  const callbacks = useLatestFunctions({getNote: () => note, sendNote, createTask, close: onClose})
   const extraction = useMemo(
-    () => createTaskExtraction({...needs, clock: systemClock, apiFetch}),
-    [needs, apiFetch],
+    () => createTaskExtraction({...callbacks, clock: systemClock, apiFetch}),
+    [callbacks, apiFetch],
   )
   useEffect(() => {
     if (visible) return extraction.cancelClosing
@@ -54,14 +54,14 @@ type TasksModel = ReturnType<typeof useTaskExtraction>
 const HEAD_HEIGHT = 176
 const CARD_HEIGHT = 82
 
-/** The tasks that AI has found in a note; the chosen ones are created. */
+/** Shows the tasks that AI has found in a note, and creates the selected ones. */
 export function NoteAITasksSheet(props: NoteAITasksSheetProps) {
   const {visible, onClose} = props
   const themed = useThemedStyles(sheetStyles)
   const model = useTaskExtraction(props)
   const {height} = useWindowDimensions()
-  const wanted = Math.max(240, HEAD_HEIGHT + CARD_HEIGHT * model.drafts.length)
-  const sheetHeight = Math.min(Math.round(height * 0.8), wanted)
+  const contentHeight = Math.max(240, HEAD_HEIGHT + CARD_HEIGHT * model.drafts.length)
+  const sheetHeight = Math.min(Math.round(height * 0.8), contentHeight)
   const snapPoints = useMemo(() => [sheetHeight], [sheetHeight])
   return (
     <BottomSheet
@@ -93,7 +93,7 @@ export function NoteAITasksSheet(props: NoteAITasksSheetProps) {
   )
 }
 
-const nothing = () => {}
+const ignore = () => {}
 
 function Body({model}: {model: TasksModel}) {
   const themed = useThemedStyles(sheetStyles)
@@ -129,10 +129,10 @@ function Body({model}: {model: TasksModel}) {
               onUpdateTaskDate={(_task, date, hasTime) =>
                 extraction.setDate(draft.id, date, hasTime)
               }
-              onToggleTask={nothing}
-              onDeleteTask={nothing}
-              onUpdateTaskWorkspace={nothing}
-              onUpdateTaskPriority={nothing}
+              onToggleTask={ignore}
+              onDeleteTask={ignore}
+              onUpdateTaskWorkspace={ignore}
+              onUpdateTaskPriority={ignore}
             />
           ))}
         </View>

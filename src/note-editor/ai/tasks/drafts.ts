@@ -35,7 +35,7 @@ const CONFIDENCE = 0.76
 const readPriority = (value: unknown): TaskPriority =>
   Object.values(TaskPriority).find(priority => priority === value) ?? TaskPriority.None
 
-/** AI writes dates of its own, too ("tomorrow"): one that can't be read counts as none. */
+/** Returns null for a date that can't be parsed, because AI also writes dates like "tomorrow". */
 function readDate(entry: Fields, key: string): string | null {
   const text = pickText(entry, key)
   return safeDate(text) && text
@@ -77,7 +77,7 @@ export function buildTaskDraftsFromPayload(reply: unknown, note: SourceNote): No
     .filter(draft => draft !== null)
 }
 
-/** A chosen day is the deadline of a draft that has one, else the day on which it is planned. */
+/** Sets the draft's deadline if it has one, otherwise its scheduled date. */
 export function setDraftDate(draft: NoteAITaskDraft, date: Date, hasTime: boolean) {
   const at = date.toISOString()
   return draft.deadline === null
@@ -90,7 +90,7 @@ export const taskFieldsOf = ({id: _id, confidence: _confidence, ...fields}: Note
   status: TaskStatus.Inbox,
 })
 
-/** The draft as a card draws it. */
+/** Returns the draft as a task, for a task card. */
 export const cardTaskOf = (draft: NoteAITaskDraft, workspaces: readonly Workspace[]): Task => ({
   ...taskFieldsOf(draft),
   id: draft.id,

@@ -8,17 +8,21 @@ const note = {id: 'n', workspaceId: 'w'}
 
 test.each([
   ['no title', {description: 'x'}, null],
-  ['a title that is no text', {title: 5, name: 'Call'}, null],
+  ['a title that isn’t a string', {title: 5, name: 'Call'}, null],
   ['a long title', {title: 'T'.repeat(100)}, {title: `${'T'.repeat(95)}…`}],
   [
-    'nothing else',
+    'only a title',
     {title: ' Call '},
     {title: 'Call', noteId: 'n', workspaceId: 'w', priority: 'none'},
   ],
-  ['a day in words', {title: 'Call', deadline: 'next week'}, {deadline: null}],
-  ['a length in words', {title: 'Call', durationMinutes: '30'}, {durationMinutes: null}],
+  ['a date in words', {title: 'Call', deadline: 'next week'}, {deadline: null}],
   [
-    'too sure of itself',
+    'a duration that isn’t a number',
+    {title: 'Call', durationMinutes: '30'},
+    {durationMinutes: null},
+  ],
+  [
+    'a confidence above 1',
     {title: 'Call', priority: 'HIGH', score: 1.7},
     {priority: 'none', confidence: 1},
   ],
@@ -54,7 +58,7 @@ function openSheet(reply: () => unknown, refused = new Set<string>()) {
   return {clock, created, log, close, refused, extraction}
 }
 
-test('what could not be created stays chosen, and counts with the rest in the end', async () => {
+test('tasks that couldn’t be created stay selected, and the final count includes all created ones', async () => {
   const reply = [
     {id: 'a', title: 'A'},
     {id: 'b', title: 'B'},
@@ -80,7 +84,7 @@ test('what could not be created stays chosen, and counts with the rest in the en
   expect(close).toHaveBeenCalledTimes(1)
 })
 
-test('when nothing could be created, everything stays as it was', async () => {
+test('if no task could be created, drafts and selection stay unchanged', async () => {
   const {extraction} = openSheet(() => [{title: 'A'}], new Set('A'))
   await extraction.extract()
   const {drafts, selectedIds} = extraction.get()
@@ -89,13 +93,13 @@ test('when nothing could be created, everything stays as it was', async () => {
   expect(extraction.get()).toMatchObject({drafts, selectedIds, outcome: null, message})
 })
 
-test('the service has the last words of the note before it is asked', async () => {
+test('the latest edits are synced before the extraction is requested', async () => {
   const {extraction, log} = openSheet(() => [])
   await extraction.extract()
   expect(log).toEqual(['sent', 'asked'])
 })
 
-test('a failed extraction says so, and the next one begins anew', async () => {
+test('a failed extraction shows an error, and the next one clears it', async () => {
   let reply: () => unknown = () => {
     throw new Error('offline')
   }

@@ -10,7 +10,7 @@ import {
   taskFieldsOf,
 } from './drafts'
 
-/** The tasks that AI finds in a note, until the chosen ones are created. */
+/** Extracts tasks from a note with AI, and creates the ones that the user selects. */
 
 const CLOSE_AFTER_MS = 1600
 
@@ -19,22 +19,22 @@ interface ExtractionState {
   isCreating: boolean
   drafts: readonly NoteAITaskDraft[]
   selectedIds: ReadonlySet<string>
-  /** What has come of the drafts so far; `created` counts all that were created from this list. */
+  /** Result of creating tasks, or null before that. `created` counts all tasks created from these drafts. */
   outcome: {kind: 'partial' | 'complete'; created: number} | null
   message: string
 }
 
-interface ExtractionNeeds {
+interface ExtractionDependencies {
   clock: Clock
   apiFetch: ApiFetch
   getNote: () => Pick<Note, 'id' | 'workspaceId' | 'workspace'>
   sendNote: () => Promise<unknown>
   createTask: (task: Partial<Task>) => Promise<unknown>
-  /** Closes the sheet some time after all was created. */
+  /** Closes the sheet. Called shortly after all tasks were created. */
   close: () => void
 }
 
-export function createTaskExtraction({clock, apiFetch, ...needs}: ExtractionNeeds) {
+export function createTaskExtraction({clock, apiFetch, ...dependencies}: ExtractionDependencies) {
   const {get, change, subscribe} = createStore<ExtractionState>({
     isExtracting: false,
     isCreating: false,
@@ -46,28 +46,28 @@ export function createTaskExtraction({clock, apiFetch, ...needs}: ExtractionNeed
   const setDrafts = (drafts: readonly NoteAITaskDraft[], selectedIds: Iterable<string>) =>
     change({drafts, selectedIds: new Set(selectedIds)})
 
-  /** A later extraction has drafts of its own. */
-  let run = 0
+  /** Number of the latest extraction. Results of earlier ones are ignored. */
+  let latestRun = 0
   let timer: unknown
   const cancelClosing = () => clock.clearTimeout(timer)
 
   async function extract() {
-    const number = ++run
+    const run = ++latestRun
     cancelClosing()
     change({isExtracting: true, outcome: null, message: ''})
-    const note = needs.getNote()
+    const note = dependencies.getNote()
     try {
-      await needs.sendNote()
+      await dependencies.sendNote()
       const path = `/tandeo/notes/${encodeURIComponent(note.id)}/extract-tasks`
       const drafts = buildTaskDraftsFromPayload(await apiFetch(path, {method: 'POST'}), note)
-      if (number !== run) return
+      if (run !== latestRun) return
       setDrafts(
         drafts,
         drafts.map(({id}) => id),
       )
       if (drafts.length === 0) change({message: noteAiCopy.noTasksFound})
     } catch (error) {
-      if (number !== run) return
+      if (run !== latestRun) return
       console.warn('No tasks could be extracted', error)
       setDrafts([], [])
       change({message: noteAiCopy.extractFailed})
@@ -77,33 +77,33 @@ export function createTaskExtraction({clock, apiFetch, ...needs}: ExtractionNeed
 
   async function createSelected() {
     const {selectedIds, isCreating, outcome, drafts} = get()
-    const chosen = drafts.filter(({id}) => selectedIds.has(id))
-    if (isCreating || chosen.length === 0) return
-    const number = run
+    const selected = drafts.filter(({id}) => selectedIds.has(id))
+    if (isCreating || selected.length === 0) return
+    const run = latestRun
     change({isCreating: true, message: ''})
     const results = await Promise.allSettled(
-      chosen.map(async draft => needs.createTask(taskFieldsOf(draft))),
+      selected.map(async draft => dependencies.createTask(taskFieldsOf(draft))),
     )
     change({isCreating: false})
-    if (number !== run) return
+    if (run !== latestRun) return
 
     const failed = new Set<NoteAITaskDraft>()
-    results.forEach((result, place) => {
+    results.forEach((result, index) => {
       if (result.status === 'fulfilled') return
       console.warn('A task from the note could not be created', result.reason)
-      failed.add(chosen[place]!)
+      failed.add(selected[index]!)
     })
-    const created = (outcome?.created ?? 0) + chosen.length - failed.size
+    const created = (outcome?.created ?? 0) + selected.length - failed.size
     if (failed.size === 0) {
       setDrafts([], [])
       change({outcome: {kind: 'complete', created}})
-      timer = clock.setTimeout(needs.close, CLOSE_AFTER_MS)
+      timer = clock.setTimeout(dependencies.close, CLOSE_AFTER_MS)
     } else if (created === 0) {
       change({message: noteAiCopy.tasksCreationFailed(failed.size)})
     } else {
-      const left = drafts.filter(draft => !chosen.includes(draft) || failed.has(draft))
+      const remaining = drafts.filter(draft => !selected.includes(draft) || failed.has(draft))
       setDrafts(
-        left,
+        remaining,
         [...failed].map(({id}) => id),
       )
       change({
