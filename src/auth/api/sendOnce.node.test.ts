@@ -59,9 +59,9 @@ describe('a write whose result can be read', () => {
   })
 })
 
-test('with unansweredKeys only the user retries a write, and a new write gets a new key', async () => {
+test('with unansweredWrites only the user retries a write, and a new write gets a new key', async () => {
   const {apiFetch, keys} = createService([LOST, 'done', 'done'])
-  const send = sendOnce(apiFetch, {unansweredKeys: new Map()})
+  const send = sendOnce(apiFetch, {unansweredWrites: new Map()})
   const write = {method: 'POST', body: 'Hello'}
   await expect(send('/a', write)).rejects.toBe(LOST)
   expect(keys).toHaveLength(1)

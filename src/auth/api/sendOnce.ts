@@ -14,20 +14,22 @@ export const createIdempotencyKey = (
   createUuid = () => deviceCrypto.randomUUID(),
 ) => `${prefix}-${createUuid()}`
 
-/** Maps each write without a reply to its idempotency key. */
-export type UnansweredKeys = Map<string, string>
+/**
+ * Reads whether the service has applied a write although its reply was lost. Resolves with false if it
+ * hasn't, otherwise with the lost reply or `true`. Rejects if that can't be determined.
+ */
+type FindResult = (read: ApiFetch) => Promise<unknown>
+
+/** The writes without a reply, each with what its first attempt was sent with. */
+export type UnansweredWrites = Map<string, {key: string; findResult?: FindResult}>
 
 interface SendOnceOptions {
+  findResult?: FindResult
   /**
-   * Reads whether the service has applied a write although its reply was lost. Resolves with false if it
-   * hasn't, otherwise with the lost reply or `true`. Rejects if that can't be determined.
+   * For a write that must not be applied twice. Without `findResult` it isn't retried automatically. If the
+   * user tries again, the result of the first attempt is looked up, and the same key is sent.
    */
-  findResult?: (read: ApiFetch) => Promise<unknown>
-  /**
-   * For a write that must not be applied twice and whose result can't be read. It isn't retried
-   * automatically; if the user tries again, the same key is sent.
-   */
-  unansweredKeys?: UnansweredKeys
+  unansweredWrites?: UnansweredWrites
 }
 
 const isGone = (error: unknown) => [404, 410].includes(getHttpStatus(error) ?? 0)
@@ -39,11 +41,13 @@ const isGone = (error: unknown) => [404, 410].includes(getHttpStatus(error) ?? 0
  * `timeoutMs` is set.
  */
 export const sendOnce =
-  (apiFetch: ApiFetch, {findResult, unansweredKeys}: SendOnceOptions = {}): ApiFetch =>
+  (apiFetch: ApiFetch, {unansweredWrites, ...first}: SendOnceOptions = {}): ApiFetch =>
   async (path, options = {}) => {
     const write = JSON.stringify([options.method, path, options.body])
-    const key = unansweredKeys?.get(write) ?? createIdempotencyKey('once')
-    unansweredKeys?.set(write, key)
+    const earlier = unansweredWrites?.get(write)
+    const attempt = earlier ?? {key: createIdempotencyKey('once'), ...first}
+    const {key, findResult} = attempt
+    unansweredWrites?.set(write, attempt)
     const isWrite = options.method !== undefined && options.method !== 'GET'
     const headers = {
       ...(isWrite && idempotencyHeaders(key)),
@@ -56,20 +60,30 @@ export const sendOnce =
       if (typeof reply !== 'object') throw new TypeError('The reply holds no record')
       return reply
     }
+    const findReply = async () => {
+      const result = await findResult?.(read).catch(() => undefined)
+      if (result) unansweredWrites?.delete(write)
+      return result
+    }
 
+    const earlierReply = earlier && (await findReply())
+    if (earlierReply) return earlierReply
     for (let isRepeated = false; ; isRepeated = true) {
       try {
         const reply = await withTimeout(apiFetch)(path, {...options, headers})
-        unansweredKeys?.delete(write)
+        unansweredWrites?.delete(write)
         return reply
       } catch (error) {
         const isUnanswered = !isServiceAnswer(error)
         if (isRepeated && isDelete && isGone(error)) return undefined
         const isRefused = !isUnanswered && getHttpStatus(error)! < 500
-        if (isRefused && !(isDelete && isGone(error))) throw error
-        const result = await findResult?.(read).catch(() => undefined)
+        if (isRefused && !(isDelete && isGone(error))) {
+          if (!earlier && !isRepeated) unansweredWrites?.delete(write)
+          throw error
+        }
+        const result = await findReply()
         if (result) return result
-        const isKnownUnapplied = findResult ? result === false : !unansweredKeys
+        const isKnownUnapplied = findResult ? result === false : !unansweredWrites
         if (isRepeated || !isUnanswered || !isKnownUnapplied) throw error
       }
     }

@@ -1,5 +1,5 @@
 import {UserFacingError} from '@/auth/api/errors'
-import {sendOnce, type UnansweredKeys} from '@/auth/api/sendOnce'
+import {sendOnce, type UnansweredWrites} from '@/auth/api/sendOnce'
 import type {ApiFetch} from '@/auth/types'
 import {dataCopy} from '../copy'
 import {findTaskInTree} from '../model/taskTree'
@@ -75,13 +75,23 @@ export function createAgentOperations(
     }))
   }
 
-  const unansweredKeys: UnansweredKeys = new Map()
-  const post = (input: AiAgentInput) =>
-    postAiAgent(sendOnce(core.request, {unansweredKeys}), input).catch((error: unknown) => {
+  const unansweredWrites: UnansweredWrites = new Map()
+  function post(input: AiAgentInput) {
+    const knownIds = isAccountLoaded && new Set(core.get().aiAgents.map(({id}) => id))
+    const send = sendOnce(core.request, {
+      unansweredWrites,
+      async findResult(read) {
+        if (!knownIds) throw new TypeError('The agents before the write are unknown')
+        const agents = await getAiAgents(read)
+        return agents.find(({id, name}) => !knownIds.has(id) && name === input.name) ?? false
+      },
+    })
+    return postAiAgent(send, input).catch((error: unknown) => {
       // The agent may have been created anyway, so the list is loaded again.
       isAccountLoaded = false
       throw error
     })
+  }
 
   async function ensureTaskSynced(taskId: string) {
     // Also waits for queued edits, because the AI needs the task's current text, except those that the
@@ -280,7 +290,7 @@ export function createAgentOperations(
 
   core.onReset(() => {
     pendingByWorkspace.clear()
-    unansweredKeys.clear()
+    unansweredWrites.clear()
     pendingAccountRequest = null
     isAccountLoaded = false
     loadedWorkspaceIds.clear()

@@ -67,8 +67,8 @@ test.each<[string, Partial<Task>, TaskRun, boolean, Partial<Task> | null]>([
 const input = {name: 'Writer', instructions: 'Write', avatar: 'tandeo-agent-avatar-01'}
 
 /** A device whose user lets agents work. */
-async function start() {
-  const world = createStoreWorld()
+async function start(options = {}) {
+  const world = createStoreWorld(options)
   world.request('PATCH', '/users/me', {aiProcessingEnabled: true})
   const device = world.addDevice()
   const session = {...device.facts, hasAiConsent: true, requestAiConsent: async () => true}
@@ -282,6 +282,23 @@ test('an agent is made once, however often its reply got lost, and again when it
   expect(made().map(agent => agent.id)).toEqual([id])
   await device.data.createAiAgent(input)
   expect(made()).toHaveLength(2)
+})
+
+test('an agent whose reply was lost is created once by a service without idempotency keys', async () => {
+  const {world, device} = await start({hasOtherReplies: true})
+  await device.data.createAiAgent(input)
+  await device.data.loadAccountAiAgents()
+  world.control.intercept({method: 'POST', path: '/ai-agents', loses: 'reply'})
+  world.control.intercept({method: 'GET', path: '/ai-agents', loses: 'request'})
+  await expect(device.data.createAiAgent(input)).rejects.toThrow()
+  await device.data.loadAccountAiAgents()
+  const {id} = await device.data.createAiAgent(input)
+  const agents = world.request<AiAgent[]>('GET', '/ai-agents')
+  expect(agents).toHaveLength(2)
+  expect(device.data.aiAgents.map(agent => agent.id).toSorted()).toEqual(
+    agents.map(agent => agent.id).toSorted(),
+  )
+  expect(agents.map(agent => agent.id)).toContain(id)
 })
 
 test('an agent that got its task begins once, though the answer got lost', async () => {

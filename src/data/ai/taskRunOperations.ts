@@ -1,4 +1,4 @@
-import {sendOnce, type UnansweredKeys} from '@/auth/api/sendOnce'
+import {sendOnce, type UnansweredWrites} from '@/auth/api/sendOnce'
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {isNotFoundError} from '../flush/send'
 import type {StoreCore} from '../store/core'
@@ -90,7 +90,7 @@ export function createTaskRunOperations(
   /** Requests wait for the cache to load: a notification can open a run before that. */
   const storeReady = deferUntilReady(core, () => Promise.resolve())
   const cached = (runId: string): TaskRun | undefined => core.get().taskRunsById[runId]
-  const unansweredKeys: UnansweredKeys = new Map()
+  const unansweredWrites: UnansweredWrites = new Map()
 
   const runs: TaskRunOperations = {
     upsertTaskRun(run, options = {}) {
@@ -150,7 +150,7 @@ export function createTaskRunOperations(
       await core.requireAiConsent()
       const known = cached(runId)
       const send = sendOnce(core.request, {
-        unansweredKeys,
+        unansweredWrites,
         async findResult(read) {
           const run = await getTaskRun(read, runId, known?.taskId)
           if (!run) throw new TypeError('The reply holds no run')
@@ -222,7 +222,7 @@ export function createTaskRunOperations(
   core.onReset(() => {
     pending.clear()
     missingRunIds.clear()
-    unansweredKeys.clear()
+    unansweredWrites.clear()
   })
   return runs
 }

@@ -1,3 +1,4 @@
+import {createStoreWorld} from '../../../testing/dataStore'
 import {ApiError} from '@/auth/api/errors'
 import {i18n} from '@/i18n/i18n'
 import {
@@ -70,11 +71,30 @@ test.each([[link], [{link}], [undefined]])(
     const created = await createBookingLink(
       async () => reply,
       {...link, durationMinutes: 30},
-      'key',
+      {known: [], unansweredWrites: new Map()},
     )
     expect(created).toBe(reply === link ? link : null)
   },
 )
+
+test('a link whose reply was lost is created once by a service without idempotency keys', async () => {
+  const {control, ...world} = createStoreWorld()
+  const created = () => control.requests({method: 'POST', path: '/booking-links'}).length
+  const {apiFetch} = world.addDevice().facts
+  const fields = {...link, durationMinutes: 30} as const
+  const unansweredWrites = new Map()
+  const create = (known: BookingLink[]) =>
+    createBookingLink(apiFetch, fields, {known, unansweredWrites})
+  const first = (await create([]))!
+  control.intercept({method: 'POST', path: '/booking-links', loses: 'reply'})
+  control.intercept({method: 'GET', path: '/booking-links', loses: 'request'})
+  await expect(create([first])).rejects.toThrow()
+  const second = await create([first])
+  expect(second!.id).not.toBe(first.id)
+  expect(created()).toBe(2)
+  await create([first, second!])
+  expect(created()).toBe(3)
+})
 
 test('free times come once each, in order, in whatever form they were sent', () => {
   const availability = [LATE, {start: EARLY, endAt: 5}, '  ', {date: ''}, LATE]

@@ -8,6 +8,7 @@ import {
 } from '@/auth/api/errors'
 import {parseUrl} from '@/auth/api/origin'
 import {request} from '@/auth/api/request'
+import {sendOnce, type UnansweredWrites} from '@/auth/api/sendOnce'
 import {WEB_URL} from '@/auth/api/settings'
 import {enforceTimeout} from '@/auth/api/timeout'
 import type {ApiFetch} from '@/auth/types'
@@ -19,7 +20,6 @@ import {
   objectOf,
   text,
 } from '@/data/store/coerceRecords'
-import {idempotencyHeaders} from '@/auth/api/sendOnce'
 import {systemCopy} from '@/i18n/systemCopy'
 
 /** In the order in which they are offered. */
@@ -107,13 +107,13 @@ export const listBookingLinks = async (apiFetch: ApiFetch): Promise<BookingLink[
   normalizeBookingLinkList(await apiFetch('/booking-links'))
 
 /**
- * However often it is sent under one key, it makes one link. Null when the reply doesn't hold the new link: the
- * list has it.
+ * Creates a link only once, even if a reply is lost. Returns null if the reply doesn't contain the new link;
+ * the list then does.
  */
 export async function createBookingLink(
   apiFetch: ApiFetch,
   {mode, type, durationMinutes, title, description}: BookingLinkCreateRequest,
-  key: string,
+  {known, unansweredWrites}: {known: readonly BookingLink[]; unansweredWrites: UnansweredWrites},
 ): Promise<BookingLink | null> {
   const told = description?.trim()
   const body = {
@@ -123,8 +123,19 @@ export async function createBookingLink(
     title: title.trim(),
     ...(told && {description: told}),
   }
-  const options = {method: 'POST', headers: idempotencyHeaders(key), body: JSON.stringify(body)}
-  const link = readLink(await apiFetch('/booking-links', options))
+  const isCreated = (link: BookingLink) =>
+    known.every(({id}) => id !== link.id) &&
+    link.status === 'active' &&
+    link.title === body.title &&
+    link.mode === mode &&
+    link.type === type &&
+    link.durationMinutes === durationMinutes
+  const send = sendOnce(apiFetch, {
+    unansweredWrites,
+    findResult: async read => (await listBookingLinks(read)).find(isCreated) ?? false,
+  })
+  const options = {method: 'POST', body: JSON.stringify(body)}
+  const link = readLink(await send('/booking-links', options))
   return link?.id ? link : null
 }
 

@@ -1,9 +1,8 @@
 import {useEffect, useEffectEvent, useRef, useState} from 'react'
 import {useApiFetchWithTimeout} from '@/auth/useApiFetchWithTimeout'
-import {createIdempotencyKey} from '@/auth/api/sendOnce'
+import type {UnansweredWrites} from '@/auth/api/sendOnce'
 import {analytics} from '@/platform/analytics/analytics'
 import {clipboard} from '@/platform/clipboard'
-import {deviceCrypto} from '@/platform/crypto'
 import {shareText} from '@/platform/share'
 import {useSingleFlight} from '@/ui/useSingleFlight'
 import {
@@ -49,8 +48,7 @@ export function useBookingLinks(visible: boolean) {
   const [form, setForm] = useState(EMPTY_FORM)
   const latestLoad = useRef(0)
   const changeCount = useRef(0)
-  /** Of the form as it stands: after a lost answer the same link isn't made again. */
-  const formKey = useRef<string>(null)
+  const [unansweredWrites] = useState<UnansweredWrites>(() => new Map())
 
   const clearTexts = () => {
     setErrorText(null)
@@ -96,9 +94,11 @@ export function useBookingLinks(visible: boolean) {
     clearTexts()
     analytics.capture('booking link creation started', facts)
     try {
-      formKey.current ??= createIdempotencyKey('booking-link', () => deviceCrypto.randomUUID())
-      const link = await createBookingLink(apiFetch, {...fields, durationMinutes}, formKey.current)
-      formKey.current = null
+      const link = await createBookingLink(
+        apiFetch,
+        {...fields, durationMinutes},
+        {known: links, unansweredWrites},
+      )
       if (link) change(known => [link, ...known.filter(({id}) => id !== link.id)])
       else void load()
       setForm(EMPTY_FORM)
@@ -161,10 +161,7 @@ export function useBookingLinks(visible: boolean) {
     errorText,
     noticeText,
     form,
-    edit: (changes: Partial<BookingLinkForm>) => {
-      formKey.current = null
-      setForm(known => ({...known, ...changes}))
-    },
+    edit: (changes: Partial<BookingLinkForm>) => setForm(known => ({...known, ...changes})),
     load,
     create: () => runAlone(create),
     deactivate,

@@ -1,5 +1,5 @@
 import {ApiError, getUserFacingMessage} from '@/auth/api/errors'
-import {sendOnce} from '@/auth/api/sendOnce'
+import {sendOnce, type UnansweredWrites} from '@/auth/api/sendOnce'
 import type {ApiFetch} from '@/auth/types'
 import {noteEditorCopy} from '../copy'
 import {sharingCopy} from './copy'
@@ -34,14 +34,14 @@ export function createShareApi(apiFetch: ApiFetch, kind: ShareKind, resourceId: 
   const access = `/${kind}-sharing/access/${encodeURIComponent(resourceId)}`
   const person = ({userId}: ShareMember) =>
     `${access}/${PEOPLE[kind]}/${encodeURIComponent(userId)}`
-  const unansweredKeys = new Map<string, string>()
+  const unansweredWrites: UnansweredWrites = new Map()
   return {
     load: async () =>
       normalizeAccess(await apiFetch(access, {preserveSessionOnUnauthorized: true})),
     /** Without an email, this creates a link that anybody can use. */
     invite: async (role: InvitedRole, email: string): Promise<ShareAccessInvite | null> =>
       normalizeShareInvite(
-        await sendOnce(apiFetch, {unansweredKeys})(`${access}/invites`, {
+        await sendOnce(apiFetch, {unansweredWrites})(`${access}/invites`, {
           method: 'POST',
           body: JSON.stringify({role, email: email || undefined}),
         }),
@@ -58,7 +58,7 @@ export function createShareApi(apiFetch: ApiFetch, kind: ShareKind, resourceId: 
       })(person(member), {method: 'DELETE'}),
     revoke({id}: ShareAccessInvite) {
       // Clear the idempotency keys, so that the same person can be invited again.
-      unansweredKeys.clear()
+      unansweredWrites.clear()
       return sendOnce(apiFetch, {
         async findResult(read) {
           const {invites, invitesKnown} = normalizeAccess(await read(access))

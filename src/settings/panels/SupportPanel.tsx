@@ -1,7 +1,7 @@
 import {useState} from 'react'
 import {StyleSheet} from 'react-native'
 import {getUserFacingMessage, isRecord, UserFacingError} from '@/auth/api/errors'
-import {sendOnce, type UnansweredKeys} from '@/auth/api/sendOnce'
+import {sendOnce, type UnansweredWrites} from '@/auth/api/sendOnce'
 import type {ApiFetch} from '@/auth/types'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {AUTO_GROW_INPUT_STYLE, Text} from '@/ui/Text'
@@ -17,7 +17,7 @@ const unsentDrafts = new WeakMap<ApiFetch, string>()
  * Idempotency keys of requests without a response. Module state, so that a retry after reopening
  * the panel repeats the key.
  */
-const unansweredKeys: UnansweredKeys = new Map()
+const unansweredWrites: UnansweredWrites = new Map()
 
 /** Feedback form. */
 export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
@@ -36,7 +36,7 @@ export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
     setError(null)
     try {
       const body = JSON.stringify({message})
-      const send = sendOnce(apiFetch, {unansweredKeys})
+      const send = sendOnce(apiFetch, {unansweredWrites})
       const reply = await send('/feedback', {method: 'POST', body})
       if (!isRecord(reply) || reply.success !== true) throw new UserFacingError(feedback.error)
       // The panel may have been reopened meanwhile and contain a new message.

@@ -1,5 +1,5 @@
 import {getUserFacingMessage} from '@/auth/api/errors'
-import {sendOnce, type UnansweredKeys} from '@/auth/api/sendOnce'
+import {sendOnce, type UnansweredWrites} from '@/auth/api/sendOnce'
 import {AI_TIMEOUT_MS} from '@/auth/api/timeout'
 import type {ApiFetch} from '@/auth/types'
 import {createStore} from '@/platform/createStore'
@@ -32,7 +32,7 @@ export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
    * Idempotency keys of questions without an answer. Cleared on loading, because the conversation then shows which
    * questions arrived.
    */
-  const unansweredKeys: UnansweredKeys = new Map()
+  const unansweredWrites: UnansweredWrites = new Map()
 
   return {
     get,
@@ -40,7 +40,7 @@ export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
     type: (input: string) => change({input}),
     async open() {
       const opening = ++latestOpening
-      unansweredKeys.clear()
+      unansweredWrites.clear()
       set({...emptyChat, isLoading: true})
       try {
         const reply = await loadNoteAIChatHistory(apiFetch, noteId)
@@ -62,7 +62,7 @@ export function createNoteChat(apiFetch: ApiFetch, noteId: string) {
       change({isSending: true, errorText: ''})
       try {
         const send: ApiFetch = (path, options) =>
-          sendOnce(apiFetch, {unansweredKeys})(path, {timeoutMs: AI_TIMEOUT_MS, ...options})
+          sendOnce(apiFetch, {unansweredWrites})(path, {timeoutMs: AI_TIMEOUT_MS, ...options})
         const answered = await askAboutNote(send, noteId, question, sessionId)
         if (opening !== latestOpening) return
         change({
