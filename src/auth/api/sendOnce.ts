@@ -6,7 +6,7 @@ import {withTimeout} from './timeout'
 /** Short, because the user has already waited for the write's reply. */
 const VERIFY_TIMEOUT_MS = 10_000
 
-/** The service applies writes with the same key only once. */
+/** A service that supports these headers applies writes with the same key only once. */
 export const idempotencyHeaders = (key: string) => ({'Idempotency-Key': key, 'x-mutation-id': key})
 
 export const createIdempotencyKey = (
