@@ -32,12 +32,12 @@ export function BottomWindow({
 }: BottomWindowProps) {
   const themed = useThemedStyles(dialogStyles)
   const {bottom} = useSafeAreaInsets()
-  const isCalm = useReduceMotion()
+  const isReducedMotion = useReduceMotion()
   return (
     <DialogWindow
       visible={visible}
       aria-label={title}
-      animationType={isCalm ? 'fade' : animation}
+      animationType={isReducedMotion ? 'fade' : animation}
       locked={locked}
       onClose={onClose}
       style={styles.window}

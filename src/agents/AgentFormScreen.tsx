@@ -186,8 +186,11 @@ function Header({title, returnsToTasks, children}: HeaderProps) {
       ? router.back()
       : router.replace(returnsToTasks ? '/(tabs)/tasks' : '/(tabs)/agents')
   const isFocused = useIsFocused()
-  const leave = useLatestCallback(goBack)
-  useEffect(() => (isFocused ? subscribeToEscapeKey(leave) : undefined), [isFocused, leave])
+  const handleEscape = useLatestCallback(goBack)
+  useEffect(
+    () => (isFocused ? subscribeToEscapeKey(handleEscape) : undefined),
+    [isFocused, handleEscape],
+  )
   return (
     <View style={styles.header}>
       <IconButton

@@ -44,8 +44,8 @@ const EMPTY_HEIGHT = 320
 function getAgentsSheetHeight(agentCount: number, windowHeight: number, bottomInset: number) {
   const content =
     agentCount > 0 ? 4 + AGENT_ROW_HEIGHT * agentCount + ROW_GAP * (agentCount - 1) : EMPTY_HEIGHT
-  const wanted = SHEET_HANDLE + HEADER_HEIGHT + content + Math.max(bottomInset, 16)
-  return Math.min(Math.round(windowHeight * 0.8), wanted)
+  const preferredHeight = SHEET_HANDLE + HEADER_HEIGHT + content + Math.max(bottomInset, 16)
+  return Math.min(Math.round(windowHeight * 0.8), preferredHeight)
 }
 
 export function useAgentsSheetHeight() {

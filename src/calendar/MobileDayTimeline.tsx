@@ -1,11 +1,5 @@
-import {memo, type ReactNode, useState} from 'react'
-import {
-  type LayoutRectangle,
-  StyleSheet,
-  useWindowDimensions,
-  View,
-  type ViewStyle,
-} from 'react-native'
+import {memo, useState} from 'react'
+import {type LayoutRectangle, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {
   MOBILE_TIMELINE_HOUR_HEIGHT as HOUR_HEIGHT,
   MOBILE_TIMELINE_START_HOUR as START_HOUR,
@@ -17,7 +11,6 @@ import {useTaskCardNow} from '@/i18n/minuteClock'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {useLargeText} from '@/ui/useLargeText'
 import {CalendarTimelineCard} from './cards/CalendarTimelineCard'
 import {getDayTimeline, getMaxColumns, MIN_CARD_HEIGHT, layOutTimelineCards} from './dayTimeline'
 import {GRID_BOTTOM_PADDING, TimelineGrid, type TimelineGridProps} from './TimelineGrid'
@@ -120,15 +113,18 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
             style={styles.cards}
           >
             {cards.map(({item, top, height, shown, column, columns, indent}) => (
-              <Slot
+              <View
                 key={item.id}
-                place={{
-                  top: top * scale,
-                  height: height * scale,
-                  left: `${indent || (column / columns) * 100}%`,
-                  right: `${(1 - (column + 1) / columns) * 100}%`,
-                  marginRight: column + 1 < columns ? 4 : 0,
-                }}
+                style={[
+                  themed.slot,
+                  {
+                    top: top * scale,
+                    height: height * scale,
+                    left: `${indent || (column / columns) * 100}%`,
+                    right: `${(1 - (column + 1) / columns) * 100}%`,
+                    marginRight: column + 1 < columns ? 4 : 0,
+                  },
+                ]}
               >
                 <CalendarTimelineCard
                   item={item}
@@ -136,7 +132,7 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
                   shown={shown * scale}
                   {...handlers}
                 />
-              </Slot>
+              </View>
             ))}
           </View>
         </View>
@@ -150,39 +146,12 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
   )
 })
 
-interface SlotProps {
-  place: ViewStyle
-  children: ReactNode
-}
-
-/**
- * With large text, a card can be taller than its time span, so the next card covers its end.
- * Touching a card brings it to the front.
- */
-function Slot({place, children}: SlotProps) {
-  const themed = useThemedStyles(timelineStyles)
-  const isLarge = useLargeText()
-  const [isTouched, setIsTouched] = useState(false)
-  const release = () => setIsTouched(false)
-  return (
-    <View
-      onTouchStart={isLarge ? () => setIsTouched(true) : undefined}
-      onTouchEnd={release}
-      onTouchCancel={release}
-      style={[themed.slot, place, isTouched && styles.inFront]}
-    >
-      {children}
-    </View>
-  )
-}
-
 const styles = StyleSheet.create({
   timeline: {gap: 10},
   above: {marginLeft: 56, marginRight: 4, gap: 8},
   // The first hour label is centered on its line, so half of it is above the grid.
   hours: {marginTop: 8, flexDirection: 'row', gap: 12, paddingRight: 4, paddingBottom: 20},
   cards: {...StyleSheet.absoluteFill, left: 12, pointerEvents: 'box-none'},
-  inFront: {zIndex: 1},
   // Centered on the line of the current time; ends 10 points before the grid.
   nowPlace: {
     position: 'absolute',

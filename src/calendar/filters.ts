@@ -81,8 +81,8 @@ const joinSearchText = (values: readonly unknown[]) =>
 const searchTexts = new WeakMap<CalendarItem, string>()
 
 function getSearchText(item: CalendarItem): string {
-  const known = searchTexts.get(item)
-  if (known !== undefined) return known
+  const cachedText = searchTexts.get(item)
+  if (cachedText !== undefined) return cachedText
   const shared = [item.title, item.description]
   let text: string
   if (item.source === 'event') {

@@ -73,9 +73,9 @@ async function openWorld() {
 
 test('read marks are synced between devices, also after a time offline', async () => {
   const world = await openWorld()
-  await world.tell('Milk')
+  await world.notify('Milk')
   const [phone, tablet] = [await world.openDevice(1), await world.openDevice(2)]
-  await world.tell('Bread')
+  await world.notify('Bread')
   expect(phone.unread()).toEqual(['Bread', 'Milk'])
   expect(phone.see().realtimeArrival?.sequence).toBe(1)
 
@@ -84,7 +84,7 @@ test('read marks are synced between devices, also after a time offline', async (
 
   tablet.setOnline(false)
   await flushPromises()
-  await world.tell('Butter')
+  await world.notify('Butter')
   await phone.markAllAsRead()
   expect(tablet.unread()).toEqual(['Milk'])
   tablet.setOnline(true)
@@ -95,7 +95,7 @@ test('read marks are synced between devices, also after a time offline', async (
 
 test('older pages are loaded once each, until the last one', async () => {
   const world = await openWorld()
-  for (let count = 0; count < 45; count += 1) await world.tell(`News ${count}`)
+  for (let count = 0; count < 45; count += 1) await world.notify(`News ${count}`)
   const phone = await world.openDevice(1)
   phone.requests.length = 0
   await Promise.all([phone.loadMore(), phone.loadMore()])
@@ -110,7 +110,7 @@ test('a notification sent between the first page and the first connection isn’
   const world = await openWorld()
   world.control.refuseHandshakes({times: 2})
   const phone = await world.openDevice(1)
-  await world.tell('Milk')
+  await world.notify('Milk')
   expect(phone.unread()).toEqual([])
   await world.clock.advance(10_000)
   expect(phone.unread()).toEqual(['Milk'])
@@ -135,17 +135,17 @@ test('the list isn’t reloaded while the socket keeps it up to date', async () 
 test('notifications that arrive in the background are listed, but don’t open the popover', async () => {
   const world = await openWorld()
   const phone = await world.openDevice(1)
-  phone.putAway()
-  await world.tell('Milk')
+  phone.moveToBackground()
+  await world.notify('Milk')
   expect(phone.see()).toMatchObject({unreadCount: 1, realtimeArrival: null})
 })
 
 test('marking a notification as read also marks its duplicate', async () => {
   const world = await openWorld()
   const run = {taskId: 'task', runId: 'run', status: 'COMPLETED'}
-  await world.tell('Ready', run)
+  await world.notify('Ready', run)
   const phone = await world.openDevice(1)
-  await world.tell('Ready again', run)
+  await world.notify('Ready again', run)
   expect([phone.unread(), phone.see().unreadCount]).toEqual([['Ready again'], 1])
 
   await phone.markAsRead(phone.see().notifications[0]!.id)
@@ -156,7 +156,7 @@ test('marking a notification as read also marks its duplicate', async () => {
 
 test('a failed read mark is rolled back, but a newer unread count from the service is kept', async () => {
   const world = await openWorld()
-  await world.tell('Milk')
+  await world.notify('Milk')
   const phone = await world.openDevice(1)
   const {id} = phone.see().notifications[0]!
   const path = `/notifications/read/${id}`
@@ -176,7 +176,7 @@ test('a failed read mark is rolled back, but a newer unread count from the servi
 
 test('read marks without a reply time out and can be sent again', async () => {
   const world = await openWorld()
-  await world.tell('Milk')
+  await world.notify('Milk')
   const phone = await world.openDevice(1)
   const readAll = {method: 'POST', path: '/notifications/read-all'}
   world.control.intercept({...readAll, loses: 'request', delayMs: 1e9})
@@ -189,7 +189,7 @@ test('read marks without a reply time out and can be sent again', async () => {
 
 test('a failed load is retried automatically while the socket is connected', async () => {
   const world = await openWorld()
-  await world.tell('Milk')
+  await world.notify('Milk')
   world.control.intercept({method: 'GET', path: '/notifications', status: 503, times: 2})
   const phone = await world.openDevice(1)
   expect(phone.see()).toMatchObject({hasError: true, unreadCount: 0})

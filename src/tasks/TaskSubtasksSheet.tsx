@@ -39,8 +39,9 @@ export function getSubtasksSheetHeight(
   subtaskCount: number,
   contentHeight: number,
 ): number {
-  const wanted = contentHeight > 0 ? contentHeight + HANDLE_HEIGHT : 150 + 70 * subtaskCount
-  return Math.min(Math.round(windowHeight * 0.8), Math.max(MIN_HEIGHT, Math.ceil(wanted)))
+  const preferredHeight =
+    contentHeight > 0 ? contentHeight + HANDLE_HEIGHT : 150 + 70 * subtaskCount
+  return Math.min(Math.round(windowHeight * 0.8), Math.max(MIN_HEIGHT, Math.ceil(preferredHeight)))
 }
 
 /** Lists a task's subtasks, with a button to add one. The parent component renders the rows. */

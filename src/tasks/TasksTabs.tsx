@@ -5,7 +5,7 @@ import {ListTabs} from '@/ui/listTools/ListTabs'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {TASK_TABS, type TaskTab} from './constants'
 
-/** How much of the width left by the labels each tab gets. */
+/** How the tabs share the width that their labels don't need. */
 const SHARES: Readonly<Record<TaskTab, number>> = {
   all: 0.72,
   today: 1,

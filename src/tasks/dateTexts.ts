@@ -18,7 +18,7 @@ function memoizeDateText(format: (date: Date) => string, getKey: (date: Date) =>
   }
 }
 
-/** "12 Mar" */
+/** Returns a text such as "12 Mar". */
 export const getDayText = memoizeDateText(
   date => formatDate(date, {day: 'numeric', month: 'short'}),
   date => `${i18n.language} ${toLocalDateInput(date)}`,

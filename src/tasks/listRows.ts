@@ -21,8 +21,8 @@ const taskRows = new WeakMap<Task, ListRow>()
 
 /** Returns the same row object for the same task, so that the list doesn't rerender it. */
 function taskRow(task: Task): ListRow {
-  const known = taskRows.get(task)
-  if (known) return known
+  const cachedRow = taskRows.get(task)
+  if (cachedRow) return cachedRow
   const row: ListRow = {kind: 'task', key: `task:${task.id}`, task}
   taskRows.set(task, row)
   return row

@@ -68,9 +68,9 @@ export function QuestionBlock({
       {isSkipped && <Text style={themed.hint}>{texts.questionSkipped}</Text>}
       {!isSkipped && options.length > 0 && (
         <View role="radiogroup" aria-label={text} style={styles.options}>
-          {options.map((option, place) => (
+          {options.map((option, index) => (
             <OptionChip
-              key={option.id?.trim() || `${place}:${option.label}`}
+              key={option.id?.trim() || `${index}:${option.label}`}
               option={option}
               isMultiple={isMultiple}
               chosenIds={draft.selectedOptionIds[id]}

@@ -1,4 +1,4 @@
-import {use, useEffect, useState, useSyncExternalStore} from 'react'
+import {use, useEffect, useSyncExternalStore} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {DataContext} from '@/data/context'
 import {readPersistedDraft, persistDraft, useDraftPersistence} from '@/editors/draftPersistence'
@@ -7,105 +7,55 @@ import {createStore} from '@/platform/createStore'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {type AnswerOutcome, EMPTY_TASK_RUN_INPUT_DRAFT, type TaskRunInputDraft} from './hitlAnswers'
 
-interface Answer {
-  draft: TaskRunInputDraft
-  /** True while the answer is in flight. The service may already have accepted it. */
-  isSent: boolean
+/** Drafts by request ID. */
+type Drafts = Readonly<Record<string, TaskRunInputDraft | undefined>>
+
+const createDrafts = () => createStore<Drafts>({})
+
+/** Keyed by the account's data store, so that the drafts are discarded with it. */
+const draftsByStore = new WeakMap<object, ReturnType<typeof createDrafts>>()
+
+function getDrafts(dataStore: object) {
+  const drafts = draftsByStore.get(dataStore) ?? createDrafts()
+  draftsByStore.set(dataStore, drafts)
+  return drafts
 }
 
-const EMPTY_ANSWER: Answer = {draft: EMPTY_TASK_RUN_INPUT_DRAFT, isSent: false}
+const hasText = ({questionTexts, freeResponse}: TaskRunInputDraft) =>
+  [...Object.values(questionTexts), freeResponse].some(text => text.trim() !== '')
 
-/** Answers by request ID. */
-type Answers = Readonly<Record<string, Answer | undefined>>
-
-const createAnswers = () => createStore<Answers>({})
-
-/** Keyed by the account's data store, so that the answers are discarded with it. */
-const answersByStore = new WeakMap<object, ReturnType<typeof createAnswers>>()
-
-function getAnswers(dataStore: object) {
-  const answers = answersByStore.get(dataStore) ?? createAnswers()
-  answersByStore.set(dataStore, answers)
-  return answers
-}
-
-const getTypedText = ({questionTexts, freeResponse}: TaskRunInputDraft) =>
-  [...Object.values(questionTexts), freeResponse]
-    .map(text => text.trim())
-    .filter(Boolean)
-    .join('\n')
-
-/**
- * Returns the draft of the answer to a run's current request. It survives closing the form until it
- * is sent. While `runId` is null because the run isn't loaded, nothing changes.
- */
-export function useAnswerDraft(runId: string | null, requestId: string | null) {
-  const answers = getAnswers(use(DataContext)!)
-  const all = useSyncExternalStore(answers.subscribe, answers.get, answers.get)
-  const [request, setRequest] = useState({
-    runId,
-    requestId,
-    /**
-     * Text typed for an earlier request of this run, which was closed before the answer was sent.
-     */
-    unsentText: '',
-  })
-  const answer = request.requestId === null ? undefined : all[request.requestId]
-  if (runId !== null && request.runId !== runId) setRequest({runId, requestId, unsentText: ''})
-  else if (runId !== null && request.requestId !== requestId) {
-    const unsentText = answer && !answer.isSent ? getTypedText(answer.draft) : ''
-    setRequest({runId, requestId, unsentText: unsentText || request.unsentText})
-  }
-  const {draft} = answer ?? EMPTY_ANSWER
-  useBeforeUnloadPrompt(() => getTypedText(draft) !== '')
+/** Returns the draft of the answer to a run's current request. It is kept until the answer is accepted. */
+export function useAnswerDraft(requestId: string | null) {
+  const drafts = getDrafts(use(DataContext)!)
+  const all = useSyncExternalStore(drafts.subscribe, drafts.get, drafts.get)
+  const draft = (requestId !== null && all[requestId]) || EMPTY_TASK_RUN_INPUT_DRAFT
+  useBeforeUnloadPrompt(() => hasText(draft))
 
   const userId = useAuth().user?.id ?? null
   useEffect(() => {
-    if (requestId === null || answers.get()[requestId]) return
-    const kept = readPersistedDraft<TaskRunInputDraft>(userId, requestId)
-    if (kept) answers.change({[requestId]: {draft: kept, isSent: false}})
-  }, [answers, userId, requestId])
-  // Answers in flight are persisted, too: if one doesn't reach the service, its question is still
-  // open.
-  const readTyped = (id: string) => {
-    const typed = (answers.get()[id] ?? EMPTY_ANSWER).draft
-    return getTypedText(typed) === '' ? null : typed
+    if (requestId === null || drafts.get()[requestId]) return
+    const persisted = readPersistedDraft<TaskRunInputDraft>(userId, requestId)
+    if (persisted) drafts.change({[requestId]: persisted})
+  }, [drafts, userId, requestId])
+  const getDraftWithText = (id: string) => {
+    const current = drafts.get()[id]
+    return current && hasText(current) ? current : null
   }
-  useDraftPersistence(requestId, readTyped, {keepOnUnmount: true})
-  const isAsked = useLatestCallback((id: string) => id === requestId)
+  useDraftPersistence(requestId, getDraftWithText, {keepOnUnmount: true})
+  const isOpen = useLatestCallback((id: string) => id === requestId)
   return {
     draft,
-    unsentText: request.unsentText,
     change: (next: (draft: TaskRunInputDraft) => TaskRunInputDraft) => {
       // Ignore late dictation for a request that is no longer open.
-      if (requestId === null || !isAsked(requestId)) return
-      const {draft: now, isSent} = answers.get()[requestId] ?? EMPTY_ANSWER
-      answers.change({[requestId]: {draft: next(now), isSent}})
+      if (requestId === null || !isOpen(requestId)) return
+      drafts.change({[requestId]: next(drafts.get()[requestId] ?? EMPTY_TASK_RUN_INPUT_DRAFT)})
     },
-    /**
-     * Marks the answer as sent. The draft is kept until the returned function is called with the
-     * outcome.
-     */
-    beginSubmit() {
-      const mark = (isSent: boolean) => {
-        const now = requestId !== null && answers.get()[requestId]
-        if (now) answers.change({[requestId]: {...now, isSent}})
-      }
-      mark(true)
-      setRequest(now => ({...now, unsentText: ''}))
-      return (outcome: AnswerOutcome) => {
-        if (outcome === 'refused') mark(false)
-        else if (requestId !== null) {
-          answers.change({[requestId]: undefined})
-          // Clear the persisted draft here, because the form may already have unmounted.
-          if (userId !== null) persistDraft(userId, requestId, null)
-        }
-        setRequest(now => {
-          const staysInField = outcome === 'refused' && now.requestId === requestId
-          if (now.runId !== runId || outcome === 'taken' || staysInField) return now
-          return {...now, unsentText: getTypedText(draft)}
-        })
-      }
+    /** Deletes the draft unless the answer was refused. */
+    settle: (outcome: AnswerOutcome) => {
+      if (outcome === 'refused' || requestId === null) return
+      drafts.change({[requestId]: undefined})
+      // Clear the persisted draft here, because the form may already have unmounted.
+      if (userId !== null) persistDraft(userId, requestId, null)
     },
   }
 }

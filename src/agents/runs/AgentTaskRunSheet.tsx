@@ -8,7 +8,6 @@ import {Button} from '@/ui/kit/Button'
 import {TruncatedText} from '@/ui/TruncatedText'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {UnsentAnswer} from '../answers/UnsentAnswer'
 import {taskRunCopy} from './copy'
 import {
   CancelledPanel,
@@ -61,8 +60,6 @@ function RunContent({task, run, agent, onOpenResult, model}: RunContentProps) {
       onPress={() => onOpenResult({noteId: result.resultNoteId, url: run.resultUrl})}
     />
   )
-  // Placed where the visible content starts: above the stages, or below them when the run is over.
-  const unsentAnswer = <UnsentAnswer text={model.unsentText} />
   const scroll = useRef<BottomSheetScrollViewMethods>(null)
   // The outcome is below all stages, so scroll to the end when the run is over.
   const showEnd = () => {
@@ -87,9 +84,7 @@ function RunContent({task, run, agent, onOpenResult, model}: RunContentProps) {
           {isOver ? agentName : taskRunCopy.agentWorking(agentName)}
         </TruncatedText>
       </View>
-      {!isOver && unsentAnswer}
       {isWaiting ? <RunStrip run={run} /> : <RunTimeline run={run} />}
-      {isOver && unsentAnswer}
       {isRequestMissing && (
         <MissingRequestPanel
           run={run}

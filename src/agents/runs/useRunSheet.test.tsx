@@ -150,26 +150,6 @@ test('an unsent answer survives a restart even if its sheet was closed, an accep
   expect((await start()).sheet().draft.freeResponse).toBe('')
 })
 
-test('the typed text stays visible when another device answers first', async () => {
-  const {sheet, answer, calls, show, hydrateTaskRun} = await openSheet()
-  await act(() => sheet().editDraft(draft => ({...draft, freeResponse: 'Да'})))
-  const answered = makeRun({status: 'WORKING', inputRequest: null, sequence: 2})
-  await show({run: answered})
-  expect(sheet().unsentText).toBe('Да')
-
-  await show({run: makeRun({inputRequest: asking('second'), sequence: 3})})
-  expect(sheet()).toMatchObject({unsentText: 'Да', draft: {freeResponse: ''}})
-  await answer()
-  await show({run: answered})
-  expect(sheet().unsentText).toBe('')
-
-  hydrateTaskRun.mockResolvedValue(answered)
-  await act(async () => calls[0]!.reject(new ApiError(409, 'Late', {message: 'Late'})))
-  expect(sheet().unsentText).toBe('Да')
-  await show({run: makeRun({id: 'another run', inputRequest: null})})
-  expect(sheet().unsentText).toBe('')
-})
-
 test('an answer sent during dictation waits for the last words', async () => {
   const {sheet, calls} = await openSheet()
   expect(sheet().canSend).toBe(false)

@@ -52,7 +52,7 @@ export function useRunSheet({
 }: AgentTaskRunSheetProps) {
   const {request, isRequestMissing, status, isOver} = deriveRunState(run)
   const requestId = run.inputRequest?.id ?? null
-  const answer = useAnswerDraft(run.id, requestId)
+  const answer = useAnswerDraft(requestId)
   const payload = request && serializeTaskRunInput(request, answer.draft)
   const speech = useFieldSpeech()
   const hasInput = payload !== null && hasTaskRunInput(payload)
@@ -114,7 +114,7 @@ export function useRunSheet({
   function send() {
     if (!payload || !hasInput) return
     const {inputRequestId} = payload
-    const settle = answer.beginSubmit()
+    const {settle} = answer
     void attempt(
       async () => {
         showError(null)
@@ -182,7 +182,6 @@ export function useRunSheet({
 
   return {
     draft: answer.draft,
-    unsentText: answer.unsentText,
     editDraft: (next: Parameters<typeof answer.change>[0]) => {
       showError(null)
       answer.change(next)

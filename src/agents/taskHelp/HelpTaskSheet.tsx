@@ -9,7 +9,6 @@ import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {UnsentAnswer} from '../answers/UnsentAnswer'
 import {getTaskHelpPhase, isTaskHelpPending, isTaskHelpRunActive} from './taskHelpStatus'
 import {type TaskHelpModel, useTaskHelp} from './useTaskHelp'
 import {HelpFooter} from './views/HelpFooter'
@@ -104,7 +103,6 @@ function HelpContent({task, model}: HelpContentProps) {
     >
       <ContextCard task={task} />
       <HelpRail status={status} />
-      <UnsentAnswer text={model.unsentText} />
       {!settings.hasNotificationChannel && isTaskHelpRunActive(status) && (
         <Text testID="task-help-notifications-off" style={styles.hint}>
           {notificationsOff}

@@ -176,7 +176,7 @@ function readSource(value: unknown, index: number): TaskHelpSource | null {
 /** Sorts by `order`, or by the position in the list if there is none. */
 const sortSubtasks = (subtasks: readonly ProposedSubtask[]) =>
   subtasks
-    .map((subtask, place) => ({subtask, key: subtask.order ?? place}))
+    .map((subtask, index) => ({subtask, key: subtask.order ?? index}))
     .sort((one, other) => one.key - other.key)
     .map(({subtask}) => subtask)
 

@@ -87,8 +87,7 @@ export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
   useKeepAwake('tandeo-task-help', visible && isTaskHelpPending(run.status))
 
   const {inputRequest, revision} = run
-  const isKnown = inputRequest !== null || revision !== null
-  const answer = useAnswerDraft(isKnown ? view.followedRunId : null, inputRequest?.id ?? null)
+  const answer = useAnswerDraft(inputRequest?.id ?? null)
   const {draft, change} = answer
   // The service only accepts answers to the revision that the user has seen.
   const payload =
@@ -102,8 +101,7 @@ export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
     speech.flushSpeech,
     () => {
       if (!hasInput || help.get().isSending) return
-      const settle = answer.beginSubmit()
-      void help.submitAnswer(payload).then(settle)
+      void help.submitAnswer(payload).then(answer.settle)
     },
   )
 
@@ -112,7 +110,6 @@ export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
     view: isWaiting ? {...view, isSending: true} : view,
     settings,
     draft,
-    unsentText: answer.unsentText,
     editDraft: (next: Parameters<typeof change>[0]) => {
       help.clearInputError()
       change(next)

@@ -8,9 +8,10 @@ import {type Block, parseRichText, type Span} from './richText'
 export function AssistantRichText({content}: {content: string}) {
   return (
     <View style={styles.blocks}>
-      {parseRichText(content).map((block, place) => (
+      {parseRichText(content).map((block, index) => (
         // The index is a stable key, because a streamed answer only grows at its end.
-        <BlockView key={place} source={JSON.stringify(block)} />
+        // oxlint-disable-next-line react/no-array-index-key
+        <BlockView key={index} source={JSON.stringify(block)} />
       ))}
     </View>
   )
@@ -46,10 +47,10 @@ const BlockView = memo(function BlockView({source}: {source: string}) {
 
 function Spans({spans}: {spans: readonly Span[]}) {
   const themed = useThemedStyles(textStyles)
-  return spans.map(({text, isBold}, place) =>
+  return spans.map(({text, isBold}, index) =>
     isBold ? (
       // oxlint-disable-next-line react/no-array-index-key
-      <Text key={place} style={themed.bold}>
+      <Text key={index} style={themed.bold}>
         {text}
       </Text>
     ) : (

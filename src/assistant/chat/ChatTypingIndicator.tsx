@@ -30,8 +30,8 @@ export function ChatTypingIndicator() {
       style={themed.bubble}
     >
       <View style={styles.dots}>
-        {[0, 1, 2].map(place => (
-          <Dot key={place} place={place} />
+        {[0, 1, 2].map(index => (
+          <Dot key={index} index={index} />
         ))}
       </View>
       <Text style={themed.text}>{aiScreenCopy.assistantTyping}</Text>
@@ -39,14 +39,14 @@ export function ChatTypingIndicator() {
   )
 }
 
-function Dot({place}: {place: number}) {
+function Dot({index}: {index: number}) {
   const themed = useThemedStyles(indicatorStyles)
   const isStill = useReduceMotion()
   const opacity = useSharedValue(DIM)
   useEffect(() => {
     if (isStill) return
     const pulse = withSequence(
-      withDelay(place * STEP_MS, withTiming(1, FADE)),
+      withDelay(index * STEP_MS, withTiming(1, FADE)),
       withTiming(DIM, FADE),
       withTiming(DIM, FADE),
     )
@@ -55,7 +55,7 @@ function Dot({place}: {place: number}) {
       cancelAnimation(opacity)
       opacity.set(DIM)
     }
-  }, [opacity, place, isStill])
+  }, [opacity, index, isStill])
   const pulsing = useAnimatedStyle(() => ({
     opacity: opacity.get(),
     transform: [{translateY: interpolate(opacity.get(), [DIM, 1], [0, -2])}],

@@ -44,9 +44,9 @@ export function PhaseCard({assessment, phases}: PhaseCardProps) {
         {progress && (
           <View style={styles.figures}>
             <Text style={themed.percent}>{`${progress.percent}%`}</Text>
-            {progress.place && (
+            {progress.phasePosition && (
               <Text style={themed.label}>
-                {pmCopy.phaseOf(progress.place.position, progress.place.total)}
+                {pmCopy.phaseOf(progress.phasePosition.position, progress.phasePosition.total)}
               </Text>
             )}
           </View>

@@ -67,12 +67,13 @@ interface DetailRowsProps {
 function DetailRows({items, numbered, checks}: DetailRowsProps) {
   const themed = useThemedStyles(sectionStyles)
   const colors = useColors()
-  return items.map(({title, description, completed}, place) => (
+  return items.map(({title, description, completed}, index) => (
     // The report's entries have no IDs.
-    <View key={place} style={themed.row}>
+    // oxlint-disable-next-line react/no-array-index-key
+    <View key={index} style={themed.row}>
       {numbered ? (
         <View style={themed.number}>
-          <Text style={themed.numberText}>{place + 1}</Text>
+          <Text style={themed.numberText}>{index + 1}</Text>
         </View>
       ) : checks ? (
         <View

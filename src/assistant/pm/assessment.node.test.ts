@@ -48,16 +48,16 @@ test.each([
 })
 
 test.each([
-  [{progress: 66.6}, {percent: 67, label: 'Phase progress', place: null}],
+  [{progress: 66.6}, {percent: 67, label: 'Phase progress', phasePosition: null}],
   [{progress: 140}, {percent: 100}],
   [{progress: -3}, {percent: 0}],
   [
     {position: 2, total: 5},
-    {percent: 40, label: 'Route progress', place: {position: 2, total: 5}},
+    {percent: 40, label: 'Route progress', phasePosition: {position: 2, total: 5}},
   ],
   [
     {progress: 50, position: 6, total: 5},
-    {percent: 50, place: null},
+    {percent: 50, phasePosition: null},
   ],
 ])('the progress of %j', (phase, progress) => {
   expect(getPhaseProgress(phase)).toMatchObject(progress)

@@ -79,16 +79,16 @@ export function getPhaseLine(assessment: PmAssessment | null | undefined): strin
   const phase = (assessment as ShownAssessment).currentPhase
   if (!phase) return pmCopy.phaseUndefined
   const title = phase.title || pmCopy.noPhase
-  const place = getPhasePosition(phase)
-  return place
-    ? pmCopy.phaseOfWithTitle(place.position, place.total, title)
+  const phasePosition = getPhasePosition(phase)
+  return phasePosition
+    ? pmCopy.phaseOfWithTitle(phasePosition.position, phasePosition.total, title)
     : pmCopy.currentPhaseWithTitle(title)
 }
 
 export interface PhaseProgress {
   percent: number
   label: string
-  place: {position: number; total: number} | null
+  phasePosition: {position: number; total: number} | null
 }
 
 const toPercent = (value: number) => Math.min(100, Math.max(0, Math.round(value)))
@@ -96,13 +96,13 @@ const toPercent = (value: number) => Math.min(100, Math.max(0, Math.round(value)
 /** Returns the progress of the phase, or else that of the project through its phases. */
 export function getPhaseProgress(phase: PmPhase | null | undefined): PhaseProgress | null {
   if (!phase) return null
-  const place = getPhasePosition(phase)
+  const phasePosition = getPhasePosition(phase)
   if (typeof phase.progress === 'number' && Number.isFinite(phase.progress)) {
-    return {percent: toPercent(phase.progress), label: pmCopy.phaseProgress, place}
+    return {percent: toPercent(phase.progress), label: pmCopy.phaseProgress, phasePosition}
   }
-  if (!place) return null
-  const percent = toPercent((place.position / place.total) * 100)
-  return {percent, label: pmCopy.routeProgress, place}
+  if (!phasePosition) return null
+  const percent = toPercent((phasePosition.position / phasePosition.total) * 100)
+  return {percent, label: pmCopy.routeProgress, phasePosition}
 }
 
 /** Returns the index of the current phase, or -1 if there is none. */

@@ -69,13 +69,13 @@ export function ChatScopeSheet({
             onPress={() => onSelect(ALL_WORK)}
           />
           {contexts.length > 0 && <Heading>Workspace</Heading>}
-          {contexts.map(({id, label, color}, place) => (
+          {contexts.map(({id, label, color}, index) => (
             <ChatScopeRow
               key={id}
               accent={color}
               label={label}
               selected={selected === id}
-              separated={place < contexts.length - 1}
+              separated={index < contexts.length - 1}
               onPress={() => onSelect(id)}
             />
           ))}

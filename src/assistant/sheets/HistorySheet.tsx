@@ -79,12 +79,12 @@ export function HistorySheet({visible, onClose, onDelete, onSelect}: HistoryShee
               {relativeDayLabel(day)}
             </Text>
             <View style={themed.card}>
-              {entries.map(({session, label}, place) => (
+              {entries.map(({session, label}, index) => (
                 <HistoryRow
                   key={session.id}
                   session={session}
                   date={label}
-                  isLast={place === entries.length - 1}
+                  isLast={index === entries.length - 1}
                   onPress={() => onSelect(session)}
                   onDelete={() => void deleteSession(session.id)}
                 />

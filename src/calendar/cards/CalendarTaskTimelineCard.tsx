@@ -34,8 +34,6 @@ const FULL_HEIGHT = 56
 /** Lower cards get less vertical padding, so that two title lines and the details fit. */
 const FULL_PADDING_HEIGHT = 69
 
-const doNothing = () => {}
-
 /** The card of a task in the timeline. A tap anywhere on it completes the task. */
 export function CalendarTaskTimelineCard({
   item,
@@ -60,9 +58,6 @@ export function CalendarTaskTimelineCard({
       accessibilityLabel={getCardLabel(item, new Date(now))}
       aria-checked={completed || isBursting}
       onPress={press}
-      // With large text, a long press brings a covered card to the front. Releasing it must not
-      // complete the task.
-      onLongPress={isLarge ? doNothing : undefined}
       onLayout={onLayout}
       style={[
         themed.card,
@@ -162,9 +157,9 @@ function Circle({task, isCompleted, isCompleting, onEnd}: CircleProps) {
 
 function WorkspacePill({workspace, isColored}: {workspace: Workspace; isColored: boolean}) {
   const neutral = useProjectColors(NEUTRAL_WORKSPACE)
-  const own = useProjectColors(isColored ? workspace : null)
-  const color = own.color ?? neutral.color
-  const bgColor = own.bgColor ?? neutral.bgColor
+  const projectColors = useProjectColors(isColored ? workspace : null)
+  const color = projectColors.color ?? neutral.color
+  const bgColor = projectColors.bgColor ?? neutral.bgColor
   return (
     <View style={[styles.pill, {backgroundColor: bgColor}]}>
       <View style={[styles.pillDot, {backgroundColor: color}]} />

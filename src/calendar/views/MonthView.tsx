@@ -71,10 +71,10 @@ export function MonthView({
 function usePrerenderedMonths(selectedDate: Date): Date[] {
   const shown = startOfMonth(selectedDate)
   const drawn = new Date(useDeferredValue(shown.getTime(), Number.NaN))
-  const around = Number.isNaN(drawn.getTime())
+  const prerenderedMonths = Number.isNaN(drawn.getTime())
     ? []
     : [addMonths(drawn, -1), drawn, addMonths(drawn, 1)]
-  return around.some(month => isSameMonth(month, shown)) ? around : [shown]
+  return prerenderedMonths.some(month => isSameMonth(month, shown)) ? prerenderedMonths : [shown]
 }
 
 const styles = StyleSheet.create({

@@ -61,13 +61,7 @@ export function ActivityLiveScreen() {
           />
           <FilterTabs filter={filter} onSelect={setFilter} />
           {state.loadStatus === 'partial' && (
-            <View testID="activity-partial-error" style={styles.banner}>
-              <ErrorBanner
-                text={state.errorMessage ?? activityCopy.partialError}
-                action={<ActivityRetryButton onPress={retry} />}
-                isActionBelow
-              />
-            </View>
+            <ActivityPartialError errorMessage={state.errorMessage} onRetry={retry} />
           )}
         </>
       }
@@ -182,39 +176,14 @@ function FilterTabs({filter, onSelect}: FilterTabsProps) {
 /** Shown instead of the rows if there are none. */
 function NoRows({state, onRetry}: {state: ActivityFeedState; onRetry: () => void}) {
   const {loadStatus, entries, errorMessage, hasMore} = state
-  const action = <ActivityRetryButton onPress={onRetry} />
   if (loadStatus === 'error') {
-    return (
-      <View role="alert" testID="activity-load-error">
-        <EmptyState
-          icon="wifi-off"
-          title={activityCopy.loadFailedTitle}
-          text={errorMessage ?? activityCopy.tryAgain}
-          action={action}
-        />
-      </View>
-    )
+    return <ActivityLoadError errorMessage={errorMessage} onRetry={onRetry} />
   }
   if (state.isLoadingMore || (loadStatus === 'loading' && entries.length === 0)) {
-    return (
-      <LoadingCard
-        text={activityCopy.loading}
-        accessibilityLabel={activityCopy.loadingA11y}
-        testID="activity-loading"
-      />
-    )
+    return <ActivityLoadingState />
   }
   if (loadStatus === 'partial' && (hasMore || entries.length === 0)) {
-    return (
-      <View role="alert" testID="activity-partial-empty">
-        <EmptyState
-          icon="wifi-off"
-          title={activityCopy.partialTitle}
-          text={activityCopy.partialText}
-          action={action}
-        />
-      </View>
-    )
+    return <ActivityPartialEmptyState onRetry={onRetry} />
   }
   return (
     <EmptyState
@@ -224,6 +193,52 @@ function NoRows({state, onRetry}: {state: ActivityFeedState; onRetry: () => void
     />
   )
 }
+
+const ActivityLoadingState = () => (
+  <LoadingCard
+    text={activityCopy.loading}
+    accessibilityLabel={activityCopy.loadingA11y}
+    testID="activity-loading"
+  />
+)
+
+interface ActivityErrorProps {
+  errorMessage: string | null
+  onRetry: () => void
+}
+
+const ActivityLoadError = ({errorMessage, onRetry}: ActivityErrorProps) => (
+  <View role="alert" testID="activity-load-error">
+    <EmptyState
+      icon="wifi-off"
+      title={activityCopy.loadFailedTitle}
+      text={errorMessage ?? activityCopy.tryAgain}
+      action={<ActivityRetryButton onPress={onRetry} />}
+    />
+  </View>
+)
+
+/** The banner above the entries if some of them or their names are missing. */
+const ActivityPartialError = ({errorMessage, onRetry}: ActivityErrorProps) => (
+  <View testID="activity-partial-error" style={styles.banner}>
+    <ErrorBanner
+      text={errorMessage ?? activityCopy.partialError}
+      action={<ActivityRetryButton onPress={onRetry} />}
+      isActionBelow
+    />
+  </View>
+)
+
+const ActivityPartialEmptyState = ({onRetry}: Pick<ActivityErrorProps, 'onRetry'>) => (
+  <View role="alert" testID="activity-partial-empty">
+    <EmptyState
+      icon="wifi-off"
+      title={activityCopy.partialTitle}
+      text={activityCopy.partialText}
+      action={<ActivityRetryButton onPress={onRetry} />}
+    />
+  </View>
+)
 
 const ActivityRetryButton = ({onPress}: {onPress: () => void}) => (
   <RetryButton

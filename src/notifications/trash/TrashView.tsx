@@ -50,14 +50,7 @@ export function TrashView() {
   }, [trash, canLoad, subscribeRealtime])
 
   const {items, status} = state
-  const retry = (
-    <RetryButton
-      label={trashCopy.retry}
-      accessibilityLabel={trashCopy.retryA11y}
-      testID="trash-retry"
-      onPress={() => void trash.reload()}
-    />
-  )
+  const retry = () => void trash.reload()
   const {open, ...sheet} = useRestoreSheet(trash, state)
   return (
     <>
@@ -77,37 +70,16 @@ export function TrashView() {
                 backLabel={trashCopy.back}
                 backTestID="trash-back"
               />
-              {status === 'partial' && (
-                <View testID="trash-partial-error" style={styles.banner}>
-                  <ErrorBanner text={trashCopy.partialError} action={retry} />
-                </View>
-              )}
+              {status === 'partial' && <TrashPartialError onRetry={retry} />}
             </>
           }
           placeholder={
             status === 'loading' ? (
-              <LoadingCard
-                text={trashCopy.loading}
-                accessibilityLabel={trashCopy.loadingA11y}
-                testID="trash-loading"
-              />
+              <TrashLoadingState />
             ) : status === 'error' ? (
-              <View role="alert" testID="trash-load-error">
-                <EmptyState
-                  icon="trash-can-outline"
-                  title={trashCopy.loadFailedTitle}
-                  text={trashCopy.loadFailedText}
-                  action={retry}
-                />
-              </View>
+              <TrashErrorState onRetry={retry} />
             ) : (
-              <View testID="trash-empty">
-                <EmptyState
-                  icon="trash-can-outline"
-                  title={trashCopy.emptyTitle}
-                  text={trashCopy.emptyText}
-                />
-              </View>
+              <TrashEmptyState />
             )
           }
         />
@@ -118,6 +90,47 @@ export function TrashView() {
 }
 
 const getRowType = ({kind}: TrashItem) => kind
+
+const TrashLoadingState = () => (
+  <LoadingCard
+    text={trashCopy.loading}
+    accessibilityLabel={trashCopy.loadingA11y}
+    testID="trash-loading"
+  />
+)
+
+const TrashErrorState = ({onRetry}: {onRetry: () => void}) => (
+  <View role="alert" testID="trash-load-error">
+    <EmptyState
+      icon="trash-can-outline"
+      title={trashCopy.loadFailedTitle}
+      text={trashCopy.loadFailedText}
+      action={<TrashRetryButton onPress={onRetry} />}
+    />
+  </View>
+)
+
+/** The banner above the items if some kinds of records could not be loaded. */
+const TrashPartialError = ({onRetry}: {onRetry: () => void}) => (
+  <View testID="trash-partial-error" style={styles.banner}>
+    <ErrorBanner text={trashCopy.partialError} action={<TrashRetryButton onPress={onRetry} />} />
+  </View>
+)
+
+const TrashEmptyState = () => (
+  <View testID="trash-empty">
+    <EmptyState icon="trash-can-outline" title={trashCopy.emptyTitle} text={trashCopy.emptyText} />
+  </View>
+)
+
+const TrashRetryButton = ({onPress}: {onPress: () => void}) => (
+  <RetryButton
+    label={trashCopy.retry}
+    accessibilityLabel={trashCopy.retryA11y}
+    testID="trash-retry"
+    onPress={onPress}
+  />
+)
 
 /** State and actions of the sheet that restores an item. */
 function useRestoreSheet(trash: ReturnType<typeof createTrashStore>, {restoringKey}: TrashState) {

@@ -11,7 +11,6 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {getTaskHelpPhase, getTaskHelpTone, type TaskHelpStatus} from '../taskHelpStatus'
 
 /** Shows the task that the help is for. */
-
 export function ContextCard({task}: {task: Pick<Task, 'title'>}) {
   const styles = useThemedStyles(progressStyles)
   return (
