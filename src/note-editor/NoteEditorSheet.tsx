@@ -210,7 +210,10 @@ function Rows({model, workspace}: RowsProps) {
         })}
         onRetry={() => void access.refresh()}
       />
-      <CollaborationJoinPanel isPending={model.isJoinPending} handOver={model.handOver} />
+      <CollaborationJoinPanel
+        isPending={model.isJoinPending}
+        collaborationJoin={model.collaborationJoin}
+      />
       {written.saveStatus === 'error' && <SaveErrorRow />}
       {note.sync?.status === 'conflict' && (
         <View style={styles.conflict}>

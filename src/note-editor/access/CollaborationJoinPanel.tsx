@@ -8,7 +8,7 @@ import type {CollaborationJoin} from './useCollaborationJoin'
 
 interface CollaborationJoinPanelProps {
   isPending: boolean
-  handOver: CollaborationJoin
+  collaborationJoin: CollaborationJoin
 }
 
 function panelText(isPending: boolean, joinState: CollaborationJoin['joinState']) {
@@ -18,9 +18,12 @@ function panelText(isPending: boolean, joinState: CollaborationJoin['joinState']
 }
 
 /** Shown above the text while the note is switching to live collaboration, and while there is a copy of local edits. */
-export function CollaborationJoinPanel({isPending, handOver}: CollaborationJoinPanelProps) {
+export function CollaborationJoinPanel({
+  isPending,
+  collaborationJoin,
+}: CollaborationJoinPanelProps) {
   const themed = useThemedStyles(panelStyles)
-  const {joinState, copy, join, retry, copyToClipboard} = handOver
+  const {joinState, copy, join, retry, copyToClipboard} = collaborationJoin
   if (!isPending && !copy) return null
   return (
     <View style={themed.panel} aria-live="polite">

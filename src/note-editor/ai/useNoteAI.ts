@@ -28,7 +28,7 @@ export function useNoteAI(
   const {apiFetch} = useAuth()
   const {requestAiConsent} = useAiConsent()
   const store = use(DataContext)
-  const {writer, isDraft, isLive, canWrite, written} = model
+  const {autosaver, isDraft, isLive, canWrite, written} = model
   const [open, setOpen] = useState<'menu' | AISheet | null>(null)
   const [isOrganizing, setOrganizing] = useState(false)
   /** How often each sheet was opened. Each opening starts a new request. */
@@ -40,7 +40,7 @@ export function useNoteAI(
   const close = (layer: typeof open) => setOpen(now => (now === layer ? null : now))
 
   async function waitForSync(): Promise<boolean> {
-    if (!isLive) return !store || waitForNoteSync(store, writer.noteId, systemClock)
+    if (!isLive) return !store || waitForNoteSync(store, autosaver.noteId, systemClock)
     await new Promise(resolve => setTimeout(resolve, SHARED_NOTE_SYNC_MS))
     return isConnected()
   }
@@ -50,7 +50,7 @@ export function useNoteAI(
     setOrganizing(true)
     try {
       const {rename} = model
-      await organizeNote({apiFetch, writer, canEdit: mayEdit, waitForSync, rename})
+      await organizeNote({apiFetch, autosaver, canEdit: mayEdit, waitForSync, rename})
     } catch (error) {
       console.warn('The note could not be organized', error)
       // The user has closed the note meanwhile.
@@ -77,8 +77,8 @@ export function useNoteAI(
   async function append(nodes: readonly NoteNode[]): Promise<boolean> {
     if (!canWrite) return false
     try {
-      const {content} = await writer.readPage()
-      return await replaceAndSaveContent(writer, {
+      const {content} = await autosaver.readPage()
+      return await replaceAndSaveContent(autosaver, {
         ...content,
         content: [...(content.content ?? []), ...nodes],
       })
@@ -102,7 +102,7 @@ export function useNoteAI(
     toggleMenu: () => setOpen(now => (now === 'menu' ? null : 'menu')),
     close,
     choose: (action: NoteAIAction) => void choose(action),
-    sendLatest: () => saveAndSyncNote({writer, waitForSync}),
+    sendLatest: () => saveAndSyncNote({autosaver, waitForSync}),
     append,
     searchNotes: onOpenNotesAISearch && (() => void searchNotes()),
   }

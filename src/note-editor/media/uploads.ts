@@ -60,11 +60,7 @@ export interface UploadedAudio {
   transcript: string
 }
 
-export async function uploadNoteAudio(
-  apiFetch: ApiFetch,
-  file: {uri: string; prefix: 'note-audio' | 'note-media'; filename?: string},
-): Promise<UploadedAudio> {
-  const body = await buildAudioMultipartFormData(file.uri, file.prefix, file.filename)
+async function uploadAudio(apiFetch: ApiFetch, body: FormData): Promise<UploadedAudio> {
   const reply = readReply(await apiFetch('/notes/audio', {method: 'POST', body}))
   const transcript = reply.transcriptText || reply.transcript
   return {
@@ -74,6 +70,14 @@ export async function uploadNoteAudio(
     transcript: typeof transcript === 'string' ? transcript : '',
   }
 }
+
+/** Uploads a recording. */
+export const uploadNoteAudio = async (apiFetch: ApiFetch, uri: string) =>
+  uploadAudio(apiFetch, await buildAudioMultipartFormData(uri, 'note-audio'))
+
+/** Uploads an audio file that the user has selected. */
+export const uploadNoteMedia = async (apiFetch: ApiFetch, uri: string, filename?: string) =>
+  uploadAudio(apiFetch, await buildAudioMultipartFormData(uri, 'note-media', filename))
 
 export class NoteVideoTimeoutError extends UserFacingError {
   override name = 'NoteVideoTimeoutError'

@@ -59,7 +59,7 @@ async function openNote(fields: Partial<Note> = {}, override: Partial<NoteAutosa
   const getStored = () => findRecord(device.data, 'note', id)
   let persisted: NoteChange | null = null
   const updates: Note[] = []
-  const writer = createNoteAutosaver(getStored()!, {
+  const autosaver = createNoteAutosaver(getStored()!, {
     clock: world.clock,
     canEdit: () => true,
     isShared: () => false,
@@ -70,14 +70,14 @@ async function openNote(fields: Partial<Note> = {}, override: Partial<NoteAutosa
     persistUnsaved: unsaved => void (persisted = unsaved),
     ...override,
   })
-  const page = createPage(writer.get().content)
-  writer.connect(page.editor)
-  device.store.subscribe(() => writer.checkForRemoteChange())
+  const page = createPage(autosaver.get().content)
+  autosaver.connect(page.editor)
+  device.store.subscribe(() => autosaver.checkForRemoteChange())
   return {
     world,
     device,
     id,
-    writer,
+    autosaver,
     page,
     getStored,
     updates,
@@ -88,29 +88,29 @@ async function openNote(fields: Partial<Note> = {}, override: Partial<NoteAutosa
 }
 
 test('the last edits are persisted at once, in case the app is terminated before they are saved', async () => {
-  const {writer, page, persisted} = await openNote({}, {updateNote: () => new Promise(() => {})})
-  writer.handlePageReport(...page.report())
+  const {autosaver, page, persisted} = await openNote({}, {updateNote: () => new Promise(() => {})})
+  autosaver.handlePageReport(...page.report())
   page.type('Two sails and an anchor')
   const [content, text] = page.report()
-  writer.applyPageContent({title: 'Boat', content, text})
-  void writer.flush()
+  autosaver.applyPageContent({title: 'Boat', content, text})
+  void autosaver.flush()
   expect(persisted()).toMatchObject({title: 'Boat', text: 'Two sails and an anchor'})
 })
 
 test('opening a note saves nothing, even if the page normalizes its document', async () => {
-  const {world, writer, page, sent} = await openNote()
+  const {world, autosaver, page, sent} = await openNote()
   page.type('Two  sails')
-  writer.handlePageReport(...page.report())
+  autosaver.handlePageReport(...page.report())
   await world.clock.advance(5000)
   expect(sent()).toBe(0)
 })
 
 test('typing is persisted on the device at once and saved after a pause', async () => {
-  const {world, writer, page, persisted, inCloud, sent} = await openNote()
-  writer.handlePageReport(...page.report())
+  const {world, autosaver, page, persisted, inCloud, sent} = await openNote()
+  autosaver.handlePageReport(...page.report())
   for (const text of ['T', 'Th', 'Three sails']) {
     page.type(text)
-    writer.handlePageReport(...page.report())
+    autosaver.handlePageReport(...page.report())
     await world.clock.advance(AUTOSAVE_MS - 1)
   }
   expect(sent()).toBe(0)
@@ -122,52 +122,52 @@ test('typing is persisted on the device at once and saved after a pause', async 
 })
 
 test('typing that was undone before the save is not persisted', async () => {
-  const {world, writer, page, persisted, sent} = await openNote()
-  writer.handlePageReport(...page.report())
+  const {world, autosaver, page, persisted, sent} = await openNote()
+  autosaver.handlePageReport(...page.report())
   page.type('Two sails and')
-  writer.handlePageReport(...page.report())
+  autosaver.handlePageReport(...page.report())
   expect(persisted()).toMatchObject({text: 'Two sails and'})
   page.type('Two sails')
-  writer.handlePageReport(...page.report())
+  autosaver.handlePageReport(...page.report())
   expect(persisted()).toBeNull()
   await world.clock.advance(AUTOSAVE_MS)
   expect(sent()).toBe(0)
 })
 
 test('a rename before the page has loaded is saved and keeps the text', async () => {
-  const {world, writer, inCloud} = await openNote()
-  writer.rename('Ship')
+  const {world, autosaver, inCloud} = await openNote()
+  autosaver.rename('Ship')
   // The page starts with an empty document.
-  writer.handlePageReport(textToContent(''), '')
+  autosaver.handlePageReport(textToContent(''), '')
   await world.clock.advance(AUTOSAVE_MS)
   expect(inCloud()).toMatchObject({title: 'Ship', text: 'Two sails'})
 })
 
 test("a remote change is shown and doesn't count as typing", async () => {
-  const {world, writer, page, id, getStored, sent} = await openNote()
-  writer.handlePageReport(...page.report())
+  const {world, autosaver, page, id, getStored, sent} = await openNote()
+  autosaver.handlePageReport(...page.report())
   const tablet = world.addDevice(undefined, 2)
   await tablet.start()
   await tablet.data.updateNote({id, title: 'Yacht', text: 'Three sails'})
   await world.clock.advance(15_000)
-  expect(writer.get().title).toBe('Yacht')
+  expect(autosaver.get().title).toBe('Yacht')
   expect(page.text).toBe('Three sails')
 
-  writer.handlePageReport(...page.report())
+  autosaver.handlePageReport(...page.report())
   world.control.forgetRequests()
   await world.clock.advance(5000)
   expect(sent()).toBe(0)
   // Further typing is based on the remote version.
   page.type('Four sails')
-  writer.handlePageReport(...page.report())
+  autosaver.handlePageReport(...page.report())
   await world.clock.advance(15_000)
   expect(getStored()).toMatchObject({title: 'Yacht', text: 'Four sails'})
   expect(getStored()?.sync?.status ?? 'synced').toBe('synced')
 })
 
 test('remote changes are still applied if the page normalizes documents', async () => {
-  const {world, writer, page, sent, id} = await openNote()
-  writer.handlePageReport(...page.report())
+  const {world, autosaver, page, sent, id} = await openNote()
+  autosaver.handlePageReport(...page.report())
   page.writeAs(({content, ...rest}) => ({
     ...rest,
     content: content.map(node => ({...node, attrs: {align: null}})),
@@ -177,7 +177,7 @@ test('remote changes are still applied if the page normalizes documents', async 
     world.control.forgetRequests()
     await world.clock.advance(5000)
     expect(page.text).toBe(text)
-    writer.handlePageReport(...page.report())
+    autosaver.handlePageReport(...page.report())
     await world.clock.advance(5000)
     expect(sent()).toBe(0)
   }
@@ -189,8 +189,8 @@ test.each([
 ] as const)(
   'a letter typed right %s a remote change is applied is not lost',
   async (_when, moment, typed, inCloudThen) => {
-    const {world, writer, page, id, inCloud} = await openNote()
-    writer.handlePageReport(...page.report())
+    const {world, autosaver, page, id, inCloud} = await openNote()
+    autosaver.handlePageReport(...page.report())
     page[moment].push(() => page.type(typed))
     world.request('PUT', `/notes/${id}`, {
       title: 'Boat',
@@ -199,15 +199,15 @@ test.each([
     })
     await world.clock.advance(5000)
     // The page reports its content a moment later.
-    writer.handlePageReport(...page.report())
+    autosaver.handlePageReport(...page.report())
     await world.clock.advance(15_000)
     expect([page.text, inCloud().text]).toEqual([typed, inCloudThen])
   },
 )
 
 test('a remote change and unsaved typing give a conflict instead of replacing each other', async () => {
-  const {world, writer, page, id, getStored, inCloud} = await openNote()
-  writer.handlePageReport(...page.report())
+  const {world, autosaver, page, id, getStored, inCloud} = await openNote()
+  autosaver.handlePageReport(...page.report())
   const tablet = world.addDevice(undefined, 2)
   await tablet.start()
   await tablet.data.updateNote({id, text: 'From the tablet'})
@@ -220,11 +220,11 @@ test('a remote change and unsaved typing give a conflict instead of replacing ea
 })
 
 test('typing while saves are in flight causes no conflict', async () => {
-  const {world, writer, page, inCloud, getStored} = await openNote()
-  writer.handlePageReport(...page.report())
+  const {world, autosaver, page, inCloud, getStored} = await openNote()
+  autosaver.handlePageReport(...page.report())
   for (let word = 1; word <= 12; word += 1) {
     page.type('word '.repeat(word))
-    writer.handlePageReport(...page.report())
+    autosaver.handlePageReport(...page.report())
     await world.clock.advance(word % 3 === 0 ? 950 : 400)
   }
   await world.clock.advance(15_000)
@@ -309,30 +309,30 @@ test('lines that one device deletes stay deleted while the other device edits', 
 })
 
 test('typing doesn’t revert a pin set elsewhere', async () => {
-  const {world, writer, page, id, device, inCloud} = await openNote()
-  writer.handlePageReport(...page.report())
+  const {world, autosaver, page, id, device, inCloud} = await openNote()
+  autosaver.handlePageReport(...page.report())
   await device.data.updateNote({id, pinned: true})
   page.type('More')
-  writer.handlePageReport(...page.report())
+  autosaver.handlePageReport(...page.report())
   await world.clock.advance(15_000)
   expect(inCloud()).toMatchObject({pinned: true, text: 'More'})
 })
 
 test('changing the text or title counts as a local edit, pinning does not', async () => {
-  const {world, writer, page} = await openNote()
-  writer.handlePageReport(...page.report())
-  writer.togglePinned()
-  expect(writer.isChanged(writer.get())).toBe(false)
+  const {world, autosaver, page} = await openNote()
+  autosaver.handlePageReport(...page.report())
+  autosaver.togglePinned()
+  expect(autosaver.isChanged(autosaver.get())).toBe(false)
   await world.clock.advance(AUTOSAVE_MS)
-  expect(writer.isChanged(writer.get())).toBe(false)
-  writer.rename('Ship')
+  expect(autosaver.isChanged(autosaver.get())).toBe(false)
+  autosaver.rename('Ship')
   await world.clock.advance(AUTOSAVE_MS)
-  expect(writer.isChanged(writer.get())).toBe(true)
+  expect(autosaver.isChanged(autosaver.get())).toBe(true)
 })
 
 test('only the pin of a shared note is saved here', async () => {
   const changes: unknown[] = []
-  const {world, writer, page, getStored} = await openNote(
+  const {world, autosaver, page, getStored} = await openNote(
     {},
     {
       isShared: () => true,
@@ -342,21 +342,21 @@ test('only the pin of a shared note is saved here', async () => {
       },
     },
   )
-  writer.handlePageReport(...page.report())
+  autosaver.handlePageReport(...page.report())
   page.type('Typed together')
-  writer.handlePageReport(...page.report())
-  writer.rename('Together')
+  autosaver.handlePageReport(...page.report())
+  autosaver.rename('Together')
   await world.clock.advance(5000)
   expect(changes).toEqual([])
-  writer.togglePinned()
+  autosaver.togglePinned()
   await world.clock.advance(AUTOSAVE_MS)
-  expect(changes).toEqual([{id: writer.noteId, pinned: true}])
+  expect(changes).toEqual([{id: autosaver.noteId, pinned: true}])
 })
 
 test('a refused save shows an error, rechecks permissions and is retried with backoff', async () => {
   let refusals = 0
   let asked = 0
-  const {world, writer, page, updates} = await openNote(
+  const {world, autosaver, page, updates} = await openNote(
     {},
     {
       updateNote: async () => {
@@ -367,11 +367,11 @@ test('a refused save shows an error, rechecks permissions and is retried with ba
     },
   )
   const warn = jest.spyOn(console, 'warn').mockImplementation(() => {})
-  writer.handlePageReport(...page.report())
+  autosaver.handlePageReport(...page.report())
   page.type('Three sails')
-  writer.handlePageReport(...page.report())
+  autosaver.handlePageReport(...page.report())
   await world.clock.advance(AUTOSAVE_MS)
-  expect(writer.get().saveStatus).toBe('error')
+  expect(autosaver.get().saveStatus).toBe('error')
   expect(updates.at(-1)).toMatchObject({text: 'Three sails'})
   await world.clock.advance(60_000)
   expect(refusals).toBeGreaterThan(3)
@@ -387,7 +387,7 @@ test('a draft is persisted on the device until it is created or discarded', asyn
     throw new Error('A draft is no note yet')
   }
   const clock = createStoreWorld().clock
-  const writer = createNoteAutosaver(draft, {
+  const autosaver = createNoteAutosaver(draft, {
     clock,
     canEdit: () => true,
     isShared: () => false,
@@ -397,15 +397,15 @@ test('a draft is persisted on the device until it is created or discarded', asyn
     onForbidden: never,
     persistUnsaved: unsaved => void (persisted = unsaved),
   })
-  const page = createPage(writer.get().content)
-  writer.connect(page.editor)
-  writer.handlePageReport(...page.report())
+  const page = createPage(autosaver.get().content)
+  autosaver.connect(page.editor)
+  autosaver.handlePageReport(...page.report())
   expect(persisted).toBeNull()
   page.type('An idea')
-  writer.handlePageReport(...page.report())
+  autosaver.handlePageReport(...page.report())
   expect(persisted).toMatchObject({text: 'An idea'})
   await clock.advance(5000)
-  expect(writer.get().saveStatus).toBe('saved')
-  writer.discard()
+  expect(autosaver.get().saveStatus).toBe('saved')
+  autosaver.discard()
   expect(persisted).toBeNull()
 })

@@ -22,7 +22,7 @@ const PAGE_TIMEOUT_MS = 450
 const UNREAD_CHANGES_TIMEOUT_MS = 10_000
 const MAX_RETRY_DELAY_MS = 60_000
 
-export interface WrittenNote extends NoteCopy {
+export interface EditedNote extends NoteCopy {
   pinned: boolean
 }
 
@@ -31,7 +31,7 @@ export type NoteChange = Partial<Note> & {id: string}
 type SaveStatus = 'saved' | 'saving' | 'error'
 
 /** `content` and `text` are what the page last reported or the sheet last set. */
-interface NoteAutosaverState extends WrittenNote {
+interface NoteAutosaverState extends EditedNote {
   saveStatus: SaveStatus
   /** Whether the user has changed the title or content since the note was opened. */
   hasLocalEdits: boolean
@@ -74,20 +74,20 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     if (names.some(name => next[name] !== before[name])) state.set({...before, ...next})
   }
 
-  const current = (): WrittenNote => {
+  const current = (): EditedNote => {
     const {title, content, text, pinned} = state.get()
     return {title, content, text, pinned}
   }
-  const persistable = (written: WrittenNote): WrittenNote => ({
+  const persistable = (written: EditedNote): EditedNote => ({
     ...written,
     content: getPersistableNoteContent(written.content),
   })
-  const snapshotOf = ({title, content, text, pinned}: WrittenNote) =>
+  const snapshotOf = ({title, content, text, pinned}: EditedNote) =>
     buildSnapshot(title, content, text, pinned)
 
   let saved = persistable(current())
   let savedSnapshot = isRestored ? '' : snapshotOf(saved)
-  const setSaved = (written: WrittenNote) => {
+  const setSaved = (written: EditedNote) => {
     saved = written
     savedSnapshot = snapshotOf(written)
   }
@@ -152,13 +152,13 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     timer = clock.setTimeout(() => void save(), delay)
   }
 
-  async function savePin({pinned}: WrittenNote) {
+  async function savePin({pinned}: EditedNote) {
     if (pinned !== saved.pinned) {
       options.onNoteUpdated(await options.updateNote({id: note.id, pinned}))
     }
   }
 
-  function toChange({title, content, text: typed, pinned}: WrittenNote): NoteChange {
+  function toChange({title, content, text: typed, pinned}: EditedNote): NoteChange {
     const known = options.getStored() ?? note
     const serverUpdatedAt = findBaseVersion()
     // The text of a call note is its transcript, which can't be edited.
@@ -167,7 +167,7 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     return {id: note.id, title, content, text, summary: known.summary, pinned, ...from}
   }
 
-  async function savePersonal(written: WrittenNote) {
+  async function savePersonal(written: EditedNote) {
     const update = toChange(written)
     localWrites.add(written)
     try {
@@ -183,7 +183,7 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
   }
 
   /** Returns whether the note is saved. Never rejects. */
-  async function save(given: WrittenNote = current()): Promise<boolean> {
+  async function save(given: EditedNote = current()): Promise<boolean> {
     cancelTimer()
     if (!options.canEdit()) {
       change({saveStatus: 'error'})
@@ -220,7 +220,7 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
   }
 
   /** Returns the page's current content, or its last reported one if it doesn't answer in time. */
-  async function readLatest(): Promise<WrittenNote> {
+  async function readLatest(): Promise<EditedNote> {
     cancelTimer()
     const read = await readPage().catch(() => null)
     if (read) change(read)
@@ -288,8 +288,8 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     /** Handles the content that the page reports. */
     handlePageReport(content: NoteContent, text: string) {
       const isEmpty = !hasMeaningfulNoteContent(getPersistableNoteContent(content))
-      // The page hasn't loaded the note yet.
-      if (!hasReport && startHasContent && isEmpty) return scheduleAutosave()
+      const shouldWaitForInitialNoteContent = !hasReport && startHasContent && isEmpty
+      if (shouldWaitForInitialNoteContent) return scheduleAutosave()
       const isFirst = !hasReport
       hasReport = true
       change({content, text})

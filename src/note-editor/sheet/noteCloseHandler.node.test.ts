@@ -37,7 +37,7 @@ function open(
   const refuse = () => {
     if (refuses) throw new Error('refused')
   }
-  const writer = createNoteAutosaver(note, {
+  const autosaver = createNoteAutosaver(note, {
     clock,
     canEdit: () => canEdit,
     isShared: () => false,
@@ -55,17 +55,17 @@ function open(
     if (page === null) throw new Error('The editor has gone')
     return value
   }
-  writer.connect({
+  autosaver.connect({
     hasUnreadChanges: () => false,
     getJSON: () => read(textToContent(page)),
     getText: () => read(page),
     setContent: () => {},
   } as unknown as EditorHandle)
-  if (hasShown) writer.handlePageReport(note.content, note.text)
-  const closing = createNoteCloseHandler({
-    writer,
+  if (hasShown) autosaver.handlePageReport(note.content, note.text)
+  const closeHandler = createNoteCloseHandler({
+    autosaver,
     canEdit: () => canEdit,
-    canDelete: () => !writer.isDraft,
+    canDelete: () => !autosaver.isDraft,
     mustKeepCopy: () => false,
     keepCopy: async ({text}) => void log.push(`copy: ${text}`),
     rescueCopy: async () => {},
@@ -92,7 +92,7 @@ function open(
     onDeleted: () => void log.push('deleted'),
     ...override,
   })
-  return {log, writer, closing}
+  return {log, autosaver, closeHandler}
 }
 
 const emptyNote = savedNote({title: ''})
@@ -131,8 +131,8 @@ test.each<[string, Situation, string[]]>([
     ['Delete the empty note?', 'Could not delete'],
   ],
 ])('closing %s', async (_situation, situation, expected) => {
-  const {log, closing} = open(situation)
-  await closing.close()
+  const {log, closeHandler} = open(situation)
+  await closeHandler.close()
   expect(log).toEqual(expected)
 })
 
@@ -141,50 +141,49 @@ test.each([
   ['a recording that is discarded', 'recording', true, ['Delete the recording?', 'gone', 'closed']],
   ['a file that is still uploading', 'file', false, ['Close without the file?']],
 ] as const)('closing with %s', async (_situation, unfinished, answer, expected) => {
-  const {log, closing} = open({answer}, {getUnfinished: () => unfinished})
-  await closing.close()
+  const {log, closeHandler} = open({answer}, {getUnfinished: () => unfinished})
+  await closeHandler.close()
   expect(log).toEqual(expected)
 })
 
 test('closing waits until a finished recording is in the note', async () => {
   let unfinished: 'recording' | null = 'recording'
-  const {log, closing} = open(
+  const {log, closeHandler} = open(
     {},
     {
       getUnfinished: () => unfinished,
       waitForRecording: async () => void (unfinished = null),
     },
   )
-  await closing.close()
+  await closeHandler.close()
   expect(log).toEqual(['gone', 'closed'])
 })
 
 test('an emptied note of another user is not deleted', async () => {
-  const {log, closing} = open({note: emptyNote, page: ''}, {canDelete: () => false})
-  await closing.close()
+  const {log, closeHandler} = open({note: emptyNote, page: ''}, {canDelete: () => false})
+  await closeHandler.close()
   expect(log).toEqual(['save: , ', 'gone', 'closed'])
 })
 
 test('a rename is saved although the page never loaded', async () => {
-  const {log, writer, closing} = open({hasShown: false, page: null})
-  writer.rename('Ship')
-  await closing.close()
+  const {log, autosaver, closeHandler} = open({hasShown: false, page: null})
+  autosaver.rename('Ship')
+  await closeHandler.close()
   expect(log).toEqual(['save: Ship, Two sails', 'gone', 'closed'])
 })
 
 test('a failed save keeps the sheet open once; the second time the text is saved as a copy', async () => {
-  const {log, closing} = open({page: 'Three', refuses: true})
-  expect(await closing.close()).toBe(false)
-  expect(await closing.close()).toBe(true)
+  const {log, closeHandler} = open({page: 'Three', refuses: true})
+  expect(await closeHandler.close()).toBe(false)
+  expect(await closeHandler.close()).toBe(true)
   expect(log).toEqual(['Could not save', 'copy: Three', 'gone', 'closed'])
 })
 
 test('a second press while creating the note is ignored', async () => {
-  const {log, closing} = open({note: createDraftNote(), page: 'Idea'})
-  expect(await Promise.all([closing.createFromDraft(), closing.createFromDraft()])).toEqual([
-    true,
-    false,
-  ])
+  const {log, closeHandler} = open({note: createDraftNote(), page: 'Idea'})
+  expect(
+    await Promise.all([closeHandler.createFromDraft(), closeHandler.createFromDraft()]),
+  ).toEqual([true, false])
   expect(log).toEqual(['create: Idea', 'gone', 'closed'])
 })
 
@@ -192,13 +191,13 @@ test.each<[string, Situation, string]>([
   ['it is empty', {page: ''}, 'Add content'],
   ['the service refuses it', {page: 'Idea', refuses: true}, 'Could not create the note'],
 ])('a draft stays open when %s', async (_situation, situation, expectedMessage) => {
-  const {log, closing} = open({note: createDraftNote(), ...situation})
-  await closing.createFromDraft()
+  const {log, closeHandler} = open({note: createDraftNote(), ...situation})
+  await closeHandler.createFromDraft()
   expect(log).toEqual([expectedMessage])
 })
 
 test('the last edits are saved before the note is deleted', async () => {
-  const {log, closing} = open({page: 'Three'})
-  await closing.deleteNote()
+  const {log, closeHandler} = open({page: 'Three'})
+  await closeHandler.deleteNote()
   expect(log).toEqual(['save: Boat, Three', 'delete', 'gone', 'deleted'])
 })

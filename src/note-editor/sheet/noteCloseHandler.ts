@@ -2,7 +2,7 @@ import type {Note} from '@/data/types'
 import {getPersistableNoteContent, hasNotePayload} from '../content'
 import {noteEditorCopy} from '../copy'
 import {type PendingInsertion, pendingInsertionCopy} from '../toolbar/copy'
-import type {NoteAutosaver, WrittenNote} from './noteAutosaver'
+import type {NoteAutosaver, EditedNote} from './noteAutosaver'
 
 /** Closes, creates, discards or deletes the open note. Only one of these runs at a time. */
 
@@ -15,12 +15,12 @@ export interface ConfirmationPrompt {
 }
 
 export interface NoteCloseOptions {
-  writer: NoteAutosaver
+  autosaver: NoteAutosaver
   canEdit: () => boolean
   canDelete: () => boolean
   /** Whether the latest text exists only on this device and can't be saved, so that it must be saved as a copy. */
   mustKeepCopy: () => boolean
-  keepCopy: (written: WrittenNote) => Promise<void>
+  keepCopy: (written: EditedNote) => Promise<void>
   /** Saves the user's edits as a copy after access to the note was lost. */
   rescueCopy: () => Promise<void>
   /** Resolves when a recording that has just been finished is in the note, or after a few seconds. */
@@ -41,11 +41,11 @@ export interface NoteCloseOptions {
   onDeleted: (noteId: string) => void
 }
 
-const hasPayload = ({title, text, content}: WrittenNote) =>
+const hasPayload = ({title, text, content}: EditedNote) =>
   hasNotePayload(title, text, getPersistableNoteContent(content))
 
 export function createNoteCloseHandler(options: NoteCloseOptions) {
-  const {writer} = options
+  const {autosaver} = options
   let isBusy = false
   let hasFailed = false
 
@@ -74,7 +74,7 @@ export function createNoteCloseHandler(options: NoteCloseOptions) {
     return true
   }
 
-  async function keepCopyAndLeave(written: WrittenNote) {
+  async function keepCopyAndLeave(written: EditedNote) {
     try {
       await options.keepCopy(written)
     } catch (error) {
@@ -83,14 +83,14 @@ export function createNoteCloseHandler(options: NoteCloseOptions) {
       return false
     }
     // The copy replaces the edits that couldn't be saved.
-    writer.discard()
+    autosaver.discard()
     return leave()
   }
 
   async function saveAndLeave(save: () => Promise<boolean>) {
     if (await save()) return leave()
     // After a second failure, save a copy and close. Otherwise a permanent refusal would keep the sheet open forever.
-    if (hasFailed) return keepCopyAndLeave(writer.current())
+    if (hasFailed) return keepCopyAndLeave(autosaver.current())
     hasFailed = true
     options.showMessage(noteEditorCopy.saveFailed, noteEditorCopy.closeRetry)
     return false
@@ -101,7 +101,7 @@ export function createNoteCloseHandler(options: NoteCloseOptions) {
     return false
   }
 
-  async function closeDraft(written: WrittenNote) {
+  async function closeDraft(written: EditedNote) {
     const isDiscarded =
       !hasPayload(written) ||
       (await options.ask({
@@ -111,7 +111,7 @@ export function createNoteCloseHandler(options: NoteCloseOptions) {
         confirm: noteEditorCopy.deleteDraft,
       }))
     if (!isDiscarded) return keepEditing()
-    writer.discard()
+    autosaver.discard()
     return leave()
   }
 
@@ -124,7 +124,7 @@ export function createNoteCloseHandler(options: NoteCloseOptions) {
     })
     if (!isWanted) return keepEditing()
     try {
-      await options.deleteNote(writer.noteId)
+      await options.deleteNote(autosaver.noteId)
     } catch (error) {
       console.warn('An emptied note could not be deleted', error)
       options.showMessage(noteEditorCopy.deleteFailed, noteEditorCopy.closeRetry)
@@ -134,23 +134,24 @@ export function createNoteCloseHandler(options: NoteCloseOptions) {
   }
 
   async function leaveDeleted(): Promise<true> {
-    writer.discard()
+    autosaver.discard()
     await options.dismiss()
-    options.onDeleted(writer.noteId)
+    options.onDeleted(autosaver.noteId)
     return true
   }
 
   async function close(): Promise<boolean> {
-    if (!writer.isDraft && !options.canEdit()) {
-      if (options.mustKeepCopy()) return keepCopyAndLeave(await writer.readLatest())
+    if (!autosaver.isDraft && !options.canEdit()) {
+      if (options.mustKeepCopy()) return keepCopyAndLeave(await autosaver.readLatest())
       await options.rescueCopy()
       return leave()
     }
     // The page never loaded the note, so only its title or pin can have changed.
-    if (!writer.isDraft && !writer.hasReport()) return saveAndLeave(writer.flush)
-    const written = await writer.readLatest()
-    if (writer.isDraft) return closeDraft(written)
-    if (hasPayload(written) || !options.canDelete()) return saveAndLeave(() => writer.save(written))
+    if (!autosaver.isDraft && !autosaver.hasReport()) return saveAndLeave(autosaver.flush)
+    const written = await autosaver.readLatest()
+    if (autosaver.isDraft) return closeDraft(written)
+    if (hasPayload(written) || !options.canDelete())
+      return saveAndLeave(() => autosaver.save(written))
     return deleteEmptied()
   }
 
@@ -160,7 +161,7 @@ export function createNoteCloseHandler(options: NoteCloseOptions) {
       options.showMessage(noteEditorCopy.createFailed, noteEditorCopy.tryAgain)
       return false
     }
-    const written = await writer.readLatest()
+    const written = await autosaver.readLatest()
     if (!hasPayload(written)) {
       options.showMessage(noteEditorCopy.addContentTitle, noteEditorCopy.addContentBody)
       return false
@@ -175,7 +176,7 @@ export function createNoteCloseHandler(options: NoteCloseOptions) {
       options.showMessage(noteEditorCopy.createFailed, noteEditorCopy.checkConnection)
       return false
     }
-    writer.discard()
+    autosaver.discard()
     return leave()
   }
 
@@ -187,10 +188,10 @@ export function createNoteCloseHandler(options: NoteCloseOptions) {
     deleteNote: () =>
       runExclusively(async () => {
         // Save the last edits first, because undoing the delete restores them.
-        await writer.readLatest()
-        await writer.flush()
+        await autosaver.readLatest()
+        await autosaver.flush()
         // The store shows an error message if the delete fails.
-        options.deleteNote(writer.noteId).catch(() => {})
+        options.deleteNote(autosaver.noteId).catch(() => {})
         return leaveDeleted()
       }),
   }

@@ -20,7 +20,7 @@ import {createWaveformAnalyzer} from './waveformAnalyzer'
 
 interface NoteMediaOptions {
   editor: EditorHandle
-  writer: NoteAutosaver
+  autosaver: NoteAutosaver
   canEdit: boolean
   isShown: boolean
 }
@@ -31,7 +31,7 @@ const isRect = (rect: PageRect | undefined): rect is PageRect =>
   )
 
 /** Handles the editor page's messages about recordings and images. */
-export function useNoteMedia({editor, writer, canEdit, isShown}: NoteMediaOptions) {
+export function useNoteMedia({editor, autosaver, canEdit, isShown}: NoteMediaOptions) {
   const {apiFetch, apiUrl, accessToken, fingerprint, authSessionVersion} = useAuth()
   const [menu, setMenu] = useState<{id: string; rect?: PageRect} | null>(null)
   const [removed, setRemoved] = useState<(AudioDeleteReceipt & {token: string}) | null>(null)
@@ -58,7 +58,7 @@ export function useNoteMedia({editor, writer, canEdit, isShown}: NoteMediaOption
   ) {
     try {
       const next = change(await editor.getJSON())
-      if (next) writer.replaceContent(next)
+      if (next) autosaver.replaceContent(next)
     } catch (error) {
       console.warn(`Failed to ${verb} audio block:`, error)
     }

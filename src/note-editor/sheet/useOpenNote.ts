@@ -87,29 +87,29 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     persistUnsaved: (unsaved: Parameters<typeof unsavedTypingStore.save>[2]) =>
       unsavedTypingStore.save(isDraft ? 'draft' : 'typing', userId, unsaved),
   })
-  const [writer] = useState(() =>
+  const [autosaver] = useState(() =>
     createNoteAutosaver(note, {...autosaverOptions, clock: systemClock}, isRestored),
   )
-  const written = useSyncExternalStore(writer.subscribe, writer.get)
+  const written = useSyncExternalStore(autosaver.subscribe, autosaver.get)
 
-  const handOver = useCollaborationJoin({
+  const collaborationJoin = useCollaborationJoin({
     noteId: note.id,
     userId,
     visible: isShown,
     isPending: isJoinPending,
     hasLostRights: knownShared && mode.hasLostRight,
     // Before the page has loaded the note, nothing can have been typed.
-    readPage: async () => (writer.hasReport() ? writer.readPage() : writer.current()),
-    getTitle: () => writer.get().title,
-    isChanged: copy => writer.isChanged(copy),
-    onRead: copy => writer.applyPageContent(copy),
+    readPage: async () => (autosaver.hasReport() ? autosaver.readPage() : autosaver.current()),
+    getTitle: () => autosaver.get().title,
+    isChanged: copy => autosaver.isChanged(copy),
+    onRead: copy => autosaver.applyPageContent(copy),
     onJoin: mode.join,
   })
   const keepCopy = async (copy: NoteCopy) => {
     try {
-      await handOver.saveCopy(copy)
+      await collaborationJoin.saveCopy(copy)
     } catch (error) {
-      handOver.fail()
+      collaborationJoin.fail()
       throw error
     }
   }
@@ -124,7 +124,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     keepCopy,
     async rescueCopy() {
       if (!store || access.state.status !== 'revoked') return
-      await handOver
+      await collaborationJoin
         .createNoteFromCopy(store.get().createNote)
         .catch((error: unknown) => console.warn('A copy got no note of its own', error))
     },
@@ -145,8 +145,10 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     onDeleted: props.onDeleted,
   })
   const {createNote} = props
-  const [closing] = useState(() => createNoteCloseHandler({...closeOptions, writer, createNote}))
-  const close = useLatestCallback(() => void closing.close())
+  const [closeHandler] = useState(() =>
+    createNoteCloseHandler({...closeOptions, autosaver, createNote}),
+  )
+  const close = useLatestCallback(() => void closeHandler.close())
 
   const mediaMessage = useRef<(message: NoteEditorMessage) => void>(undefined)
   const page = useEditorPage({
@@ -156,36 +158,36 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     canEdit,
     start: written,
     keyboardHeight: useKeyboardHeight(isShown),
-    onTitle: title => writer.applyRemoteTitle(title),
+    onTitle: title => autosaver.applyRemoteTitle(title),
     // Escape first closes an open menu.
     onEscape: () => {
       if (!pressBackKey()) close()
     },
     onMessage: message => mediaMessage.current?.(message),
-    onEditsRefused: handOver.saveCopy,
+    onEditsRefused: collaborationJoin.saveCopy,
   })
   const {editor, content, text} = page
   // A shared note isn't editable until its page has loaded the shared document.
   const isPageEditable = useSyncExternalStore(editor.subscribe, () => editor.getState().isEditable)
   const canWrite = canEdit && (!isLive || isPageEditable)
-  const media = useNoteMedia({editor, writer, canEdit: canWrite, isShown})
+  const media = useNoteMedia({editor, autosaver, canEdit: canWrite, isShown})
   useEffect(() => {
     mediaMessage.current = media.onMessage
   })
   useEffect(() => {
-    writer.connect(editor)
+    autosaver.connect(editor)
     connectedEditor.current = editor
-  }, [writer, editor])
+  }, [autosaver, editor])
   const {getUnreportedContent} = page
   useEffect(() => {
-    if (content && text !== undefined) return writer.handlePageReport(content, text)
+    if (content && text !== undefined) return autosaver.handlePageReport(content, text)
     // The page was unloaded. The next one starts with its last content.
     const lastContent = getUnreportedContent()
-    if (lastContent) writer.applyPageContent({title: writer.get().title, ...lastContent})
-  }, [writer, content, text, getUnreportedContent])
-  useEffect(() => writer.scheduleAutosave(), [writer, canEdit])
-  useEffect(() => writer.checkForRemoteChange(), [writer, stored])
-  useSaveOnExit(writer, page.getUnreportedContent)
+    if (lastContent) autosaver.applyPageContent({title: autosaver.get().title, ...lastContent})
+  }, [autosaver, content, text, getUnreportedContent])
+  useEffect(() => autosaver.scheduleAutosave(), [autosaver, canEdit])
+  useEffect(() => autosaver.checkForRemoteChange(), [autosaver, stored])
+  useSaveOnExit(autosaver, page.getUnreportedContent)
 
   return {
     note: currentNote,
@@ -198,12 +200,12 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     isLive,
     isJoinPending,
     access,
-    handOver,
+    collaborationJoin,
     written,
     page,
     media,
     sheet,
-    writer,
+    autosaver,
     close,
     unfinished,
     setUnfinished,
@@ -214,22 +216,22 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
       })
     },
     /** Closes the note. Resolves with true once the sheet is closed, or with false if the user stays. */
-    closeFirst: () => closing.close(),
-    create: () => void closing.createFromDraft(),
-    remove: () => void closing.deleteNote(),
+    closeFirst: () => closeHandler.close(),
+    create: () => void closeHandler.createFromDraft(),
+    remove: () => void closeHandler.deleteNote(),
     rename: (title: string) => {
-      writer.rename(title)
+      autosaver.rename(title)
       if (isLive) editor.setCollaborationTitle(title)
     },
-    togglePinned: () => writer.togglePinned(),
+    togglePinned: () => autosaver.togglePinned(),
     /** Persists the page's current content, in case the page or the app is terminated. */
     keepWritten: async () => {
-      await writer.readLatest()
-      writer.scheduleAutosave()
+      await autosaver.readLatest()
+      autosaver.scheduleAutosave()
     },
     /** Opens the dialog in which the user resolves a conflict with another device's version. */
     compareVersions: async () => {
-      await writer.flush()
+      await autosaver.flush()
       store?.get().openSyncConflict('note', note.id)
     },
   }
@@ -237,7 +239,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
 
 /** Saves edits when the app leaves the foreground and when the sheet unmounts. */
 function useSaveOnExit(
-  writer: NoteAutosaver,
+  autosaver: NoteAutosaver,
   getUnreportedContent: EditorPage['getUnreportedContent'],
 ) {
   useEffect(() => {
@@ -246,16 +248,16 @@ function useSaveOnExit(
     const saveReported = () => {
       const lastContent = getUnreportedContent()
       if (lastContent && lastContent !== savedContent)
-        writer.applyPageContent({title: writer.get().title, ...lastContent})
+        autosaver.applyPageContent({title: autosaver.get().title, ...lastContent})
       savedContent = lastContent
-      return writer.flush()
+      return autosaver.flush()
     }
     const saveLatest = async (earlier?: Promise<unknown>) => {
-      await writer.readLatest()
+      await autosaver.readLatest()
       savedContent = getUnreportedContent()
-      writer.scheduleAutosave()
+      autosaver.scheduleAutosave()
       await earlier
-      await writer.flush()
+      await autosaver.flush()
     }
     /** Saves the reported content first, because the app may be terminated before the page answers. */
     const saveAll = () => saveLatest(saveReported())
@@ -271,7 +273,7 @@ function useSaveOnExit(
       stopState()
       stopUnload()
       void saveReported()
-      writer.end()
+      autosaver.end()
     }
-  }, [writer, getUnreportedContent])
+  }, [autosaver, getUnreportedContent])
 }

@@ -7,7 +7,7 @@ import {
   isVideoWithoutAudioError,
   NOTE_VIDEO_MAX_BYTES,
   transcribeExistingNoteVideo,
-  uploadNoteAudio,
+  uploadNoteMedia,
   uploadNoteVideo,
 } from '../media/uploads'
 import {mediaBlock, normalizeUploadedAudioDuration, withTimeout} from './blocks'
@@ -30,7 +30,7 @@ export async function insertAudioFile(
   const {fileReadFailed, processingAudio, fileTimeout, noFileUrl} = miscCopy.blocks
   if (!uri) throw new UserFacingError(fileReadFailed)
   onStep(processingAudio)
-  const upload = uploadNoteAudio(apiFetch, {uri, prefix: 'note-media', filename: name})
+  const upload = uploadNoteMedia(apiFetch, uri, name)
   const {id, url, duration, transcript} = await withTimeout(
     upload,
     AUDIO_UPLOAD_TIMEOUT_MS,

@@ -109,7 +109,7 @@ export function createVoiceNote(dependencies: VoiceNoteDependencies) {
    * the recording.
    */
   function upload(sent: Recording) {
-    sent.upload ??= uploadNoteAudio(dependencies.apiFetch, {uri: sent.uri, prefix: 'note-audio'})
+    sent.upload ??= uploadNoteAudio(dependencies.apiFetch, sent.uri)
     sent.upload.then(
       reply => {
         const isWaitedFor = recording !== sent || state.get().isFinishing

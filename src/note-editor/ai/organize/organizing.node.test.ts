@@ -21,7 +21,7 @@ async function openNote() {
   const {id} = await device.data.createNote({title: 'Boat', text: 'Two sails'})
   await world.clock.advance(15_000)
   const getStored = () => findRecord(device.data, 'note', id)
-  const writer = createNoteAutosaver(getStored()!, {
+  const autosaver = createNoteAutosaver(getStored()!, {
     clock: world.clock,
     canEdit: () => true,
     isShared: () => false,
@@ -31,8 +31,8 @@ async function openNote() {
     onForbidden: () => {},
     persistUnsaved: () => {},
   })
-  let shown = writer.get().content
-  writer.connect({
+  let shown = autosaver.get().content
+  autosaver.connect({
     hasUnreadChanges: () => false,
     getJSON: async () => shown,
     getText: async () => textOf(shown),
@@ -40,7 +40,7 @@ async function openNote() {
   } as unknown as EditorHandle)
   const show = (content: NoteContent) => {
     shown = content
-    writer.handlePageReport(content, textOf(content))
+    autosaver.handlePageReport(content, textOf(content))
   }
   // The first report only tells the autosaver that the page has loaded the note.
   show(shown)
@@ -52,10 +52,10 @@ async function openNote() {
     getStored,
     organize: (answer: () => unknown) =>
       organizeNote({
-        writer,
+        autosaver,
         apiFetch: async () => answer(),
         canEdit: () => true,
-        rename: title => writer.rename(title),
+        rename: title => autosaver.rename(title),
         waitForSync: () => waitForNoteSync(device.store, id, world.clock),
       }),
   }

@@ -11,7 +11,7 @@ import {mergeOrganizedContentWithPreservedBlocks} from './organizedContent'
 import {normalizeOrganizeResult} from './organizeResult'
 
 interface SyncOptions {
-  writer: NoteAutosaver
+  autosaver: NoteAutosaver
   /** Waits until the service has the saved note. Resolves with false if that takes too long. */
   waitForSync: () => Promise<boolean>
 }
@@ -27,20 +27,20 @@ const isSameText = (left: NoteContent, right: NoteContent) =>
 
 /** Replaces the page's document, and saves it as the page has normalized it. */
 export async function replaceAndSaveContent(
-  writer: NoteAutosaver,
+  autosaver: NoteAutosaver,
   content: NoteContent,
 ): Promise<boolean> {
-  writer.replaceContent(content)
-  return writer.save(await writer.readLatest())
+  autosaver.replaceContent(content)
+  return autosaver.save(await autosaver.readLatest())
 }
 
 /**
  * Saves and syncs the note, because AI reads the service's version. Returns the synced note, or null if that fails or
  * takes too long.
  */
-export async function saveAndSyncNote({writer, waitForSync}: SyncOptions) {
-  const latest = await writer.readLatest()
-  return (await writer.save(latest)) && (await waitForSync()) ? latest : null
+export async function saveAndSyncNote({autosaver, waitForSync}: SyncOptions) {
+  const latest = await autosaver.readLatest()
+  return (await autosaver.save(latest)) && (await waitForSync()) ? latest : null
 }
 
 /**
@@ -48,23 +48,26 @@ export async function saveAndSyncNote({writer, waitForSync}: SyncOptions) {
  * with a message for the user.
  */
 export async function organizeNote(options: OrganizeOptions): Promise<void> {
-  const {writer, apiFetch, canEdit} = options
+  const {autosaver, apiFetch, canEdit} = options
   const syncedNote = await saveAndSyncNote(options)
   if (!syncedNote) throw new UserFacingError(organizeCopy.notSent)
   const reply = await apiFetch('/notes/organize', {
     method: 'POST',
-    body: JSON.stringify({noteId: writer.noteId}),
+    body: JSON.stringify({noteId: autosaver.noteId}),
   })
-  const result = normalizeOrganizeResult(reply, writer.noteId, writer.get().title)
-  const current = await writer.readPage()
+  const result = normalizeOrganizeResult(reply, autosaver.noteId, autosaver.get().title)
+  const current = await autosaver.readPage()
   if (!canEdit()) return
-  if (!isSameText(current.content, syncedNote.content) || writer.get().title !== syncedNote.title) {
+  if (
+    !isSameText(current.content, syncedNote.content) ||
+    autosaver.get().title !== syncedNote.title
+  ) {
     throw new UserFacingError(organizeCopy.changedMeanwhile)
   }
-  const title = normalizeNoteText(result.title) || writer.get().title || noteEditorCopy.untitled
+  const title = normalizeNoteText(result.title) || autosaver.get().title || noteEditorCopy.untitled
   options.rename(title)
   await replaceAndSaveContent(
-    writer,
+    autosaver,
     mergeOrganizedContentWithPreservedBlocks(current.content, result.content),
   )
 }
