@@ -21,7 +21,7 @@ function createSource(tasks: Task[]) {
   }
 }
 
-test('a row redraws when its own record changes, at any depth, and for no other', async () => {
+test('a row renders only when its own record changes, at any depth', async () => {
   const draws: string[] = []
   function Row({id}: {id: string}) {
     const title = useRecord('task', id)?.title
@@ -42,7 +42,7 @@ test('a row redraws when its own record changes, at any depth, and for no other'
   expect(screen.getByText('New sails')).toBeTruthy()
 })
 
-test('outside its provider the data says so', async () => {
+test('useData throws outside its provider', async () => {
   const Screen = () => <Text>{useData().tasks.length}</Text>
   await expect(async () => render(<Screen />)).rejects.toThrow(
     'useData must be used inside DataProvider',

@@ -10,7 +10,7 @@ const onService = (world: World) => world.request<Task[]>('GET', '/tasks')
 const writes = (world: World, method: string) =>
   world.control.requests({method}).map(({path}) => path)
 
-test('a task made, edited and deleted without a connection reaches the service once it is back', async () => {
+test('a task created, edited and deleted offline is synced after reconnecting', async () => {
   const world = createStoreWorld()
   const phone = world.addDevice()
   await phone.start()
@@ -31,7 +31,7 @@ test('a task made, edited and deleted without a connection reaches the service o
   expect(phone.data.tasks[0]!.sync!.status).toBe('synced')
 })
 
-test('what was on the device before the app was killed is there afterwards, and is sent once', async () => {
+test('saved changes survive a killed app and are sent once', async () => {
   const world = createStoreWorld()
   const phone = world.addDevice()
   await phone.start()
@@ -49,7 +49,7 @@ test('what was on the device before the app was killed is there afterwards, and 
   expect(writes(world, 'PUT')).toHaveLength(1)
 })
 
-test('an edit made before the device has been read is not lost to what it held', async () => {
+test("an edit made before hydration isn't overwritten by the cache", async () => {
   const world = createStoreWorld()
   const phone = world.addDevice()
   await phone.start()
@@ -64,7 +64,7 @@ test('an edit made before the device has been read is not lost to what it held',
   expect(titles(phone.data.tasks)).toEqual(['Bread', 'Milk'])
 })
 
-test('whoever signs in again after a forgotten PIN finds everything', async () => {
+test('all data is there after signing in again because of a forgotten PIN', async () => {
   const world = createStoreWorld()
   const phone = world.addDevice()
   await phone.start()
@@ -78,7 +78,7 @@ test('whoever signs in again after a forgotten PIN finds everything', async () =
   expect(titles(phone.data.tasks)).toEqual(['Milk'])
 })
 
-test('only the record that changed becomes another object', async () => {
+test('only the changed record becomes a new object', async () => {
   const world = createStoreWorld()
   const phone = world.addDevice()
   await phone.start()
@@ -91,7 +91,7 @@ test('only the record that changed becomes another object', async () => {
   expect(phone.data.tasks.find(({title}) => title === 'Bread')).toBe(bread)
 })
 
-test('a store that has come to rest leaves the device to the next one', async () => {
+test("a stopped store writes nothing over the next store's data", async () => {
   const world = createStoreWorld()
   const tab = world.addDevice()
   const {storage} = tab
@@ -105,14 +105,14 @@ test('a store that has come to rest leaves the device to the next one', async ()
   await tab.data.updateTask({id: tab.data.tasks[0]!.id, title: 'Oat milk'})
   await world.clock.advance(1000)
 
-  // A page that is hidden brings its document up to date.
+  // Hiding the page compacts the document.
   tab.setAppState('background')
   const whenLeft = tab.store.persistAndStop().then(() => new Map(storage.values))
   await world.clock.advance(1000)
   expect(storage.values).toEqual(await whenLeft)
 })
 
-test('an edit that ends in a tab that is no longer used asks for the account, and is stored', async () => {
+test('an edit in an inactive tab takes over the account and is saved', async () => {
   const world = createStoreWorld()
   const tab = world.addDevice()
   await tab.start({requestTabOwnership: () => tab.store.start()})
@@ -122,7 +122,7 @@ test('an edit that ends in a tab that is no longer used asks for the account, an
   expect(titles(onService(world))).toEqual(['Milk'])
 })
 
-test('a delete that can still be undone is carried out when another tab takes over', async () => {
+test('a pending delete is committed when another tab takes over', async () => {
   const world = createStoreWorld()
   const tab = world.addDevice()
   await tab.start()
@@ -134,7 +134,7 @@ test('a delete that can still be undone is carried out when another tab takes ov
   expect([tab.data.tasks, tab.outbox]).toMatchObject([[], [{operation: 'delete', localId: id}]])
 })
 
-test('an unreadable document is set aside before the next one replaces it', async () => {
+test('an unreadable document is quarantined before it is overwritten', async () => {
   const world = createStoreWorld()
   const phone = world.addDevice()
   const key = getAccountCacheKey(world.userId)
@@ -145,12 +145,12 @@ test('an unreadable document is set aside before the next one replaces it', asyn
   expect(JSON.parse(phone.storage.values.get(key)!)).toMatchObject({tasks: [], outbox: []})
 })
 
-test('a reply that never comes holds nothing back for good', async () => {
+test("a request without a response doesn't block the outbox forever", async () => {
   const world = createStoreWorld()
   const phone = world.addDevice()
   await phone.start()
   world.control.intercept({method: 'PUT', path: '/tasks/*', loses: 'request', delayMs: 86_400_000})
-  // Between two of the queue's regular attempts, so that the next one doesn't follow at once.
+  // Between two regular flushes, so that the next one doesn't follow at once.
   await world.clock.advance(1000)
   await phone.data.createTask({title: 'Milk'})
   await world.clock.advance(60_000)

@@ -28,15 +28,15 @@ const replying =
   async () =>
     replies.shift()
 
-describe('reading a run', () => {
+describe('parsing a run', () => {
   test.each([
     [
-      'inside a wrapper',
+      'inside an envelope',
       {taskRun: {id: 'r1', taskId: 't1', status: ' working '}},
       {status: 'WORKING', sequence: 0, agentId: ''},
     ],
     [
-      'with its task beside it',
+      'with the task ID in a separate field',
       {id: 'r1', task: {id: ' t1 '}, run: {}},
       {taskId: 't1', status: 'UNKNOWN'},
     ],
@@ -59,14 +59,14 @@ describe('reading a run', () => {
     expect(normalizeTaskRun(payload)).toMatchObject(fields)
   })
 
-  test('needs a run and its task', () => {
+  test('returns null without a run ID or task ID', () => {
     expect(normalizeTaskRun({id: 'r1'})).toBeNull()
     expect(normalizeTaskRun({id: 'r1'}, {taskId: 't1'})).toMatchObject({taskId: 't1'})
     expect(normalizeTaskRun({run: {taskId: 't1'}})).toBeNull()
     expect(getTaskRunFromSyncPayload({id: 'r1', taskId: 't1'})).toBeNull()
   })
 
-  test('drops questions and options that can’t be shown', () => {
+  test('removes questions and options without text', () => {
     const options = [' A ', '', {text: 'B'}, {id: 'x'}]
     const questions = [{id: 'q', title: 'Which?', options}, {id: 'q2'}, {text: 'Why?'}]
     expect(run({inputRequest: {inputRequestId: 'i1', questions}}).inputRequest).toMatchObject({
@@ -85,7 +85,7 @@ describe('reading a run', () => {
   })
 })
 
-describe('a copy of a run', () => {
+describe('merging a newer copy of a run', () => {
   const now = 100_000
   const asking = (id: string, sequence = 7) =>
     run({status: 'NEEDS_INPUT', sequence, inputRequest: {id}, requiresInput: true})
@@ -93,11 +93,17 @@ describe('a copy of a run', () => {
 
   test.each([
     ['an older one', run(), run({sequence: 6}), false, false],
-    ['the same again over the socket', run(), run(), true, false],
-    ['the same again from a read', run(), run({status: 'REVIEWING'}), false, true],
-    ['the question just answered', answered(10_000), asking('q1'), false, false],
-    ['that question half a minute later', answered(30_000), asking('q1'), false, true],
-    ['that question in a newer state', answered(10_000), asking('q1', 8), false, true],
+    ['the same sequence over the socket', run(), run(), true, false],
+    ['the same sequence from a request', run(), run({status: 'REVIEWING'}), false, true],
+    ['the answered question within 30 seconds', answered(10_000), asking('q1'), false, false],
+    ['the answered question after 30 seconds', answered(30_000), asking('q1'), false, true],
+    [
+      'the answered question with a higher sequence',
+      answered(10_000),
+      asking('q1', 8),
+      false,
+      true,
+    ],
     ['another question', answered(10_000), asking('q2'), false, true],
   ])('%s', (_situation, held, next, requireNewerSequence, isTaken) => {
     const merged = mergeTaskRunBySequence(held, next, {now, requireNewerSequence})
@@ -105,7 +111,7 @@ describe('a copy of a run', () => {
     if (isTaken) expect(merged.status).toBe(next.status)
   })
 
-  test('remembers the last working status, and forgets an answer when asked anew', () => {
+  test('keeps the last active status, and clears the acknowledgement for a new question', () => {
     const held = mergeTaskRunBySequence(null, run({status: 'REVIEWING'}), {now})
     expect(mergeTaskRunBySequence(held, asking('q1'), {now}).lastActiveStatus).toBe('REVIEWING')
     expect(mergeTaskRunBySequence(answered(0), asking('q2'), {now})).toMatchObject({
@@ -121,7 +127,7 @@ describe('a copy of a run', () => {
     ['reviewing', 'REVIEWING'],
     ['COMPLETED', 'WORKING'],
     [undefined, 'WORKING'],
-  ])('after an answer goes on from %p as %s', (lastActiveStatus, status) => {
+  ])('an answered run with the last status %p continues as %s', (lastActiveStatus, status) => {
     const next = acknowledgeTaskRunInput({...asking('q1'), lastActiveStatus}, 'q1', now)
     expect(next).toMatchObject({status, inputRequest: null, inputRequestId: null})
     expect(isActiveTaskRun(next)).toBe(true)
@@ -136,19 +142,19 @@ describe('a copy of a run', () => {
       {status: 'WORKING', requiresInput: false, inputRequest: null},
     ],
     [
-      'a status that asks on',
+      'a status that still needs input',
       {status: 'needs_review'},
       {status: 'NEEDS_REVIEW', inputRequestId: 'q1'},
     ],
     ['nothing', undefined, null],
-  ])('an answer replied to with %s', async (_situation, reply, expected) => {
+  ])('the response to an answer is %s', async (_situation, reply, expected) => {
     const result = await postTaskRunInput(replying(reply), 'r1', answer, asking('q1'))
     if (expected) expect(result).toMatchObject(expected)
     else expect(result).toBeNull()
     if (expected) await expect(postTaskRunInput(replying(reply), 'r1', answer)).resolves.toBeNull()
   })
 
-  test('a cancel takes the question back', async () => {
+  test('cancelling removes the question', async () => {
     const reply = {status: 'cancel_requested'}
     await expect(postTaskRunCancel(replying(reply), 'r1', asking('q1'))).resolves.toMatchObject({
       status: 'CANCEL_REQUESTED',
@@ -157,7 +163,7 @@ describe('a copy of a run', () => {
     })
   })
 
-  test('comes over the socket until its listener leaves', () => {
+  test('socket updates stop after unsubscribing', () => {
     const listeners = new Set<(payload: unknown) => void>()
     const socket = {
       on: (_event: string, listener: (payload: unknown) => void) => listeners.add(listener),
@@ -177,7 +183,7 @@ describe('a copy of a run', () => {
 })
 
 describe('agents', () => {
-  test('are read from any wrapper', async () => {
+  test('are parsed from any envelope', async () => {
     expect(
       normalizeAiAgent({agent: {id: 'a', name: ' ', avatarUrl: 'u'}, workspaceId: 'w', x: 1}),
     ).toEqual({
@@ -201,13 +207,13 @@ describe('agents', () => {
     [400, 'Bad', {code: 'AGENT_EXISTS'}, true],
     [400, 'Invalid workspace', undefined, false],
     [500, 'already', undefined, false],
-  ])('attaching answered %d %p %j is fine: %p', async (status, message, payload, isFine) => {
+  ])('attaching succeeds after status %d %p %j: %p', async (status, message, payload, isFine) => {
     const apiFetch: ApiFetch = () => Promise.reject(new ApiError(status, message, payload))
     const attached = attachAiAgentToWorkspace(apiFetch, 'a', 'w')
     await (isFine ? expect(attached).resolves.toBeUndefined() : expect(attached).rejects.toThrow())
   })
 
-  test('take a new task over from a person, in its project', async () => {
+  test('replace the assigned user of a new task and get access to its workspace', async () => {
     const calls: string[] = []
     const apiFetch: ApiFetch = async (path, options) => {
       calls.push(`${options?.method} ${path} ${(options?.body as string) ?? ''}`)
@@ -239,7 +245,7 @@ describe('agents', () => {
     [undefined, undefined, '13'],
     ['Agent', '', '18'],
     [null, 'Агент', '03'],
-  ])('the picture of %p with the seed %p is %s', (value, seed, number) => {
+  ])('the avatar of %p with the seed %p is %s', (value, seed, number) => {
     expect(getAgentAvatarKey(value, seed)).toBe(`tandeo-agent-avatar-${number}`)
   })
 })

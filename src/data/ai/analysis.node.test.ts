@@ -26,7 +26,7 @@ const queued = (id: string, context: typeof today | typeof home) => ({
   error: null,
 })
 
-test('a job takes the place of its request, grows, and leaves its result', () => {
+test('a job replaces its request, collects cards and stores its result', () => {
   let state: AiState = {
     ...emptyAiState(),
     runsById: {'request:1': queued('request:1', today), 'request:2': queued('request:2', home)},
@@ -52,7 +52,7 @@ test('a job takes the place of its request, grows, and leaves its result', () =>
   })
 })
 
-test('a snapshot replaces only the lists that it holds', () => {
+test('a snapshot replaces only the lists that it contains', () => {
   const analyses = [{operation: 'risks', context: home, result: {summary: 'None'}}, {}, null]
   expect(analysesOfSnapshot({analyses})).toEqual({
     analysesByKey: {

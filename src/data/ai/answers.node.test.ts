@@ -2,7 +2,7 @@ import {createStoreWorld} from '../../../testing/dataStore'
 
 const request = {requestId: 'r1', text: 'What now?', scope: {type: 'all'}} as const
 
-/** A device that talks to the service itself, whose time passes with the device's. */
+/** A device connected to the real service, which shares its virtual clock. */
 async function start() {
   const world = createStoreWorld()
   world.request('PATCH', '/users/me', {aiProcessingEnabled: true})
@@ -21,7 +21,7 @@ async function start() {
   return {world, device, pass, threadOf}
 }
 
-test('an answer that a lost connection cut in two is whole in the end, and there once', async () => {
+test('an answer interrupted by a lost connection is completed, without duplicates', async () => {
   const {device, pass, threadOf} = await start()
   const {sessionId} = await device.data.sendAiChat(request)
   await pass(1200)
@@ -42,7 +42,7 @@ test('an answer that a lost connection cut in two is whole in the end, and there
   )
 })
 
-test('a question whose confirmation got lost stands there once when it is sent again', async () => {
+test('retrying a message whose acknowledgement was lost creates no duplicate', async () => {
   const {world, device, pass, threadOf} = await start()
   world.control.interceptEmits({event: 'ai:chat:send', isWithheld: true})
   const lost = expect(device.data.sendAiChat(request)).rejects.toThrow()

@@ -5,7 +5,7 @@ import type {RealtimeClient} from '../store/realtimeClient'
 
 type Handler = (...args: unknown[]) => void
 
-/** A device with consent whose connection the test speaks for. */
+/** A device with AI consent. The test sends the events of its realtime connection. */
 async function start() {
   const world = createStoreWorld()
   const device = world.addDevice()
@@ -43,13 +43,13 @@ async function start() {
     piece: (sequence: number, text: string, more = {}) =>
       tell('ai:chat:assistant:delta', {sessionId: 's', messageId: 'a', sequence, text, ...more}),
     thread: () => device.data.aiState.chatsBySession.s,
-    /** What the service has of the conversation. */
+    /** Sets the messages that the service returns. */
     history: (...body: unknown[]) =>
       world.control.intercept({path: '/ai-chat/s/messages', status: 200, body}),
   }
 }
 
-test('an answer grows by its pieces, each taken once and in order', async () => {
+test('deltas are appended once and in order', async () => {
   const {ask, piece, thread, sent, tell, message} = await start()
   ask()
   piece(1, 'Call ', {eventId: 'e1'})
@@ -74,7 +74,7 @@ test('an answer grows by its pieces, each taken once and in order', async () => 
   })
 })
 
-test('a first piece that is not the first is fetched with the whole state', async () => {
+test('a missed first delta requests a snapshot', async () => {
   const {ask, piece, thread, tell, message} = await start()
   ask()
   piece(2, 'the bank')
@@ -100,7 +100,7 @@ test.each([
   ],
   ['without one', [['q', 'user']], 'aiNoAnswerCreated', 1],
 ] as const)(
-  'an answer that stops coming is looked for: the history is there %s',
+  'an answer that stops arriving is checked: the history is there %s',
   async (_situation, entries, error, count) => {
     const {world, device, ask, thread, history, message} = await start()
     history(...entries.map(([id, role]) => ({sessionId: 's', ...message(id, role, 'text')})))
@@ -115,7 +115,7 @@ test.each([
   },
 )
 
-test('without a connection the wait for an answer ends, too', async () => {
+test('the answer timeout also ends without a connection', async () => {
   const {world, device, ask, piece, tell, thread} = await start()
   ask()
   piece(1, 'Call')
@@ -129,7 +129,7 @@ test('without a connection the wait for an answer ends, too', async () => {
   })
 })
 
-test('an answer that a snapshot tells of is watched like any other', async () => {
+test('an unfinished answer in a snapshot also has a timeout', async () => {
   const {world, tell, message, thread, history} = await start()
   tell('ai:snapshot', {
     chats: {s: {messages: [message('q', 'user', 'What now?'), {id: 'x'}], generating: true}},
@@ -140,7 +140,7 @@ test('an answer that a snapshot tells of is watched like any other', async () =>
   expect(thread()!.generating).toBe(false)
 })
 
-test('what arrives while a conversation is opened stays', async () => {
+test('messages that arrive while the history is loading are kept', async () => {
   const {device, ask, piece, thread, history, message} = await start()
   ask()
   piece(1, 'Call ')
@@ -156,7 +156,7 @@ test('what arrives while a conversation is opened stays', async () => {
   })
 })
 
-test('the last three sessions are at hand, the newest first', async () => {
+test('the store keeps the last three sessions, newest first', async () => {
   const {device, ask} = await start()
   for (const id of ['a', 'b', 'c', 'd']) ask(id, 'x'.repeat(60))
   ask('b')
@@ -164,7 +164,7 @@ test('the last three sessions are at hand, the newest first', async () => {
   expect(device.data.aiState.sessions[1]!.title).toHaveLength(50)
 })
 
-test('an unreadable or failed answer says so and keeps what came', async () => {
+test('an invalid or failed answer shows an error and keeps the received text', async () => {
   jest.spyOn(console, 'warn').mockImplementation()
   const {ask, piece, tell, thread} = await start()
   ask()
@@ -182,7 +182,7 @@ test('an unreadable or failed answer says so and keeps what came', async () => {
   expect(thread()).toMatchObject({error: dataCopy.errors.aiAnswerFailed})
 })
 
-test('a question names a project by the id that it has got since the chat was opened', async () => {
+test('a message uses the current ID of a workspace that was local when the chat was opened', async () => {
   const {device, sent} = await start()
   device.store.core.ids.add('local-workspace-1', 'w')
   const scope = {type: 'workspace' as const, workspaceId: 'local-workspace-1'}
@@ -191,7 +191,7 @@ test('a question names a project by the id that it has got since the chat was op
   expect(sent.at(-1)![1]).toMatchObject({scope: {type: 'workspace', workspaceId: 'w'}})
 })
 
-test('an id out of a link leads to no other path', async () => {
+test('a session ID from a link is encoded in the path', async () => {
   const {device, world} = await start()
   world.control.forgetRequests()
   const id = '../users/me?'

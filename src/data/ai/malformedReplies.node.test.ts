@@ -32,7 +32,7 @@ const readers: Record<string, (value: unknown, text: string) => unknown> = {
   'stored user': (_value, text) => readOfflineAccount(text, tokens),
 }
 
-/** Names that the readers look for, so that the tries get past their first question. */
+/** Field names that the parsers use, so that random values get past their first checks. */
 const names = fc.constantFrom(
   ...[
     '__proto__ constructor prototype toString id type text status user questions options',
@@ -41,7 +41,7 @@ const names = fc.constantFrom(
   ].flatMap(row => row.split(' ')),
 )
 
-/** As text, since only JSON.parse makes "__proto__" a field of its own. */
+/** As text, because only JSON.parse creates "__proto__" as a regular field. */
 const {json} = fc.letrec<{json: string}>(tie => ({
   json: fc.oneof(
     {maxDepth: 4},
@@ -56,7 +56,7 @@ const {json} = fc.letrec<{json: string}>(tie => ({
 }))
 
 test.each(Object.entries(readers))(
-  'whatever is sent in place of %s, reading it harms nothing',
+  'parsing random values as %s never throws or damages the state',
   (_name, read) => {
     const before = Object.getOwnPropertyNames(Object.prototype)
     fc.assert(

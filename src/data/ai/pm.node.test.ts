@@ -22,7 +22,7 @@ async function start() {
   }
 }
 
-test('a screen that asks before the device has been read gets its projects and conversations', async () => {
+test('requests made before hydration succeed', async () => {
   const {world, device, reply, portfolio} = await start()
   const projects = [{workspaceId: 'w', assessment: {status: 'slow'}}]
   const sessions = [{id: 's', title: 'What now?'}]
@@ -38,7 +38,7 @@ test('a screen that asks before the device has been read gets its projects and c
   expect(device.data.aiState.sessions).toEqual(sessions)
 })
 
-test('a project shows what was judged before while it is judged anew', async () => {
+test('the previous assessment stays visible during a new one', async () => {
   const {world, data, reply, project} = await start()
   reply(STATE, {result: {assessment: {status: 'slow'}}})
   await data().loadPmProjectState('w')
@@ -51,7 +51,7 @@ test('a project shows what was judged before while it is judged anew', async () 
   expect(project()).toMatchObject({status: 'ready', assessment: {status: 'on_track'}})
 })
 
-test('an assessment that was overtaken by a read is seen once it is there', async () => {
+test('an assessment whose response became stale is loaded afterwards', async () => {
   const {world, data, reply, project} = await start()
   reply(ASSESSMENT, {assessment: {status: 'on_track'}}, 5000)
   const judging = data().startPmProjectAssessment('w')
@@ -64,7 +64,7 @@ test('an assessment that was overtaken by a read is seen once it is there', asyn
   expect(project()).toMatchObject({status: 'ready', assessment: {status: 'on_track'}})
 })
 
-test('projects that a failed summary overtook are read again, and the failure stays told', async () => {
+test('after a failed summary the projects are reloaded and the error stays visible', async () => {
   const {world, data, reply, portfolio} = await start()
   const projects = [{workspaceId: 'w', assessment: null}]
   reply('/pm/portfolio/state', {projects}, 2000)
@@ -83,7 +83,7 @@ test('projects that a failed summary overtook are read again, and the failure st
   })
 })
 
-test('a read that fails says in words what to do again', async () => {
+test('a failed load shows an error and the retry action', async () => {
   const {world, data, project} = await start()
   world.control.intercept({path: STATE, status: 500, body: {message: 'boom'}})
   await expect(data().loadPmProjectState('w')).rejects.toThrow()
@@ -100,7 +100,7 @@ test.each([
   [{ok: false, error: 'AI_PM_TIMEOUT', message: 'Try later'}, 'Try later'],
   [{ok: false, error: 'TypeError: fetch failed'}, dataCopy.aiPm.noResponse],
   [{ok: false}, dataCopy.aiPm.noResponse],
-])('%j is a failure', (reply, text) => {
+])('the response %j is an error', (reply, text) => {
   jest.spyOn(console, 'warn').mockImplementation()
   expect(() => unwrapPmResponse(reply)).toThrow(text)
 })
@@ -113,16 +113,16 @@ test.each([
     {assessment: null, emptyState: null},
   ],
   [[], {assessment: null, emptyState: null}],
-])('a project’s result %j', (value, result) => {
+])('the project result %j is parsed', (value, result) => {
   expect(normalizePmProjectResult(value)).toEqual(result)
 })
 
-test('a summary can come without its portfolio', () => {
+test('a summary without its portfolio is parsed', () => {
   const summary = {id: 's', text: 'All calm'}
   expect(normalizePmPortfolioResult(summary)).toEqual({projects: [], summary, emptyState: null})
 })
 
-test('what needs the user comes first', () => {
+test('the most urgent projects are sorted first', () => {
   const statuses = ['new', 'no_data', 'on_track', undefined, 'blocked', 'slow', 'stuck']
   expect(statuses.map(getPmProjectStatusRank)).toEqual([5, 4, 3, 5, 0, 2, 1])
 })

@@ -94,7 +94,7 @@ export function createProjectManager(core: StoreCore): ProjectManager {
 
   const runProject = (
     workspaceId: string,
-    job: Pick<Job<PmProjectState>, 'kind' | 'start' | 'ask'> & {
+    job: Pick<Job<PmProjectState>, 'kind' | 'start' | 'send'> & {
       failure: string
       retryAction: 'reload' | 'refresh'
     },

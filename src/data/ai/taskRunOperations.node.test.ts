@@ -29,11 +29,11 @@ const task: Task = {
 test.each<[string, Partial<Task>, TaskRun, boolean, Partial<Task> | null]>([
   ['the same state', {}, run(), false, null],
   ['a run of another task', {}, run({taskId: 't2', sequence: 9}), false, null],
-  ['a run beside the current one', {}, run({id: 'r2', sequence: 9}), false, null],
+  ["a run that isn't the current one", {}, run({id: 'r2', sequence: 9}), false, null],
   ['an older state', {}, run({sequence: 6, status: 'FAILED'}), false, null],
   ['a repeated state over the socket', {}, run({status: 'REVIEWING'}), true, null],
   [
-    'the same sequence read again',
+    'the same sequence from a request',
     {},
     run({status: 'REVIEWING'}),
     false,
@@ -66,7 +66,7 @@ test.each<[string, Partial<Task>, TaskRun, boolean, Partial<Task> | null]>([
 
 const input = {name: 'Writer', instructions: 'Write', avatar: 'tandeo-agent-avatar-01'}
 
-/** A device whose user lets agents work. */
+/** A device with AI consent. */
 async function start(options = {}) {
   const world = createStoreWorld(options)
   world.request('PATCH', '/users/me', {aiProcessingEnabled: true})
@@ -76,7 +76,7 @@ async function start(options = {}) {
   return {world, device, session, core: device.store.core}
 }
 
-test('a start reads no run that its task knows to be over', async () => {
+test('no request is sent for runs whose task contains their final state', async () => {
   const {world, device, session} = await start()
   const agent = await device.data.createAiAgent(input)
   const {id} = (await device.data.createTask({title: 'Report'})) as Task
@@ -100,7 +100,7 @@ test('a start reads no run that its task knows to be over', async () => {
   expect(asked.filter(path => path.includes(run!.id))).toEqual([])
 })
 
-test('an agent begins with the words that were just typed', async () => {
+test('queued edits are sent before an agent starts', async () => {
   const {world, device} = await start()
   const agent = await device.data.createAiAgent(input)
   const {id} = (await device.data.createTask({title: 'Report'})) as Task
@@ -116,7 +116,7 @@ test('an agent begins with the words that were just typed', async () => {
   expect(writes.length).toBeGreaterThan(1)
 })
 
-test('an agent gets one date of a series once that has a record of its own', async () => {
+test('an agent can be assigned to an occurrence with its own record', async () => {
   const {world, device} = await start()
   const agent = await device.data.createAiAgent(input)
   const recurring = {
@@ -134,7 +134,7 @@ test('an agent gets one date of a series once that has a record of its own', asy
   expect(task).toMatchObject({id: own.id, assigneeAgentId: agent.id})
 })
 
-test('an agent asks, gets its answer and brings a note, all of it visible on the task', async () => {
+test("an agent's question, its answer and the resulting note are visible on the task", async () => {
   const {world, device} = await start()
   const agent = await device.data.createAiAgent(input)
   const {id: workspaceId} = world.request<{id: string}>('POST', '/workspaces', {name: 'Boat'})
@@ -183,7 +183,7 @@ test('an agent asks, gets its answer and brings a note, all of it visible on the
   expect(world.control.requests({path: `/tasks/${id}`})).toHaveLength(1)
 })
 
-test('a run that tasks name is read once, however many ask for it', async () => {
+test('a run is requested only once for several callers', async () => {
   const {world, device, core} = await start()
   world.control.intercept({
     path: '/task-runs/r1',
@@ -206,7 +206,7 @@ test('a run that tasks name is read once, however many ask for it', async () => 
   core.update({tasks: [...core.get().tasks, {id: 't3', title: 'New'}]})
   await flushPromises()
   const read = (path: string) => world.control.requests({path}).length
-  // That there is none is asked once more.
+  // The missing run is requested a second time.
   expect([read('/task-runs/r1'), read('/task-runs/r2')]).toEqual([1, 2])
   expect(await device.data.hydrateTaskRun(' ')).toBeNull()
 
@@ -215,7 +215,7 @@ test('a run that tasks name is read once, however many ask for it', async () => 
   expect([read('/task-runs/r1'), read('/task-runs/r2')]).toEqual([2, 2])
 })
 
-test('a cancelled run frees its task', async () => {
+test('a cancelled run is removed from its task', async () => {
   const {device} = await start()
   const agent = await device.data.createAiAgent(input)
   const {id} = (await device.data.createTask({title: 'Report'})) as Task
@@ -228,7 +228,7 @@ test('a cancelled run frees its task', async () => {
   ])
 })
 
-test('a screen that asks for agents and runs before the store has started gets them', async () => {
+test('agents and runs requested before hydration are loaded', async () => {
   const {world, device} = await start()
   await device.data.createAiAgent(input)
   device.kill()
@@ -249,7 +249,7 @@ test('a screen that asks for agents and runs before the store has started gets t
   expect(device.data.taskRunsById.r1).toMatchObject({sequence: 3})
 })
 
-test('an agent made while the list was being read stays in it', async () => {
+test('an agent created while the list is loading stays in it', async () => {
   const {world, device} = await start()
   world.control.intercept({method: 'GET', path: '/ai-agents', delayMs: 1000})
   const reading = device.data.loadAccountAiAgents()
@@ -260,7 +260,7 @@ test('an agent made while the list was being read stays in it', async () => {
   expect(device.data.aiAgents).toHaveLength(1)
 })
 
-test('a list that has to be as it is now doesn’t take the answer to an earlier question', async () => {
+test('a forced reload ignores the response to an earlier request', async () => {
   const {world, device} = await start()
   const {id} = await device.data.createAiAgent(input)
   world.control.intercept({method: 'GET', path: '/ai-agents', delayMs: 1000, times: 1})
@@ -272,7 +272,7 @@ test('a list that has to be as it is now doesn’t take the answer to an earlier
   expect(await reading).toMatchObject([{instructions: 'Written elsewhere'}])
 })
 
-test('an agent is made once, however often its reply got lost, and again when it is wanted again', async () => {
+test('a retry after a lost response creates no second agent, but a new request does', async () => {
   const {world, device} = await start()
   const made = () => world.request<AiAgent[]>('GET', '/ai-agents')
   world.control.intercept({method: 'POST', path: '/ai-agents', loses: 'reply', times: 2})
@@ -301,7 +301,7 @@ test('an agent whose reply was lost is created once by a service without idempot
   expect(agents.map(agent => agent.id)).toContain(id)
 })
 
-test('an agent that got its task begins once, though the answer got lost', async () => {
+test('a lost response starts only one run', async () => {
   const {world, device} = await start()
   const agent = await device.data.createAiAgent(input)
   const {id} = (await device.data.createTask({title: 'Report'})) as Task
@@ -313,10 +313,10 @@ test('an agent that got its task begins once, though the answer got lost', async
   expect(world.control.requests({method: 'PATCH', path: '/tasks/*'})).toHaveLength(1)
 })
 
-test('an agent that got a new task begins once, though the answer got lost and the queue repeats it', async () => {
+test('a lost response starts only one run for a new task, even when the outbox retries it', async () => {
   const {world, device} = await start()
   const agent = await device.data.createAiAgent(input)
-  // Neither the look after the loss nor the second try gets through.
+  // The check after the lost response and the second attempt fail, too.
   world.control.intercept({method: 'PATCH', path: '/tasks/*', loses: 'reply'})
   world.control.intercept({method: 'GET', path: '/tasks/*', loses: 'request'})
   await device.data.createTask({title: 'Report', assigneeAgentId: agent.id} as Partial<Task>)
@@ -326,7 +326,7 @@ test('an agent that got a new task begins once, though the answer got lost and t
   expect(world.control.requests({method: 'PATCH', path: '/tasks/*'})).toHaveLength(1)
 })
 
-test('agents are listed once, copied under one name in every language, changed and removed', async () => {
+test('agents are loaded once, and can be duplicated, updated and deleted', async () => {
   const {world, device} = await start()
   const names = () => device.data.aiAgents.map(({name}: AiAgent) => name)
   await device.data.createAiAgent(input)
@@ -345,7 +345,7 @@ test('agents are listed once, copied under one name in every language, changed a
   await expect(device.data.duplicateAiAgent('unknown')).rejects.toThrow(agentErrorCopy.notFound)
 })
 
-test('an agent that was met alone does not stand for all of them', async () => {
+test("loading a single agent doesn't mark the list as loaded", async () => {
   const {world, device} = await start()
   const {id} = await device.data.createAiAgent(input)
   await device.data.createAiAgent(input)
@@ -363,7 +363,7 @@ test('an agent that was met alone does not stand for all of them', async () => {
   expect(await device.data.loadAiAgents(workspaceId)).toHaveLength(2)
 })
 
-test('nothing goes to an agent without a session or consent', async () => {
+test('no request is sent to an agent without a session or AI consent', async () => {
   const {world, device, session, core} = await start()
   world.control.forgetRequests()
   core.setSession({...session, requestAiConsent: async () => false})

@@ -29,10 +29,10 @@ const queued = {
 
 test.each<[string, object, string[], number]>([
   ['a list of the wrong kind is empty', {tasks: 7, notes: [], outbox: [queued]}, ['Milk'], 1],
-  ['a broken record costs only itself', {tasks: [null, {id: 'a', title: 'A'}]}, ['A'], 0],
-  ['a broken change costs only itself', {outbox: [{id: 'x'}, queued]}, ['Milk'], 1],
+  ['only the invalid record is removed', {tasks: [null, {id: 'a', title: 'A'}]}, ['A'], 0],
+  ['only the invalid outbox item is removed', {outbox: [{id: 'x'}, queued]}, ['Milk'], 1],
   [
-    'a note that is none keeps the queue',
+    "an invalid note doesn't affect the outbox",
     {notes: [{id: 'n', content: 5}], outbox: [queued]},
     ['Milk'],
     1,
@@ -43,7 +43,7 @@ test.each<[string, object, string[], number]>([
   expect(state().outbox).toHaveLength(queueLength)
 })
 
-test('records with ids of an earlier version get new ones and are queued, parents first', async () => {
+test('records with legacy IDs get UUIDs and are queued, parents first', async () => {
   const {state} = await startWith({
     tasks: [
       {
@@ -63,7 +63,7 @@ test('records with ids of an earlier version get new ones and are queued, parent
   expect(state().outbox.map(({localId}) => localId)).toEqual([boat!.id, sails.id])
 })
 
-test('deleting the data leaves no document behind, whatever was still being written', async () => {
+test('no document remains after a reset, even if a write was in progress', async () => {
   const {device, read} = await startWith({})
   void device.data.createTask({title: 'Milk'})
   const {id} = await device.data.createNote({text: 'Boat'})
@@ -81,13 +81,13 @@ test('deleting the data leaves no document behind, whatever was still being writ
   expect(read()).toMatchObject({tasks: [], outbox: [], cursor: null})
 })
 
-test('a deletion that is refused leaves everything, also what was never sent', async () => {
+test('a refused deletion keeps all data, including unsent changes', async () => {
   const {device, state, read} = await startWith({})
   await device.data.createTask({title: 'Milk'})
   const {core} = device.store
   const session = core.session()
   await device.data.pauseAccountDataSync()
-  // Meanwhile the account seems signed out.
+  // Simulates a temporary sign-out.
   core.setSession({...session, isAuthenticated: false})
   await flushPromises()
   device.setOnline(true)
@@ -103,7 +103,7 @@ test('a deletion that is refused leaves everything, also what was never sent', a
   expect(state()).toMatchObject({tasks: [{title: 'Milk', sync: {status: 'synced'}}], outbox: []})
 })
 
-test('of the writes that wait, only the newest runs', async () => {
+test('of several pending writes only the newest runs', async () => {
   const chain = createWriteQueue()
   const written: string[] = []
   let finishFirst = () => {}
@@ -119,7 +119,7 @@ test('of the writes that wait, only the newest runs', async () => {
   expect(written).toEqual(['B'])
 })
 
-test('without a connection a change that waits is written once, not with every attempt', async () => {
+test('offline, a queued change is saved once and not after every attempt', async () => {
   const {world, device, key} = await startWith({})
   await device.data.createTask({title: 'Milk'})
   await world.clock.advance(20_000)
@@ -129,7 +129,7 @@ test('without a connection a change that waits is written once, not with every a
   expect(device.storage.values.get(key)).toBe(before)
 })
 
-test('the last change before a sign-out is kept', async () => {
+test('the last change before a sign-out is saved', async () => {
   const {device, read} = await startWith({})
   void device.data.createTask({title: 'Milk'})
   device.store.stop()
@@ -137,7 +137,7 @@ test('the last change before a sign-out is kept', async () => {
   expect(read()!.tasks).toMatchObject([{title: 'Milk'}])
 })
 
-test('many changes within a moment in which the disk is full are kept soon after it', async () => {
+test('changes made while the disk is full are saved soon after', async () => {
   const {device, world, read} = await startWith({})
   let isFull = true
   device.storage.setItem = async (name, value) => {
@@ -153,7 +153,7 @@ test('many changes within a moment in which the disk is full are kept soon after
   expect(read()!.tasks).toHaveLength(4)
 })
 
-test('changes that neither the device nor the service can take are told of, once', async () => {
+test('one alert is shown when changes can be neither saved nor sent', async () => {
   const {world, device} = await startWith({})
   device.storage.setItem = () => Promise.reject(new Error('The disk is full'))
   await device.data.createTask({title: 'Milk'})

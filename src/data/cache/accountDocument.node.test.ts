@@ -9,7 +9,7 @@ const KEY = 'account'
 const makeTasks = (count: number) =>
   Array.from({length: count}, (_, id) => ({id, title: `Task ${id}`}))
 
-/** A device whose app ends with the write of that number, or loses the account to another tab during it. */
+/** A device whose app is killed after the given write, or that loses the account to another tab during it. */
 function createDevice({
   values = new Map<string, string>(),
   lastWrite = Number.POSITIVE_INFINITY,
@@ -49,7 +49,7 @@ function createDevice({
     values,
     written,
     timers,
-    /** Goes on with what was loaded. */
+    /** Continues with the loaded data. */
     take({tasks, cursor}: Record<string, unknown>) {
       state = {lists: {tasks: tasks as object[]}, rest: {cursor}}
     },
@@ -64,7 +64,7 @@ function createDevice({
 const titles = (stored: Record<string, unknown> | null) =>
   ((stored ?? {tasks: []}).tasks as {title: string}[]).map(({title}) => title)
 
-test('an edit of a large account writes a little, and the document follows when there is time', async () => {
+test('an edit of a large account writes only a delta, and the document is rewritten later', async () => {
   const {account, written, timers, edit} = createDevice()
   await account.write()
   expect(timers).toHaveLength(0)
@@ -80,28 +80,28 @@ test('an edit of a large account writes a little, and the document follows when 
 })
 
 test.each([1000, 1_000_000])(
-  'what is on the device already is not written again, and is known by its mark (%i)',
+  "unchanged data isn't written again and keeps its write ID (%i)",
   async fullWriteMaxLength => {
     const {account, values, edit} = createDevice({fullWriteMaxLength})
     await account.write()
     await edit(7, 'Milk')
-    const mark = account.getWriteId()!
+    const writeId = account.getWriteId()!
     const latest = values.get(getDeltaKey(KEY)) ?? values.get(KEY)!
-    expect(endsWithWriteId(latest, mark)).toBe(true)
+    expect(endsWithWriteId(latest, writeId)).toBe(true)
 
     const next = createDevice({values, fullWriteMaxLength})
     next.take((await next.account.load())!)
     await next.account.write()
     expect(next.written).toEqual([])
-    expect(next.account.getWriteId()).toBe(mark)
+    expect(next.account.getWriteId()).toBe(writeId)
     await next.edit(8, 'Bread')
-    expect(next.account.getWriteId()).not.toBe(mark)
+    expect(next.account.getWriteId()).not.toBe(writeId)
   },
 )
 
-// The document and its mark, the first edit, both texts of the catching up, the second edit.
+// The writes: the document and its write ID, the first edit, both writes of the compaction, the second edit.
 test.each([1, 2, 3, 4, 5, 6])(
-  'an app that ends after write %i loses nothing written',
+  'an app killed after write %i loses no saved data',
   async lastWrite => {
     const {account, values, edit} = createDevice({lastWrite})
     const steps = (async () => {
@@ -121,7 +121,7 @@ test.each([1, 2, 3, 4, 5, 6])(
 )
 
 test.each([1, 4])(
-  'a tab that loses the account to another one during write %i writes nothing more',
+  'a tab that loses the account during write %i stops writing',
   async lostDuring => {
     const {account, written, edit} = createDevice({lostDuring})
     await account.write()
@@ -131,7 +131,7 @@ test.each([1, 4])(
   },
 )
 
-test('changes that cannot be read cost only themselves, and are put aside', async () => {
+test('an unreadable delta is quarantined and the document is still used', async () => {
   const {account, values, edit} = createDevice()
   await account.write()
   await edit(7, 'Milk')

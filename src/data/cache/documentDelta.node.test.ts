@@ -12,7 +12,7 @@ const roundTrip = (before: object[], after: object[]) => {
   return {text, document: applyDelta(stored, JSON.parse(text))}
 }
 
-test('whatever happened to a list, the document and the changes give it back', () => {
+test('document and delta restore the list after random edits', () => {
   const step = fc.record({
     kind: fc.constantFrom('edit', 'remove', 'insert', 'move'),
     at: fc.nat(40),
@@ -35,13 +35,13 @@ test('whatever happened to a list, the document and the changes give it back', (
   )
 })
 
-test('one edit among thousands writes one record', () => {
+test('the delta for one edit in a large list contains one record', () => {
   const before = records(5000)
   const after = before.with(2500, {id: 2500, title: 'Edited'})
   expect(roundTrip(before, after).text.length).toBeLessThan(200)
 })
 
-test('changes that belong to another document are refused', () => {
+test('a delta for another document is rejected', () => {
   const held = records(9)
   const {text} = createDelta('1', {tasks: held}, {tasks: held.slice(3)}, {})
   const changes: unknown = JSON.parse(text)

@@ -10,7 +10,7 @@ const buildStartupCache = ({tasks}: DataValues, day: Date) => ({
   day: day.getDate(),
 })
 
-/** A small account is one text on the device, a large one two. */
+/** A small account is stored in one text, a large one in two. */
 async function startDevice(smallDocument: number) {
   const world = createStoreWorld()
   const device = world.addDevice()
@@ -24,29 +24,26 @@ async function startDevice(smallDocument: number) {
   return {world, device, start, read}
 }
 
-test.each([1, 1_000_000])(
-  'a start finds what the account showed, today and tomorrow (%i)',
-  async size => {
-    const {world, device, start, read} = await startDevice(size)
-    expect(await read()).toBeNull()
-    await world.clock.advance(2000)
-    const day = new Date(world.clock.now()).getDate()
-    expect(await read()).toMatchObject({tasks: ['Bread', 'Milk'], day})
-    expect(await read(24 * HOUR)).toMatchObject({day: day + 1})
-    expect(await read(48 * HOUR)).toBeNull()
+test.each([1, 1_000_000])('the startup cache is valid today and tomorrow (%i)', async size => {
+  const {world, device, start, read} = await startDevice(size)
+  expect(await read()).toBeNull()
+  await world.clock.advance(2000)
+  const day = new Date(world.clock.now()).getDate()
+  expect(await read()).toMatchObject({tasks: ['Bread', 'Milk'], day})
+  expect(await read(24 * HOUR)).toMatchObject({day: day + 1})
+  expect(await read(48 * HOUR)).toBeNull()
 
-    device.kill()
-    await start()
-    await world.clock.advance(2000)
-    expect(await read()).toMatchObject({day})
-    await device.data.createTask({title: 'Eggs'})
-    await flushPromises()
-    device.kill()
-    expect(await read()).toBeNull()
-  },
-)
+  device.kill()
+  await start()
+  await world.clock.advance(2000)
+  expect(await read()).toMatchObject({day})
+  await device.data.createTask({title: 'Eggs'})
+  await flushPromises()
+  device.kill()
+  expect(await read()).toBeNull()
+})
 
-test('whoever leaves the app at once finds it again, and nothing stays of deleted data', async () => {
+test("the startup cache is saved when the app goes to the background, and deleted with the account's data", async () => {
   const {device, read} = await startDevice(1)
   device.setAppState('background')
   await flushPromises()
@@ -55,7 +52,7 @@ test('whoever leaves the app at once finds it again, and nothing stays of delete
   expect([...device.storage.values.keys()]).toEqual([])
 })
 
-test('the opening is shown until the account has been read, and never again', async () => {
+test('the startup cache is shown only until the account is loaded', async () => {
   const {device} = await startDevice(1)
   device.kill()
   let show = () => {}
@@ -71,7 +68,7 @@ test('the opening is shown until the account has been read, and never again', as
   expect(store.startupCache!()).toBeNull()
 })
 
-test('the day plan that a start shows stays until the service has told of another one', async () => {
+test('the cached day plan stays until the service sends another', async () => {
   const {world, device, read} = await startDevice(1)
   const describe = ({todayPlan}: DataValues) => ({todayPlan})
   device.kill()

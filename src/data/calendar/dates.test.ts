@@ -10,7 +10,7 @@ const at = (time: string) => new Date(`2026-05-03T${time}`)
 test.each([
   ['a start on the day', {start: '9:30', date: '2026-05-03'}, '09:30'],
   ['only a date with a time', {start: '--:--', date: '2026-05-03T14:30:00'}, '14:30'],
-  ['a day in place of a time', {start: '2026-05-03', date: '2026-05-03'}, undefined],
+  ['a date instead of a time', {start: '2026-05-03', date: '2026-05-03'}, undefined],
   ['only a day', {start: '--:--', date: '2026-05-03'}, undefined],
   ['all day', {start: '9:30', allDay: true}, undefined],
 ])('an event with %s', (_situation, event, expected) => {
@@ -40,7 +40,7 @@ test.each([
   expect(getTimelineItemPosition(item, 80, endHour)).toEqual(expected)
 })
 
-test('a week is named by both dates only where two months meet', () => {
+test('the label of a week contains both months only if it spans two', () => {
   const week = (selectedDate: Date) => getRangeLabel({mode: 'week', selectedDate})
   expect(week(new Date(2026, 4, 3))).toBe('Apr 27 - May 3, 2026')
   expect(week(new Date(2026, 4, 5))).toBe('May 4-10, 2026')

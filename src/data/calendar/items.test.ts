@@ -13,7 +13,7 @@ const build = (
     workspaces,
   })
 
-/** "05-03 09:00-09:30", or the day alone. */
+/** Formats an item as "05-03 09:00-09:30", or only the day. */
 function placeOf({date, startAt, endAt}: CalendarItem): string {
   const time = (moment: Date) => moment.toTimeString().slice(0, 5)
   const day = [date.getMonth() + 1, date.getDate()].map(part => String(part).padStart(2, '0'))
@@ -24,28 +24,32 @@ function placeOf({date, startAt, endAt}: CalendarItem): string {
 
 describe.each(['Europe/Berlin', 'America/New_York', 'Asia/Tokyo'])('in %s', zone => {
   test.each([
-    ['an event with its hours', {start: '09:00', end: '10:15'}, ['05-03 09:00-10:15']],
+    ['an event with start and end', {start: '09:00', end: '10:15'}, ['05-03 09:00-10:15']],
     ['an event without an end', {start: '09:00', end: '--:--'}, ['05-03 09:00-09:30']],
     ['an event until after midnight', {start: '23:00', end: '01:00'}, ['05-03 23:00-01:00']],
-    ['an event that ends as it begins', {start: '09:00', end: '09:00'}, ['05-03 09:00-09:30']],
-    ['an event without hours', {start: '--:--'}, ['05-03']],
+    ['an event with the same start and end', {start: '09:00', end: '09:00'}, ['05-03 09:00-09:30']],
+    ['an event without a time', {start: '--:--'}, ['05-03']],
     ['a whole day', {allDay: true, allDayEndDate: '2026-05-04'}, ['05-03']],
     ['whole days', {allDay: true, allDayEndDate: '2026-05-06'}, ['05-03', '05-04', '05-05']],
-    ['whole days that end before', {allDay: true, allDayEndDate: '2026-05-01'}, ['05-03']],
-    ['whole days without a readable end', {allDay: true, allDayEndDate: 'soon'}, ['05-03']],
+    [
+      'an all-day event that ends before it starts',
+      {allDay: true, allDayEndDate: '2026-05-01'},
+      ['05-03'],
+    ],
+    ['an all-day event with an invalid end', {allDay: true, allDayEndDate: 'soon'}, ['05-03']],
   ])('%s', (_what, fields, places) => {
     const items = withTimeZone(zone, () => build([{date: '2026-05-03', ...fields}]).map(placeOf))
     expect(items).toEqual(places)
   })
 
-  test('whole days go on over the change of the clock', () => {
+  test('all-day events continue across a clock change', () => {
     const clockChanges = {date: '2026-10-23', allDay: true, allDayEndDate: '2026-11-03'}
     const items = withTimeZone(zone, () => build([clockChanges]).map(placeOf))
     expect(items).toHaveLength(11)
     expect(new Set(items).size).toBe(11)
   })
 
-  test('an instant stands where the device is', () => {
+  test("an instant is shown in the device's time zone", () => {
     const start = '2026-05-03T02:00:00.000Z'
     const event = {date: start, start, end: '2026-05-03T02:45:00.000Z'}
     const places = {
@@ -59,7 +63,7 @@ describe.each(['Europe/Berlin', 'America/New_York', 'Asia/Tokyo'])('in %s', zone
   })
 })
 
-test('an end in the far future makes a year of days at most', () => {
+test('an event with an end in the far future has at most 366 days', () => {
   const forever = {date: '2026-05-03', allDay: true, allDayEndDate: '9999-12-31'}
   expect(build([forever])).toHaveLength(366)
 })
@@ -77,12 +81,12 @@ test.each([
     [],
   ],
   [
-    'a deadline alone',
+    'only a deadline',
     {deadline: at('09:00'), deadlineHasTime: true, durationMinutes: 60},
     ['deadline 05-03 09:00-10:00'],
   ],
   [
-    'a duration that is none',
+    'an invalid duration',
     {deadline: at('09:00'), deadlineHasTime: true, durationMinutes: -5},
     ['deadline 05-03 09:00-09:30'],
   ],
@@ -90,7 +94,7 @@ test.each([
   expect(build([], [fields]).map(item => `${item.kind} ${placeOf(item)}`)).toEqual(places)
 })
 
-test('a day begins with what takes all of it, then goes by start and title', () => {
+test('all-day items come first, then items are sorted by start and title', () => {
   const date = '2026-05-03'
   const items = build(
     [
@@ -110,7 +114,7 @@ test('a day begins with what takes all of it, then goes by start and title', () 
   )
 })
 
-test('a project that was renamed shows on the items of unchanged events', () => {
+test('renaming a workspace updates the items of unchanged events', () => {
   const workspace = {id: 'w', name: 'As it was'}
   const event = {id: 'e', title: '', date: '2026-05-03', workspaceId: 'w', workspace}
   const nameOf = (name: string) =>

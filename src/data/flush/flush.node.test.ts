@@ -17,7 +17,7 @@ const documentOf = (text: string): Note['content'] => ({
 })
 const textChange = (text: string) => ({text, content: documentOf(text)})
 
-/** A note that both the service and the device know. */
+/** Creates a note that the device and the service have. */
 async function haveNote(world: World, device: Device, text: string): Promise<Note> {
   const note = world.request<Note>('PUT', '/notes/note-1', {title: 'Plan', ...textChange(text)})
   device.store.core.update({notes: [withSynced(note, world.clock.now().toString())]})
@@ -26,7 +26,7 @@ async function haveNote(world: World, device: Device, text: string): Promise<Not
 }
 const noteOnService = (world: World) => world.request<Note>('GET', '/notes/note-1')
 
-/** What the note operations do with a change. */
+/** Updates a note like the note operations do. */
 function changeNote(device: Device, payload: Partial<Note>) {
   const {core} = device.store
   const note = core.get().notes.find(({id}) => id === 'note-1')
@@ -46,7 +46,7 @@ async function startDevice() {
   return {world, device, core: device.store.core, outbox: device.store.modules.outbox}
 }
 
-test('a change made while another is on its way goes right after it', async () => {
+test('a change made while another is in flight is sent right after it', async () => {
   const {world, device} = await startDevice()
   world.control.intercept({method: 'PUT', path: '/tasks/*', delayMs: 1000})
   const task = await device.data.createTask({title: 'Milk'})
@@ -67,7 +67,7 @@ test('a repeated create that the service rejects with 409 is confirmed by the st
   expect(device.data.tasks).toMatchObject([{title: 'Milk', sync: {status: 'synced'}}])
 })
 
-test('a change that waited for an undo is not overtaken by a newer one', async () => {
+test('a change delayed by a pending delete is sent before later ones', async () => {
   const {world, device} = await startDevice()
   await haveNote(world, device, 'Buy a boat')
   const refuse = () =>
@@ -91,8 +91,8 @@ test('a change that waited for an undo is not overtaken by a newer one', async (
   expect(noteOnService(world).title).toBe('Ship')
 })
 
-describe('a note is never emptied by a change of something else', () => {
-  test('its change waits while its delete can be undone', async () => {
+describe("an update without text never clears a note's text", () => {
+  test("the update waits while the note's delete can be undone", async () => {
     const {world, device, core} = await startDevice()
     const note = await haveNote(world, device, 'Buy a boat')
     device.setOnline(false)
@@ -114,7 +114,7 @@ describe('a note is never emptied by a change of something else', () => {
     expect(noteOnService(world)).toMatchObject({text: 'Buy a boat', pinned: true})
   })
 
-  test('where this device has no text, it is read first', async () => {
+  test('the note is fetched first if the store has no text', async () => {
     const {world, device, core} = await startDevice()
     await haveNote(world, device, 'Buy a boat')
     core.update({notes: []})
@@ -125,7 +125,7 @@ describe('a note is never emptied by a change of something else', () => {
   })
 })
 
-test('edits made while a change is under way and fails still end with the newest', async () => {
+test('edits made during a failing request end with the newest value', async () => {
   const {world, device} = await startDevice()
   const task = (await device.data.createTask({title: 'Start'})) as Task
   await world.clock.advance(15_000)
@@ -141,7 +141,7 @@ test('edits made while a change is under way and fails still end with the newest
   expect(device.data.tasks[0]!.title).toBe('C')
 })
 
-describe('a project made here', () => {
+describe('a workspace created on this device', () => {
   const addWorkspace = (device: Device) => {
     const {core} = device.store
     const id = core.createLocalId('workspace')
@@ -154,7 +154,7 @@ describe('a project made here', () => {
   }
   const onService = (world: World) => world.request<Workspace[]>('GET', '/workspaces')
 
-  test('arrives before what is in it, and its temporary id goes on working', async () => {
+  test('is sent before its contents, and its local ID remains usable', async () => {
     const {world, device} = await startDevice()
     device.setOnline(false)
     const id = addWorkspace(device)
@@ -162,7 +162,7 @@ describe('a project made here', () => {
     device.setOnline(true)
     await world.clock.advance(15_000)
 
-    // A screen that was opened on the temporary id.
+    // A screen opened with the local ID.
     await device.data.createTask({title: 'Oars', workspaceId: id})
     await world.clock.advance(15_000)
     const [workspace] = onService(world)
@@ -176,7 +176,7 @@ describe('a project made here', () => {
     expect(JSON.stringify(named)).not.toContain('local-workspace')
   })
 
-  test.each(['rename', 'delete'])('%s while the service is creating it', async change => {
+  test.each(['rename', 'delete'])('%s while its create is in flight', async change => {
     const {world, device, outbox} = await startDevice()
     world.control.intercept({method: 'POST', path: '/workspaces', delayMs: 1000})
     const id = addWorkspace(device)
@@ -189,7 +189,7 @@ describe('a project made here', () => {
     expect(device.outbox).toEqual([])
   })
 
-  test('is made once although the first answer got lost and the app was killed', async () => {
+  test('is created once after a lost response and a killed app', async () => {
     const {world, device} = await startDevice()
     world.control.intercept({method: 'POST', path: '/workspaces', loses: 'reply', delayMs: 1000})
     addWorkspace(device)
@@ -201,13 +201,13 @@ describe('a project made here', () => {
     expect(device.data.workspaces.map(({id}) => id)).toEqual([onService(world)[0]!.id])
   })
 
-  test('leaves its tasks behind when it was deleted before anyone else knew it', async () => {
+  test('keeps its tasks when it is deleted before it was sent', async () => {
     const {world, device, outbox} = await startDevice()
     device.setOnline(false)
     const id = addWorkspace(device)
     await device.data.createTask({title: 'Sails', workspaceId: id})
     await flushPromises()
-    // The attempt to send it may have reached the service, so only an untried create disappears.
+    // A failed attempt may have reached the service, so only a create that was never sent is removed.
     device.store.core.update(({outbox: items}) => ({
       outbox: items.map(item => ({...item, wasSent: false})),
     }))
@@ -221,7 +221,7 @@ describe('a project made here', () => {
   })
 })
 
-test('a note waits for the event that it belongs to, and names it by its new id', async () => {
+test("a note is sent after its event, with the event's new ID", async () => {
   const {world, device, core, outbox} = await startDevice()
   device.setOnline(false)
   const event: CalendarEvent = {id: core.createUuid(), title: 'Regatta'}
@@ -253,7 +253,7 @@ describe('when the service holds a newer version of a note', () => {
       {'x-fingerprint': 'laptop'},
     )
 
-  test('two texts wait for the user', async () => {
+  test('different texts cause a conflict', async () => {
     const {world, device} = await startDevice()
     await haveNote(world, device, 'Boat')
     await world.clock.advance(1000)
@@ -265,7 +265,7 @@ describe('when the service holds a newer version of a note', () => {
     expect(noteOnService(world).text).toBe('Ship')
   })
 
-  test('the same text is no conflict', async () => {
+  test('identical texts cause no conflict', async () => {
     const {world, device} = await startDevice()
     await haveNote(world, device, 'Boat')
     await world.clock.advance(1000)
@@ -276,7 +276,7 @@ describe('when the service holds a newer version of a note', () => {
     expect(device.data.notes[0]!.sync!.status).toBe('synced')
   })
 
-  test('a change without text is laid over it after a while', async () => {
+  test('a change without text is applied to it after a delay', async () => {
     const {world, device} = await startDevice()
     await haveNote(world, device, 'Boat')
     await world.clock.advance(1000)
@@ -290,7 +290,7 @@ describe('when the service holds a newer version of a note', () => {
   })
 })
 
-test('a record that was deleted elsewhere takes its changes along', async () => {
+test('a remotely deleted record is removed with its queued changes', async () => {
   const {world, device} = await startDevice()
   const task = (await device.data.createTask({title: 'Milk'})) as Task
   await world.clock.advance(15_000)
@@ -301,7 +301,7 @@ test('a record that was deleted elsewhere takes its changes along', async () => 
   expect(device.data.tasks).toEqual([])
 })
 
-test('a task whose project was deleted elsewhere is kept, outside of it', async () => {
+test('a task whose workspace was deleted remotely is kept without a workspace', async () => {
   const {world, device} = await startDevice()
   const {id} = world.request<Workspace>('POST', '/workspaces', {name: 'Boat'})
   world.request('DELETE', `/workspaces/${id}`)
@@ -312,7 +312,7 @@ test('a task whose project was deleted elsewhere is kept, outside of it', async 
   ])
 })
 
-test('what can never be changed about a project or a task does not hold back what is added to it', async () => {
+test("a permanently refused update of a workspace or task doesn't block new contents", async () => {
   const {world, device} = await startDevice()
   await device.data.createWorkspace({name: 'Boat'})
   const task = (await device.data.createTask({title: 'Sails'})) as Task
@@ -331,7 +331,7 @@ test('what can never be changed about a project or a task does not hold back wha
   ])
 })
 
-test('a task can be deleted although the service refuses it or its subtask', async () => {
+test('a task can be deleted even if the service refuses it or its subtask', async () => {
   const {world, device} = await startDevice()
   const task = (await device.data.createTask({title: 'Sails'})) as Task
   await world.clock.advance(15_000)
@@ -349,7 +349,7 @@ test('a task can be deleted although the service refuses it or its subtask', asy
   expect(device.outbox).toEqual([])
 })
 
-test('what was added below a deleted task does not come back while the queue is sent', async () => {
+test("unconfirmed subtasks of a deleted task don't reappear during the flush", async () => {
   const {world, device} = await startDevice()
   world.control.intercept({method: 'PUT', path: '/tasks/*', status: 400, times: 2})
   const boat = (await device.data.createTask({title: 'Boat'})) as Task
@@ -364,7 +364,7 @@ test('what was added below a deleted task does not come back while the queue is 
   expect(device.data.tasks).toMatchObject([{title: 'Milk', subtasks: []}])
 })
 
-test('without a connection one change in line tries it for all, and everything goes once it is back', async () => {
+test('offline, only one request is tried, and everything is sent after reconnecting', async () => {
   const {world, device} = await startDevice()
   const {apiFetch} = device.facts
   const asked: string[] = []
@@ -377,7 +377,7 @@ test('without a connection one change in line tries it for all, and everything g
   })
   device.setOnline(false)
   for (const title of ['Milk', 'Bread', 'Salt']) await device.data.createTask({title})
-  // The account is read once more when no connection brings it.
+  // The account is fetched again because the realtime connection sends no snapshot.
   await world.clock.advance(10_000)
   asked.length = 0
   await world.clock.advance(60_000)
@@ -387,7 +387,7 @@ test('without a connection one change in line tries it for all, and everything g
   expect(device.outbox).toEqual([])
 })
 
-test('one request that gets lost keeps nothing else back', async () => {
+test("a single lost request doesn't block other changes", async () => {
   const {world, device} = await startDevice()
   world.control.intercept({method: 'PUT', path: '/tasks/*', loses: 'request', delayMs: 1000})
   for (const title of ['Milk', 'Bread']) await device.data.createTask({title})
@@ -395,7 +395,7 @@ test('one request that gets lost keeps nothing else back', async () => {
   expect(device.outbox).toMatchObject([{payload: {title: 'Milk'}}])
 })
 
-test('an event that can’t be stored hides nobody else’s of the same hour', async () => {
+test('an event that can’t be sent doesn’t hide other events at the same time', async () => {
   const {world, device} = await startDevice()
   const hour = {date: '2025-03-11', start: '2025-03-11T10:00:00.000Z'}
   world.control.intercept({method: 'POST', path: '/events', status: 500, times: 100})
@@ -406,13 +406,13 @@ test('an event that can’t be stored hides nobody else’s of the same hour', a
   expect(device.data.events.map(({title}) => title).sort()).toEqual(['Dentist', 'Lunch'])
 })
 
-test('the wait after refusals doubles up to ten minutes', () => {
+test('the retry delay after conflicts doubles up to ten minutes', () => {
   expect([1, 2, 3, 6, 9].map(getConflictRetryDelayMs)).toEqual([
     30_000, 60_000, 120_000, 600_000, 600_000,
   ])
 })
 
-describe('a series made here', () => {
+describe('a series created on this device', () => {
   const rule = {rrule: 'FREQ=DAILY', dtstart: '2025-03-10T10:00:00', timezone: 'Europe/Berlin'}
   const addSeries = (device: Device) => {
     const {core} = device.store
@@ -438,10 +438,10 @@ describe('a series made here', () => {
     tasks.map(({occurrenceAt}) => String(occurrenceAt)).sort()
 
   test.each([
-    ['and read back', []],
-    ['while the tasks can not be read', ['/tasks']],
-    ['while nothing can be read', ['/tasks', '/tasks/series/occurrences']],
-  ])('is created once %s, and every task stays', async (_situation, failing) => {
+    ['with successful list requests', []],
+    ['while the task list fails', ['/tasks']],
+    ['while all lists fail', ['/tasks', '/tasks/series/occurrences']],
+  ])('is created once %s, and all tasks stay', async (_situation, failing) => {
     const {world, device, core} = await startDevice()
     await device.data.createTask({title: 'Milk'})
     await world.clock.advance(15_000)
@@ -457,7 +457,7 @@ describe('a series made here', () => {
     expect(await device.store.modules.flush.waitForRemoteId(id)).toBe(core.ids.resolve(id))
   })
 
-  test('and deleted while the service creates it, is deleted there too', async () => {
+  test('is also deleted on the service if its create was in flight', async () => {
     const {world, device, core, outbox} = await startDevice()
     world.control.intercept({method: 'POST', path: '/tasks/series', delayMs: 1000})
     const id = addSeries(device)
@@ -470,7 +470,7 @@ describe('a series made here', () => {
     expect(device.outbox).toEqual([])
   })
 
-  test('can not be edited before it exists', async () => {
+  test('can’t be edited before the service has it', async () => {
     const {device} = await startDevice()
     device.setOnline(false)
     const id = addSeries(device)

@@ -13,7 +13,7 @@ async function startWithTask() {
   return {world, device, id, title}
 }
 
-test('a change whose answer was lost is not made again over what another device wrote since', async () => {
+test("a retry after a lost response doesn't overwrite newer remote changes", async () => {
   const {world, device, id, title} = await startWithTask()
   world.control.intercept({method: 'PATCH', path: '/tasks/*', loses: 'reply'})
   await device.data.updateTask({id, title: 'Oat milk'})
@@ -28,7 +28,7 @@ test('a change whose answer was lost is not made again over what another device 
   expect(device.outbox).toEqual([])
 })
 
-test('nothing is sent before the device has kept that it is', async () => {
+test('a request is only sent after the outbox item has been saved', async () => {
   const {world, device, id} = await startWithTask()
   const setItem = device.storage.setItem.bind(device.storage)
   const waiting: (() => void)[] = []
@@ -50,8 +50,8 @@ test('nothing is sent before the device has kept that it is', async () => {
 
 test.each([
   ['a text', 'Not found'],
-  ['an answer that looks like the service’s', {message: 'no route matched'}],
-])('while the service is being replaced, 404 drops nothing: %s', async (_what, body) => {
+  ['a response that looks like the service’s', {message: 'no route matched'}],
+])('during a deployment a 404 removes no change: %s', async (_what, body) => {
   const {world, device, id, title} = await startWithTask()
   const project = (await device.data.createWorkspace({name: 'Boat'})) as Workspace
   await world.clock.advance(15_000)
@@ -78,7 +78,7 @@ test.each([
   ['PATCH', {message: 'no route matched'}],
   ['DELETE', '<html>Not found</html>'],
   ['DELETE', {message: 'no route matched'}],
-])('where something on the way knows no %s, the change waits: %j', async (method, body) => {
+])('if a proxy rejects %s, the change stays queued: %j', async (method, body) => {
   const {world, device, id} = await startWithTask()
   world.control.intercept({method, path: '/tasks/*', status: 404, body, times: 6})
   if (method === 'PATCH') await device.data.updateTask({id, title: 'Oat milk'})
@@ -93,7 +93,7 @@ test.each([
 })
 
 test.each([429, 403])(
-  'what is typed after a lost answer gets through, also when a repeat meets a page with %s',
+  'edits after a lost response are sent, even if a retry gets an HTML page with %s',
   async status => {
     const {world, device, id, title} = await startWithTask()
     world.control.intercept({method: 'PATCH', path: '/tasks/*', loses: 'reply'})
@@ -109,7 +109,7 @@ test.each([429, 403])(
 )
 
 test.each([403, 404, 422])(
-  'an agent that can’t take a new task (%s) holds nothing back, and the task stays in its project',
+  'a refused agent assignment (%s) blocks nothing, and the task stays in its workspace',
   async status => {
     const world = createStoreWorld()
     const device = world.addDevice()
@@ -132,7 +132,7 @@ test.each([403, 404, 422])(
 )
 
 test.each(['flat', 'nested'])(
-  'a task comes back with its subtasks when its delete is refused and tasks are listed %s',
+  'a refused delete restores the task with its subtasks when the task list is %s',
   async form => {
     const {world, device, id} = await startWithTask()
     const below = await device.data.createSubtask(id, {title: 'Brand'})
@@ -154,7 +154,7 @@ test.each(['flat', 'nested'])(
   },
 )
 
-test('nothing stays of a refused change of a field that was empty before', async () => {
+test('a refused change of an empty field is removed', async () => {
   const {world, device, id} = await startWithTask()
   world.control.intercept({method: 'PATCH', path: '/tasks/*', status: 403})
   const remindAt = '2025-03-12T08:00:00.000Z'
@@ -164,7 +164,7 @@ test('nothing stays of a refused change of a field that was empty before', async
   expect(device.data.tasks[0]!.reminders ?? []).toEqual([])
 })
 
-describe('somebody who may only look from now on', () => {
+describe('a user who has become a viewer', () => {
   async function startAsViewer() {
     const world = createStoreWorld()
     const owned = world.request<Workspace>('POST', '/workspaces', {name: 'Boat'})
@@ -184,7 +184,7 @@ describe('somebody who may only look from now on', () => {
     return {world, device, task, owned, path, guest}
   }
 
-  test('is told which changes were refused, and sees what the others see', async () => {
+  test('sees which changes were refused, and the remote versions', async () => {
     const {world, device, task, path, guest} = await startAsViewer()
     await device.data.updateTask({id: task.id, title: 'Varnish'})
     await device.data.toggleTaskDone(device.data.tasks[0]!)
@@ -201,7 +201,7 @@ describe('somebody who may only look from now on', () => {
     expect(world.request('GET', '/tasks/task-1')).toMatchObject({title: 'Paint', completedAt: null})
   })
 
-  test('finds a task that he wanted to move there where it was, with its subtasks', async () => {
+  test('finds a task whose move was refused in its old workspace, with its subtasks', async () => {
     const {world, device, owned, path, guest} = await startAsViewer()
     device.setOnline(true)
     await world.clock.advance(20_000)
@@ -218,7 +218,7 @@ describe('somebody who may only look from now on', () => {
     expect(findSails()).toMatchObject({workspaceId: null, subtasks: [{workspaceId: null}]})
   })
 
-  test('gets a refused delete back, keeps what was made here, and can do with it as he likes', async () => {
+  test('gets a refused delete back, keeps his own new records and can edit them', async () => {
     const {world, device, task, owned, path, guest} = await startAsViewer()
     const own = (await device.data.createTask({title: 'Sails', workspaceId: owned.id})) as Task
     const other = (await device.data.createTask({title: 'Rope', workspaceId: owned.id})) as Task
@@ -240,7 +240,7 @@ describe('somebody who may only look from now on', () => {
     expect(guest.request('GET', `/tasks/${own.id}`)).toMatchObject({workspaceId: null})
   })
 
-  test('keeps all that he made there meanwhile, outside the project', async () => {
+  test('keeps the records that he created there offline, without the workspace', async () => {
     const {world, device, owned, path, guest} = await startAsViewer()
     const workspaceId = owned.id
     await device.data.createTask({
@@ -266,12 +266,12 @@ describe('somebody who may only look from now on', () => {
     expect(device.alerts).toEqual([expect.stringMatching(/“Pump”.*“Sail”.*“Log”.*outside/)])
   })
 
-  test('is told of everything that was made or changed before he was removed', async () => {
+  test('sees an alert for all changes made before he was removed', async () => {
     const {world, device, owned, path, guest} = await startAsViewer()
     await device.data.toggleTaskDone(device.data.tasks[0]!)
     await device.data.createTask({title: 'Sails', workspaceId: owned.id})
     world.request('DELETE', `${path}/members/${guest.userId}`)
-    // The list without the task may be here before the change is sent.
+    // The list without the task may arrive before the change is sent.
     device.store.core.update(({tasks}) => ({tasks: tasks.filter(({title}) => title === 'Sails')}))
     device.setOnline(true)
     await world.clock.advance(30_000)

@@ -9,31 +9,31 @@ import {
 const note = (fields: object) => fields as Partial<Note>
 
 test.each([
-  ['a voice note, however it is written', {kind: '  VOICE-NOTE '}, true],
+  ['a voice note in any spelling', {kind: '  VOICE-NOTE '}, true],
   ['a text with a recording in it', {kind: 'text', audioUrl: 'https://a.b/c'}, false],
   ['a custom note of a call', {kind: 'custom', type: 'call'}, false],
   ['a call whose first kind is blank', {kind: '', type: 'call'}, true],
-  ['an unknown kind with nothing else', {kind: 'sketch'}, false],
+  ['an unknown kind without other fields', {kind: 'sketch'}, false],
   ['an unknown kind for an event', {kind: 'sketch', eventId: 'e'}, true],
-  ['a source alone', {source: 'Zoom', participantCount: 3}, false],
-  ['a duration of nothing', {audioDuration: 0}, true],
-])('%s counts as a recording: see the last column', (_situation, fields, expected) => {
+  ['only a source', {source: 'Zoom', participantCount: 3}, false],
+  ['a duration of 0', {audioDuration: 0}, true],
+])('%s is a recording: see the last column', (_situation, fields, expected) => {
   expect(isAudioNote(note(fields))).toBe(expected)
 })
 
-test('a call is known by any of its kinds', () => {
+test('a call is recognized by any of its kind fields', () => {
   expect(isCallRecordingNote(note({kind: 'custom', type: 'Call'}))).toBe(true)
   expect(isCallRecordingNote(note({kind: 'voice'}))).toBe(false)
 })
 
-test('what the note itself says comes before the object inside it', () => {
+test("the note's own fields take precedence over the nested object", () => {
   const metadata = getNoteAudioMetadata(
     note({id: 'n', audio: {id: 'a', duration: 30, url: ' https://a.b/c '}, audioDuration: '45'}),
   )
   expect(metadata).toEqual({id: 'a', duration: 45, audioUrl: 'https://a.b/c'})
 })
 
-test('an unreadable number is passed over', () => {
+test('an invalid number is ignored', () => {
   expect(getNoteAudioMetadata(note({duration: '5 min', durationSeconds: '95'}))?.duration).toBe(95)
 })
 
@@ -47,6 +47,6 @@ test.each([
   [0, ''],
   [-3, ''],
   ['95', ''],
-])('%s seconds read "%s"', (seconds, expected) => {
+])('%s seconds are formatted as "%s"', (seconds, expected) => {
   expect(formatNoteAudioDuration(seconds)).toBe(expected)
 })

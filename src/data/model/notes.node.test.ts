@@ -45,7 +45,7 @@ describe('a note’s document', () => {
     [doc(paragraph(text('a'), {type: 'hardBreak'}, text('b'))), 'a b'],
     [doc(paragraph(text('a')), paragraph(text('b'))), 'a b'],
     [['a', text('b')], 'a b'],
-  ])('reads %j as %p', (value, expected) => {
+  ])('converts %j to the text %p', (value, expected) => {
     expect(extractTextFromNoteContent(value)).toBe(expected)
   })
 
@@ -57,7 +57,7 @@ describe('a note’s document', () => {
     [doc(paragraph({type: 'hardBreak'})), true],
     [doc({type: 'audioBlock'}), true],
     [undefined, false],
-  ])('%j is worth keeping: %p', (content, isWorth) => {
+  ])('%j has content: %p', (content, isWorth) => {
     expect(hasMeaningfulNoteContent(content)).toBe(isWorth)
   })
 
@@ -70,11 +70,11 @@ describe('a note’s document', () => {
     ],
     [doc(paragraph(text('a'), divider)), doc(paragraph(text('a')))],
     [doc(node('orderedList'), text('a')), doc(text('a'))],
-  ])('%j is edited as %j', (content, expected) => {
+  ])('%j becomes %j in the editor', (content, expected) => {
     expect(stripUnsupportedNoteContent(content)).toEqual(expected)
   })
 
-  test('white space alone is no text', () => {
+  test('text with only white space becomes empty', () => {
     expect(normalizeNoteText('\n\t\u00a0\u2028\ufeff')).toBe('')
   })
 })
@@ -98,7 +98,7 @@ describe('a recorded call', () => {
   const merge = (incoming: Partial<Note>, held = cached) =>
     protectCachedCallNoteContent(held, make({noteType: 'recording', ...incoming}))
 
-  test('keeps its full text when the service sends the summary alone', () => {
+  test('keeps its full text when the response contains only the summary', () => {
     expect(merge({summary: 'Shorter', text: 'Shorter ', title: 'New'})).toMatchObject({
       title: 'New',
       summary: 'Shorter',
@@ -109,12 +109,12 @@ describe('a recorded call', () => {
   })
 
   test.each([
-    ['text of its own', {summary: 'Short', text: 'More'}, cached],
-    ['nothing at all', {}, cached],
+    ['its own text', {summary: 'Short', text: 'More'}, cached],
+    ['no text', {}, cached],
     ['another kind', {summary: 'Short', noteType: 'text'}, cached],
     ['another id', {summary: 'Short', id: 'n2'}, cached],
-    ['a summary where there is no more here either', {summary: 'New'}, {...cached, text: 'Short'}],
-  ])('gives way to a copy with %s', (_situation, incoming, held) => {
+    ['a summary, when the cache has no more either', {summary: 'New'}, {...cached, text: 'Short'}],
+  ])('is replaced by a copy with %s', (_situation, incoming, held) => {
     expect(merge(incoming, held)).toEqual(make({noteType: 'recording', ...incoming}))
   })
 
@@ -122,7 +122,7 @@ describe('a recorded call', () => {
     [{entityType: 'Call_Recordings'}, true],
     [{entityType: 'note', eventType: 'call-recording.updated'}, true],
     [{entityType: 'note', eventType: 'callrecording'}, false],
-  ])('is what %j is about: %p', (event, isAbout) => {
+  ])('is the subject of the event %j: %p', (event, isAbout) => {
     expect(isCallRecordingSyncEvent(event)).toBe(isAbout)
   })
 })
@@ -149,7 +149,7 @@ describe('a shared note', () => {
     expect(isSharedNote(make(fields))).toBe(expected)
   })
 
-  test('stays when a list leaves it out, and keeps its people when a copy does', () => {
+  test('stays when a list omits it, and keeps its collaborators when a copy omits them', () => {
     const personal = make({id: 'n2'})
     expect(preserveCachedSharedNotes([], [personal, shared])).toEqual([shared])
     const next = [make({title: 'New'}), personal]
@@ -160,7 +160,7 @@ describe('a shared note', () => {
     expect(applyNoteSharingMetadata([make({title: 'New'})], [shared])).toEqual([merged[0]])
   })
 
-  test('an open one takes over its people only when they changed', () => {
+  test('an open note gets new collaborators only if they changed', () => {
     expect(mergeOpenNoteSharing(shared, make({collaborators: [owner, guest]}))).toBe(shared)
     expect(mergeOpenNoteSharing(shared, make({collaborators: [owner]})).collaborators).toEqual([
       owner,
@@ -169,7 +169,7 @@ describe('a shared note', () => {
   })
 })
 
-describe('what is sent', () => {
+describe('request bodies', () => {
   beforeAll(() => i18n.setLanguage('en'))
 
   test.each([
@@ -180,14 +180,14 @@ describe('what is sent', () => {
     expect(buildNoteCreatePayload(note).title).toBe(title)
   })
 
-  test('an empty reference of a note only when it was cleared', () => {
+  test('contain an empty reference of a note only if it was cleared', () => {
     const body = buildNoteCreatePayload({title: 'A', eventId: 'e1', summary: ' '})
     const content = createEmptyNoteContent()
     expect(sanitizeNoteCreatePayload(body)).toEqual({title: 'A', text: '', content, eventId: 'e1'})
     expect(sanitizeNoteCreatePayload(body, ['workspaceId'])).toHaveProperty('workspaceId', null)
   })
 
-  test('the changed fields of a project', () => {
+  test('contain only the changed fields of a workspace', () => {
     expect(buildWorkspaceUpdatePayload({id: 'w1', goal: null as unknown as string})).toEqual({
       goal: '',
     })

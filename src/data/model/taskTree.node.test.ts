@@ -9,7 +9,7 @@ import {
 
 const make = (id: string, fields: Partial<Task> = {}): Task => ({id, title: id, ...fields})
 
-/** "p(c d) a<x": c and d are subtasks of p, and a waits for its parent x. */
+/** Formats a tree. "p(c d) a<x": c and d are subtasks of p, and the parent x of a is missing. */
 const outline = (tasks: readonly Task[], parentId: string | null = null): string =>
   tasks
     .map(task => {
@@ -23,19 +23,19 @@ test.each([
   ['a child before its parent', [make('c', {parentId: ' p '}), make('p')], 'p(c)'],
   ['a nested list', [make('p', {subtasks: [make('c')]})], 'p(c)'],
   [
-    'a child that is said to have no parent',
+    'a nested task with a null parentId',
     [make('p', {subtasks: [make('c')]}), make('c', {parentId: null})],
     'p c',
   ],
-  ['a parent that has not arrived', [make('c', {parentId: 'x'})], 'c<x'],
-  ['a task that names itself', [make('a', {parentId: 'a'})], 'a'],
+  ['a missing parent', [make('c', {parentId: 'x'})], 'c<x'],
+  ['a task that is its own parent', [make('a', {parentId: 'a'})], 'a'],
   [
-    'two tasks that name each other',
+    "two tasks that are each other's parent",
     [make('a', {parentId: 'b'}), make('b', {parentId: 'a'})],
     'b(a)',
   ],
   [
-    'a circle with a tail',
+    'a cycle with another subtask',
     [
       make('a', {parentId: 'b'}),
       make('b', {parentId: 'c'}),
@@ -46,11 +46,11 @@ test.each([
   ],
   ['a task without an id', [make(' ', {subtasks: [make('c')]}), make('a')], 'a'],
   ['no list', 'tasks', ''],
-])('%s becomes a forest', (_situation, tasks, expected) => {
+])('%s becomes a canonical tree', (_situation, tasks, expected) => {
   expect(outline(canonicalizeTaskHierarchy(tasks))).toBe(expected)
 })
 
-test('copies of a task become one, the last copy’s fields at the first one’s place', () => {
+test("duplicates are merged: the last one's fields at the first one's position", () => {
   const tasks = [make('a', {title: 'Old', noteId: 'n'}), make('b'), make('a', {title: 'New'})]
   expect(canonicalizeTaskHierarchy(tasks)).toEqual([
     {id: 'a', title: 'New', noteId: 'n', parentId: null, subtasks: []},
@@ -71,10 +71,10 @@ const taskOf = (subtasks: fc.Arbitrary<Task[]>): fc.Arbitrary<Task> =>
 const leaf = taskOf(fc.constant([]))
 const branch = taskOf(fc.array(taskOf(fc.array(leaf, {maxLength: 2})), {maxLength: 3}))
 
-/** Another task in the place of one, or none. */
+/** Replaces or removes a task. */
 const someEdit = fc.record({at: fc.nat(5), change: fc.option(fc.oneof(leaf, branch))})
 
-test('what an edit leaves alone stays the same record, and the result is as if built anew', () => {
+test('an edit keeps unchanged objects and gives the same tree as a full rebuild', () => {
   fc.assert(
     fc.property(fc.array(branch, {maxLength: 6}), someEdit, (tasks, {at, change}) => {
       const forest = canonicalizeTaskHierarchy(tasks)
@@ -90,7 +90,7 @@ test('what an edit leaves alone stays the same record, and the result is as if b
   )
 })
 
-test('finds a task at any depth, the one nearest to the roots first', () => {
+test('finds a task at any depth, breadth first', () => {
   const near = make('c', {title: 'near'})
   const tree = [
     make('a', {subtasks: [make('b', {subtasks: [make('c')]})]}),
@@ -110,7 +110,7 @@ describe('in a tree', () => {
     make('q', {subtasks: [make('c')]}),
   ])
 
-  test('a replaced task keeps its place unless it names another parent', () => {
+  test('a replaced task keeps its position unless its parent changes', () => {
     const renamed = replaceTaskInTaskTree(tree, ' b ', make('x', {title: 'New'}))
     expect(outline(renamed)).toBe('p(a b) q(c)')
     expect(findTaskInTree(renamed, 'b')!.title).toBe('New')

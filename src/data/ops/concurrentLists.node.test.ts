@@ -1,4 +1,4 @@
-/** Reminders and attendees travel as whole lists, which two devices edit at once. */
+/** Two devices edit the same reminders or attendees, which are sent as whole lists. */
 import {createStoreWorld} from '../../../testing/dataStore'
 import type {CalendarEvent, Reminder, Task, Workspace} from '../types'
 
@@ -14,7 +14,7 @@ const fixed: Reminder = {kind: 'absolute', remindAt: at(10, 20)}
 type Device = ReturnType<ReturnType<typeof createStoreWorld>['addDevice']>
 type Change = Partial<Task & CalendarEvent>
 
-/** Both devices have the record and are offline; each makes its change, and both connect again. */
+/** Both devices edit the record offline and then reconnect. */
 async function changeOffline(
   kind: 'task' | 'event',
   fields: Change,
@@ -88,13 +88,13 @@ describe.each(['task', 'event'] as const)('the reminders of a %s', kind => {
   })
 })
 
-test('the first reminder of each device stays on a task that had none', async () => {
+test('reminders that both devices add to a task without reminders are all kept', async () => {
   const later: Reminder = {kind: 'after', remindAt: at(10, 15)}
   const records = await changeOffline('task', {}, [[{reminders: [fixed]}], [{reminders: [later]}]])
   for (const {reminders} of records) expect(reminders).toMatchObject([fixed, later])
 })
 
-test('people whom two devices add and remove are all added and removed', async () => {
+test('attendees added and removed on two devices are merged', async () => {
   const world = createStoreWorld()
   const {id: workspaceId} = world.request<Workspace>('POST', '/workspaces', {name: 'Boat'})
   const path = `/workspace-sharing/access/${workspaceId}/invites`

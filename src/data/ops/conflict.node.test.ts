@@ -9,7 +9,7 @@ const documentOf = (text: string): Note['content'] => ({
 })
 const textChange = (text: string) => ({text, content: documentOf(text)})
 
-/** A note with the text "Canoe" here and "Ship" in the cloud, and the sheet open on it. */
+/** Opens the conflict sheet for a note with the local text "Canoe" and the remote text "Ship". */
 async function openConflict() {
   const world = createStoreWorld()
   const device = world.addDevice()
@@ -40,7 +40,7 @@ async function openConflict() {
   return {world, device, core, change, inCloud, here, choose: device.store.modules.conflict}
 }
 
-test('my version replaces the one in the cloud, and what is typed meanwhile follows it', async () => {
+test('the local version replaces the remote one, and later edits are sent after it', async () => {
   const {world, device, core, change, inCloud, here, choose} = await openConflict()
   world.control.intercept({method: 'PUT', path: '/notes/n', delayMs: 1000})
   const choosing = choose.keepLocalVersion()
@@ -60,7 +60,7 @@ test('my version replaces the one in the cloud, and what is typed meanwhile foll
   expect(core.get().conflict).toBeNull()
 })
 
-test('a text in conflict is still here after a restart, though its note is shared by now', async () => {
+test('a conflicting text survives a restart, even if the note is shared by then', async () => {
   const {device, core} = await openConflict()
   core.update(({notes}) => ({notes: notes.map(note => ({...note, isCollaboration: true}))}))
   await device.store.modules.cache.save()
@@ -70,7 +70,7 @@ test('a text in conflict is still here after a restart, though its note is share
   expect(device.data.notes).toMatchObject([{text: 'Canoe', sync: {status: 'conflict'}}])
 })
 
-test('a cloud version that changed once more is shown first', async () => {
+test('a newer remote version is shown before it can be overwritten', async () => {
   const {world, core, inCloud, choose} = await openConflict()
   await world.clock.advance(1000)
   world.request('PUT', '/notes/n', {title: 'Plan', ...textChange('Ferry')}, {'x-fingerprint': 'c'})
@@ -83,7 +83,7 @@ test('a cloud version that changed once more is shown first', async () => {
   })
 })
 
-test('without a connection the choice can be made again', async () => {
+test('the choice can be repeated after a failed request', async () => {
   const {device, core, choose} = await openConflict()
   device.setOnline(false)
   await choose.keepLocalVersion()
@@ -91,14 +91,14 @@ test('without a connection the choice can be made again', async () => {
   expect(device.outbox).toMatchObject([{conflict: true}])
 })
 
-test('after a lost answer the cloud version shown is the one that my choice made', async () => {
+test('after a lost response the remote version is fetched again', async () => {
   const {world, core, choose} = await openConflict()
   world.control.intercept({method: 'PUT', path: '/notes/n', loses: 'reply'})
   await choose.keepLocalVersion()
   expect(core.get().conflict).toMatchObject({remote: {text: 'Canoe'}, error: expect.any(String)})
 })
 
-test('the version in the cloud replaces mine', async () => {
+test('the remote version replaces the local one', async () => {
   const {device, core, here, choose} = await openConflict()
   choose.takeRemoteVersion()
   expect(here()).toMatchObject({text: 'Ship', sync: {status: 'synced'}})
@@ -106,7 +106,7 @@ test('the version in the cloud replaces mine', async () => {
   expect(core.get().conflict).toBeNull()
 })
 
-test('my version stays as a note of its own beside the one in the cloud', async () => {
+test('the local version is saved as a separate note', async () => {
   const {world, device, core, here, choose} = await openConflict()
   await choose.saveLocalCopy()
   expect(here()).toMatchObject({text: 'Ship', sync: {status: 'synced'}})

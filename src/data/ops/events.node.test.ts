@@ -18,10 +18,10 @@ const onService = (world: World) =>
   world.request<CalendarEvent[]>('GET', getEventsRangePath(world.clock.now()))
 const titlesHere = (device: Device) => device.data.events.map(({title}) => title)
 
-describe('an event made here', () => {
+describe('an event created on this device', () => {
   const race = {title: 'Race', date: '2025-03-10', start: '9:30', end: '11:00'}
 
-  test('stands at its local time, and goes out with its clock times', async () => {
+  test('is shown at its local time and sent with clock times', async () => {
     const {world, device} = await startDevice()
     device.setOnline(false)
     await device.data.createEvent(race)
@@ -43,15 +43,15 @@ describe('an event made here', () => {
   test.each([
     ['made', race, undefined, '2025-03-10T08:30:00.000Z', '2025-03-10T10:00:00.000Z'],
     [
-      'made past midnight',
+      'created with an end after midnight',
       night,
       undefined,
       '2025-03-10T22:00:00.000Z',
       '2025-03-11T00:00:00.000Z',
     ],
-    ['made and moved', race, evening, '2025-03-11T19:00:00.000Z', '2025-03-11T20:30:00.000Z'],
-    ['made for a day', fair, undefined, '--:--', '--:--'],
-  ])('that was %s before a journey without a connection keeps its hours', async (...situation) => {
+    ['created and moved', race, evening, '2025-03-11T19:00:00.000Z', '2025-03-11T20:30:00.000Z'],
+    ['created as all-day', fair, undefined, '--:--', '--:--'],
+  ])('that was %s offline keeps its time after a change of the time zone', async (...situation) => {
     const [, event, change, start, end] = situation
     const {world, device} = await startDevice()
     const {facts} = device
@@ -78,7 +78,7 @@ describe('an event made here', () => {
     }
   })
 
-  test('keeps the id that the service gave it while it was deleted', async () => {
+  test("keeps the service's ID if it was deleted meanwhile", async () => {
     const {world, device, undo} = await startDevice()
     world.control.intercept({method: 'POST', path: '/events', delayMs: 1000})
     const {id} = await device.data.createEvent(race)
@@ -97,7 +97,7 @@ describe('an event made here', () => {
     expect(device.data.events).toEqual([])
   })
 
-  test('that was deleted while its editor was open is not shown again by what was saved', async () => {
+  test("that was deleted while its editor was open isn't restored by saving", async () => {
     const {device} = await startDevice()
     const {id} = await device.data.createEvent(race)
     await device.data.deleteEvent(id)
@@ -106,7 +106,7 @@ describe('an event made here', () => {
     expect(device.data.todayOverview.events.eventToday).toEqual([])
   })
 
-  test('shows the project that it was moved to', async () => {
+  test('shows its new workspace after a move', async () => {
     const {device} = await startDevice()
     device.store.core.update({workspaces: [{id: 'w', name: 'Boat'}]})
     device.setOnline(false)
@@ -142,7 +142,7 @@ describe('a series', () => {
     return {...started, series}
   }
 
-  test('an occurrence gets a record of its own by being named', async () => {
+  test('updating an occurrence by series ID and date creates its record', async () => {
     const {world, device} = await startWithSeries()
     const {id, seriesId, occurrenceAt} = occurrence(device, 11)
     const event = await device.data.updateEvent({id, seriesId, occurrenceAt})
@@ -152,7 +152,7 @@ describe('a series', () => {
     expect(daysHere(device)).toEqual([10, 11, 12])
   })
 
-  test('the reminders of an occurrence are changed one by one, in place where they can be', async () => {
+  test('the reminders of an occurrence are saved separately, existing ones as updates', async () => {
     const {world, device} = await startWithSeries()
     const {id} = occurrence(device, 11)
     const before = (offsetMinutes: number) => ({kind: 'before' as const, offsetMinutes})
@@ -177,14 +177,14 @@ describe('a series', () => {
     expect(last).toMatchObject({body: {remindAt: '2025-03-11T18:55:00.000Z'}})
   })
 
-  test('only people of a project can be invited to an occurrence', async () => {
+  test('an occurrence can have attendees only in a workspace', async () => {
     const {world, device} = await startWithSeries()
     await device.data.updateEvent({id: occurrence(device, 11).id, attendees: ['anna']})
     const [, second] = world.control.requests({method: 'PATCH'})
     expect(second!.body).toEqual({workspaceId: null})
   })
 
-  test('is changed as a whole, and loses one occurrence or all', async () => {
+  test('can be updated, and one or all occurrences can be deleted', async () => {
     const {world, device, series, undo} = await startWithSeries()
     const opened = occurrence(device, 10)
     await device.data.deleteEvent(occurrence(device, 11).id, {scope: 'occurrence'})
@@ -206,7 +206,7 @@ describe('a series', () => {
     expect(device.data.events).toEqual([])
   })
 
-  test('an occurrence that was open while its series moved to another hour is still changed', async () => {
+  test('an open occurrence can be saved after its series moved to another time', async () => {
     const {world, device} = await startWithSeries()
     const {id, seriesId, occurrenceAt} = occurrence(device, 11)
     const recurrence = {...recurring, dtstart: '2025-03-10T15:00:00'}
@@ -217,7 +217,7 @@ describe('a series', () => {
     expect(daysHere(device)).toEqual([10, 11, 12])
   })
 
-  test('a change of the whole series leaves alone what another device did to it meanwhile', async () => {
+  test('a change of the series keeps changes made on another device', async () => {
     const {world, device, series} = await startWithSeries()
     const {recurring: opened, seriesId} = occurrence(device, 10)
     const recurrence = {...recurring, dtstart: '2025-03-14T15:00:00'}
@@ -232,7 +232,7 @@ describe('a series', () => {
   })
 })
 
-test('what can not be done is refused before anything changes', async () => {
+test('invalid operations are rejected before anything changes', async () => {
   const {device} = await startDevice()
   const {core} = device.store
   const shared: Workspace = {

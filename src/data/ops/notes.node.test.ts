@@ -17,7 +17,7 @@ async function startWithNote() {
   return {world, device, id, inCloud, here, undo: device.store.modules.undo}
 }
 
-test('a note is named after its first line, and its text travels with its document', async () => {
+test('a note without a title gets its first line, and text and document are sent together', async () => {
   const {world, device, id, inCloud, here} = await startWithNote()
   expect(inCloud()).toMatchObject({title: 'Boat', text: 'Boat\nWith two sails'})
   device.setOnline(false)
@@ -28,7 +28,7 @@ test('a note is named after its first line, and its text travels with its docume
   expect(here()).toMatchObject({text: 'Ship ahoy', pinned: true, sync: {status: 'local'}})
   device.setOnline(true)
   await world.clock.advance(15_000)
-  // The first may have arrived, so it stays as it was; all later ones travel together.
+  // The first request may have arrived, so it isn't modified. All later edits are sent as one.
   expect(world.control.requests({method: 'PUT'})).toHaveLength(2)
   expect(inCloud()).toMatchObject({
     title: 'Boat',
@@ -38,7 +38,7 @@ test('a note is named after its first line, and its text travels with its docume
   })
 })
 
-test('a change that changes nothing is none', async () => {
+test('an update without changes is ignored', async () => {
   const {device, id, here} = await startWithNote()
   const note = here()
   const {text, content} = note
@@ -46,7 +46,7 @@ test('a change that changes nothing is none', async () => {
   expect(device.outbox).toEqual([])
 })
 
-test('typing that began before another device wrote overwrites nothing', async () => {
+test('an edit based on an older version causes a conflict instead of overwriting the remote text', async () => {
   const {world, device, id, inCloud, here} = await startWithNote()
   const began = here().serverUpdatedAt!
   await world.clock.advance(1000)
@@ -61,13 +61,13 @@ test('typing that began before another device wrote overwrites nothing', async (
   expect(inCloud().text).toBe('Written on the tablet')
   expect(here()).toMatchObject({text: 'Typed on the phone', sync: {status: 'conflict'}})
 
-  // Whoever goes on typing still has to learn that the text stays here until they choose.
+  // Further edits keep the conflict, so the user is still asked.
   await device.data.updateNote({id, text: 'Typed on the phone and on'})
   await world.clock.advance(15_000)
   expect(here().sync?.status).toBe('conflict')
 })
 
-test('a note leaves its project', async () => {
+test('a note can be removed from its workspace', async () => {
   const {world, device, id, inCloud} = await startWithNote()
   const workspace = await device.data.createWorkspace({name: 'Sailing'})
   await device.data.updateNote({id, workspaceId: workspace.id})
@@ -79,7 +79,7 @@ test('a note leaves its project', async () => {
 })
 
 describe('a deleted note', () => {
-  test('with a change that waits stays away while another note is confirmed', async () => {
+  test('with a queued change stays hidden while another note is confirmed', async () => {
     const {world, device, id, here, undo} = await startWithNote()
     const other = await device.data.createNote({title: 'Ship'})
     await world.clock.advance(15_000)
@@ -94,7 +94,7 @@ describe('a deleted note', () => {
     expect(here()).toMatchObject({title: 'Raft', text: 'Boat\nWith two sails'})
   })
 
-  test('comes back, or is deleted on the service after the window', async () => {
+  test('is restored by an undo, or deleted on the service afterwards', async () => {
     const {world, device, id, inCloud, here, undo} = await startWithNote()
     await device.data.deleteNote(id)
     expect(device.data.notes).toEqual([])
@@ -105,7 +105,7 @@ describe('a deleted note', () => {
     expect(inCloud).toThrow('404')
   })
 
-  test('is there whole, and with what was typed, when the app ends within the window', async () => {
+  test('is restored with its last edit if the app ends before the delete is committed', async () => {
     const {world, device, id, here} = await startWithNote()
     await world.clock.advance(1000)
     device.setOnline(false)
@@ -117,7 +117,7 @@ describe('a deleted note', () => {
     expect(here()).toMatchObject({title: 'Boat', text: 'Ship'})
   })
 
-  test('that was still being saved is no conflict with itself afterwards', async () => {
+  test('that was being saved causes no conflict after an undo', async () => {
     const {world, device, id, inCloud, undo} = await startWithNote()
     await world.clock.advance(1000)
     world.control.intercept({method: 'PUT', path: '/notes/*', delayMs: 1000})
@@ -134,7 +134,7 @@ describe('a deleted note', () => {
     expect(device.outbox).toEqual([])
   })
 
-  test('comes back with what its editor saved while closing', async () => {
+  test('is restored with the changes that its editor saved while closing', async () => {
     const {world, device, id, inCloud, here, undo} = await startWithNote()
     await device.data.deleteNote(id)
     await device.data.updateNote({id, text: 'Ship'})
@@ -145,7 +145,7 @@ describe('a deleted note', () => {
   })
 })
 
-test("the service's copy does not cover what waits to be sent", async () => {
+test("a message from the service doesn't overwrite queued changes", async () => {
   const {device, id, inCloud, here} = await startWithNote()
   device.setOnline(false)
   await device.data.updateNote({id, text: 'Ship'})
@@ -158,7 +158,7 @@ test("the service's copy does not cover what waits to be sent", async () => {
   })
 })
 
-test('notes of a project that one may only look at stay as they are', async () => {
+test("a viewer can't change notes", async () => {
   const {device, id} = await startWithNote()
   const {core} = device.store
   const members = [{userId: core.userId!, role: 'viewer' as const}]

@@ -2,7 +2,7 @@ import {createStoreWorld} from '../../../testing/dataStore'
 import {flushPromises} from '../../../testing/virtualClock'
 import type {CalendarEvent, RecurringRule, Task} from '../types'
 
-/** Series that two devices change, or one that is cut off halfway. */
+/** Series changed on two devices, and changes interrupted halfway. */
 
 type Kind = 'tasks' | 'events'
 type Occurrence = Task & CalendarEvent
@@ -100,13 +100,13 @@ describe.each(kinds)('%s that another device has changed while this one was offl
     await world.clock.advance(1000)
     expect(times()).toEqual(expected)
     expect(timesHere()).toEqual(expected)
-    // Left out is the very moment at which it would be.
+    // The exclusions contain the exact time of each deleted occurrence.
     const hours = new Set(leftOut().map(at => at.slice(11, 13)))
     expect(hours).toEqual(new Set(expected.length < 6 ? [expected[0]!.slice(-2)] : []))
     expect(titles()).toEqual(new Set([own === 'renamed' ? 'Row' : 'Swim']))
   })
 
-  test('go to the day that was chosen here last', async () => {
+  test('moves to the day chosen last', async () => {
     const weekly = {...rule, rrule: 'FREQ=WEEKLY;BYDAY=WE'}
     const {world, device, path, changeSeries, find, times} = await startSeries(kind, weekly)
     const opened = find('12')
@@ -118,7 +118,7 @@ describe.each(kinds)('%s that another device has changed while this one was offl
     expect(times()).toEqual(['14T10', '21T10', '28T10'])
   })
 
-  test('are not changed at all where that can’t be read', async () => {
+  test('isn’t changed if its current rule can’t be fetched', async () => {
     const {world, changeSeries, titles} = await startSeries(kind)
     const path = `/${kind}/series/occurrences`
     world.control.intercept({method: 'GET', path, status: 500, times: 9})
@@ -130,8 +130,8 @@ describe.each(kinds)('%s that another device has changed while this one was offl
 
 test.each([
   ['once on a slow connection', 10_000, ['GET', 'PATCH']],
-  ['again after the device has slept', 40_000, ['GET', 'GET', 'PATCH']],
-])('a series is read before its change, %s', async (_situation, delayMs, expected) => {
+  ['again after the device was suspended', 40_000, ['GET', 'GET', 'PATCH']],
+])('a series is fetched before its change, %s', async (_situation, delayMs, expected) => {
   const {world, changeSeries} = await startSeries('tasks')
   world.control.forgetRequests()
   world.control.intercept({method: 'GET', path: '/tasks/series/occurrences', delayMs})
@@ -149,7 +149,7 @@ describe.each(kinds)('a delete among %s', kind => {
   ] as const
 
   test.each(scopes)(
-    'of one %s that was on its way when the app ended is done',
+    'of one %s that was in flight when the app ended is completed',
     async (scope, left) => {
       const {world, device, remove, times, timesHere} = await startSeries(kind)
       await remove('12', scope)
@@ -169,7 +169,7 @@ describe.each(kinds)('a delete among %s', kind => {
     },
   )
 
-  test('that the service hasn’t heard of yet goes along when the series moves to another day', async () => {
+  test('that is unconfirmed is kept when the series moves to another day', async () => {
     const weekly = {...rule, rrule: 'FREQ=WEEKLY;BYDAY=WE'}
     const {world, device, remove, changeSeries, times} = await startSeries(kind, weekly)
     await remove('19', 'occurrence')
@@ -185,7 +185,7 @@ describe.each(kinds)('a delete among %s', kind => {
   })
 
   test.each(scopes)(
-    'of one %s that the service refuses later is taken back, and said',
+    'of one %s that the service refuses is rolled back with an alert',
     async scope => {
       const {world, device, remove, timesHere, path} = await startSeries(kind)
       await remove('12', scope)
@@ -200,7 +200,7 @@ describe.each(kinds)('a delete among %s', kind => {
     },
   )
 
-  test('that could still be undone when the app ended is undone', async () => {
+  test('that could still be undone when the app ended is rolled back', async () => {
     const {world, device, remove, timesHere} = await startSeries(kind)
     await remove('12', 'series')
     await world.clock.advance(2000)
@@ -210,7 +210,7 @@ describe.each(kinds)('a delete among %s', kind => {
     expect(timesHere()).toEqual(at('10'))
   })
 
-  test('of a series takes along what others changed in it, also where an older list comes late', async () => {
+  test('of a series includes remote changes, even if an older list arrives late', async () => {
     const {world, device, path, remove, timesHere} = await startSeries(kind)
     world.control.withholdEvents({event: 'sync:event', times: 9})
     world.request('PATCH', `${path}/occurrences/2025-03-12T10:00:00.000Z`, {title: 'Dive'})
@@ -222,7 +222,7 @@ describe.each(kinds)('a delete among %s', kind => {
     expect(timesHere()).toEqual([])
   })
 
-  test('doesn’t keep a series away that somebody restores from the trash', async () => {
+  test('doesn’t hide a series that another user restores from the trash', async () => {
     const {world, device, timesHere} = await startSeries(kind)
     const isHere = () => timesHere().length > days.length
     world.control.intercept({method: 'POST', path: `/${kind}/series`, delayMs: 8000})
@@ -243,11 +243,11 @@ describe.each(kinds)('a delete among %s', kind => {
   })
 })
 
-describe.each(kinds)('the opened one of %s, which has a title of its own', kind => {
+describe.each(kinds)('the opened occurrence among %s with its own title', kind => {
   test.each<[string, object]>([
     ['renamed', {}],
     ['renamed and given another rule', {recurring: {...rule, rrule: 'FREQ=DAILY'}}],
-  ])('goes along when all are %s', async (_how, change) => {
+  ])('is also changed when the series is %s', async (_how, change) => {
     const {changeOne, changeSeries, find, titles, device} = await startSeries(kind)
     await changeOne('12', {title: 'Dive'})
     await changeOne('14', {title: 'Jump'})
@@ -257,7 +257,7 @@ describe.each(kinds)('the opened one of %s, which has a title of its own', kind 
     expect(device.alerts).toEqual([])
   })
 
-  test('leaves the series alone when it can’t be written, so that the answer is true', async () => {
+  test('prevents the change of the series if its own change fails', async () => {
     const {world, changeOne, changeSeries, titles, path} = await startSeries(kind)
     await changeOne('12', {title: 'Dive'})
     world.control.intercept({method: 'PATCH', path: `${path}/occurrences/*`, status: 500})
@@ -266,11 +266,11 @@ describe.each(kinds)('the opened one of %s, which has a title of its own', kind 
   })
 })
 
-describe.each(kinds)('changes of several dates among %s', kind => {
+describe.each(kinds)('changes of several occurrences among %s', kind => {
   const path = `/${kind}/series/*/occurrences/*`
   const five = days.slice(0, 5)
 
-  test('run side by side, even while one of them waits for a lost reply', async () => {
+  test('run in parallel, even while one is retried', async () => {
     const {world, changeOne, titles} = await startSeries(kind)
     world.control.intercept({method: 'PATCH', path, loses: 'reply', delayMs: 59_000})
     world.control.intercept({method: 'PATCH', path, delayMs: 800, times: 4})
@@ -283,7 +283,7 @@ describe.each(kinds)('changes of several dates among %s', kind => {
     expect(titles()).toEqual(new Set([...five, 'Swim']))
   })
 
-  test('wait for an earlier change of the whole series, which waits for those before it', async () => {
+  test('wait for an earlier change of the whole series, which waits for earlier ones', async () => {
     const {world, changeOne, changeSeries} = await startSeries(kind)
     const patched = () =>
       world.control.requests({method: 'PATCH'}).map(({body}) => (body as {title: string}).title)
@@ -304,7 +304,7 @@ describe.each(kinds)('changes of several dates among %s', kind => {
   })
 })
 
-describe.each(kinds)('a deleted date among %s that can still be restored', kind => {
+describe.each(kinds)('a deleted occurrence among %s that can still be restored', kind => {
   const weekly = {...rule, rrule: 'FREQ=WEEKLY;BYDAY=WE'}
 
   test('stays deleted when the series moves to another day', async () => {
@@ -342,7 +342,7 @@ describe.each(kinds)('a deleted date among %s that can still be restored', kind 
   })
 })
 
-describe.each(kinds)('a changed date among %s more than half a year away', kind => {
+describe.each(kinds)('a changed occurrence among %s more than half a year away', kind => {
   test.each(['at once', 'after a restart'])('is deleted with its own record %s', async when => {
     const monthly = {...rule, rrule: 'FREQ=MONTHLY'}
     const {world, device, path} = await startSeries(kind, monthly)
@@ -365,11 +365,11 @@ describe.each(kinds)('a changed date among %s more than half a year away', kind 
   })
 })
 
-describe.each(kinds)('a series among %s that is made on this device', kind => {
+describe.each(kinds)('a series among %s created on this device', kind => {
   type Reply = (reply: unknown) => unknown
   const createPath = `/${kind}/series`
 
-  /** The service ignores idempotency keys, and `rewrite` replaces its replies to the create. */
+  /** The service ignores idempotency keys, and `rewrite` replaces its responses to the create. */
   async function createSeries(rewrite: Reply, prepare = (_world: World) => {}) {
     const world = createStoreWorld()
     const device = world.addDevice()
@@ -394,21 +394,24 @@ describe.each(kinds)('a series among %s that is made on this device', kind => {
   test.each<[string, Reply]>([
     ['is empty', () => undefined],
     ['is a text', () => 'OK'],
-    ['holds it in an envelope', series => ({series})],
-  ])('is created once when the reply %s, and can be changed and deleted', async (_form, reply) => {
-    const {world, device, list, here, countCreates} = await createSeries(reply)
-    await world.clock.advance(60_000)
-    expect([countCreates(), device.outbox]).toEqual([1, []])
-    expect(seriesIds(here())).toEqual(seriesIds(list()))
-    const {id} = here()[1]!
-    if (kind === 'tasks') await device.data.updateTask({id, title: 'Sled'})
-    else await device.data.updateEvent({id, title: 'Sled'})
-    expect(list()[1]!.title).toBe('Sled')
-    if (kind === 'tasks') await device.data.deleteTask(here()[0]!.id, {scope: 'series'})
-    else await device.data.deleteEvent(here()[0]!.id, {scope: 'series'})
-    await world.clock.advance(6000)
-    expect([list(), here()]).toEqual([[], []])
-  })
+    ['contains it in an envelope', series => ({series})],
+  ])(
+    'is created once when the response %s, and can be changed and deleted',
+    async (_form, reply) => {
+      const {world, device, list, here, countCreates} = await createSeries(reply)
+      await world.clock.advance(60_000)
+      expect([countCreates(), device.outbox]).toEqual([1, []])
+      expect(seriesIds(here())).toEqual(seriesIds(list()))
+      const {id} = here()[1]!
+      if (kind === 'tasks') await device.data.updateTask({id, title: 'Sled'})
+      else await device.data.updateEvent({id, title: 'Sled'})
+      expect(list()[1]!.title).toBe('Sled')
+      if (kind === 'tasks') await device.data.deleteTask(here()[0]!.id, {scope: 'series'})
+      else await device.data.deleteEvent(here()[0]!.id, {scope: 'series'})
+      await world.clock.advance(6000)
+      expect([list(), here()]).toEqual([[], []])
+    },
+  )
 
   test('keeps its local occurrences until the service lists them', async () => {
     const {world, device, list, here, countCreates} = await createSeries(

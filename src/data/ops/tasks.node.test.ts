@@ -7,7 +7,7 @@ import {type Task, type TaskSeriesSummary, TaskStatus, type Workspace} from '../
 type World = ReturnType<typeof createStoreWorld>
 type Device = ReturnType<World['addDevice']>
 
-/** `answers` are the numbers of the buttons that the user presses, alert after alert. */
+/** `answers` are the indexes of the buttons that the user presses in successive alerts. */
 async function startDevice(answers: number[] = []) {
   const world = createStoreWorld()
   const device = world.addDevice()
@@ -57,7 +57,7 @@ describe('a series', () => {
     return {...started, series}
   }
 
-  test('one occurrence is changed and ticked off on its own', async () => {
+  test('a single occurrence can be edited and completed', async () => {
     const {world, device} = await startWithSeries()
     await device.data.updateTask({id: occurrence(device, 11).id, title: 'Stretch twice'})
     await device.data.toggleTaskDone(occurrence(device, 12))
@@ -70,7 +70,7 @@ describe('a series', () => {
     ])
   })
 
-  test('a screen that was opened before the series had its id goes on changing the same occurrence', async () => {
+  test('a screen opened before the series was confirmed still edits the same occurrence', async () => {
     const {world, device} = await startDevice()
     world.control.intercept({method: 'POST', path: '/tasks/series', delayMs: 1000})
     await device.data.createTask(stretch)
@@ -83,7 +83,7 @@ describe('a series', () => {
     expect(JSON.stringify(requestsOf(world))).not.toContain('local-taskSeries')
   })
 
-  test('without a connection an occurrence of a new series is refused before any request', async () => {
+  test("offline, an occurrence of an unconfirmed series can't be changed", async () => {
     const {world, device} = await startDevice()
     device.setOnline(false)
     await device.data.createTask(stretch)
@@ -94,7 +94,7 @@ describe('a series', () => {
     expect(occurrence(device, 10).completedAt).toBeFalsy()
   })
 
-  test('without a connection a known occurrence stays as it is, and the user reads why', async () => {
+  test('offline, changing an occurrence fails with an error message', async () => {
     const {device} = await startWithSeries()
     device.setOnline(false)
     await expect(device.data.toggleTaskDone(occurrence(device, 10))).rejects.toThrow(
@@ -103,7 +103,7 @@ describe('a series', () => {
     expect(occurrence(device, 10)).toMatchObject({isVirtual: true, status: 'today'})
   })
 
-  test('two changes of one occurrence at the same time are both kept', async () => {
+  test('two simultaneous changes of one occurrence are both applied', async () => {
     const {world, device} = await startWithSeries()
     const opened = occurrence(device, 11)
     const path = '/tasks/series/*/occurrences/*'
@@ -118,7 +118,7 @@ describe('a series', () => {
     expect(occurrence(device, 11)).toMatchObject({title: 'Jump', status: 'completed'})
   })
 
-  test('a change whose answer got lost does not come back over the next one', async () => {
+  test("a retry after a lost response doesn't overwrite the next change", async () => {
     const {world, device} = await startWithSeries()
     const path = '/tasks/series/*/occurrences/*'
     world.control.intercept({method: 'PATCH', path, loses: 'reply', delayMs: 5000})
@@ -129,7 +129,7 @@ describe('a series', () => {
     expect(onService(world)).toMatchObject([{title: 'Run'}])
   })
 
-  test('the reminders of a moved occurrence move along', async () => {
+  test('the reminders of an occurrence move with it', async () => {
     const {world, device} = await startWithSeries()
     await device.data.updateTask({
       id: occurrence(device, 11).id,
@@ -139,7 +139,7 @@ describe('a series', () => {
     expect(onService(world)[0]!.reminders).toMatchObject([{remindAt: '2025-03-11T08:50:00.000Z'}])
   })
 
-  test('occurrences deleted one after the other all stay deleted, and an undone one comes back', async () => {
+  test('several deleted occurrences stay deleted, and an undone one is restored', async () => {
     const {world, device} = await startWithSeries()
 
     await device.data.deleteTask(occurrence(device, 11).id, {scope: 'occurrence'})
@@ -151,7 +151,7 @@ describe('a series', () => {
     expect(daysOn(world)).toEqual([10, 13])
   })
 
-  test('an occurrence deleted while it was being changed leaves nothing behind', async () => {
+  test("an occurrence deleted while its change was in flight doesn't reappear", async () => {
     const {world, device} = await startWithSeries()
     const path = '/tasks/series/*/occurrences/*'
     world.control.intercept({method: 'PATCH', path, delayMs: 7000})
@@ -164,7 +164,7 @@ describe('a series', () => {
     expect(onService(world)).toEqual([])
   })
 
-  test('a change of the whole series keeps deleted occurrences out', async () => {
+  test('a change of the whole series keeps occurrences deleted', async () => {
     const {world, device, series} = await startWithSeries()
     const opened = occurrence(device, 10)
     await device.data.deleteTask(occurrence(device, 11).id, {scope: 'occurrence'})
@@ -179,10 +179,10 @@ describe('a series', () => {
     expect(first!.scheduledAt).toBe('2025-03-10T16:00:00.000Z')
   })
 
-  test('a change of one series outlasts the older lists that another one was made with', async () => {
+  test("a changed series isn't reverted by older lists fetched for another series", async () => {
     const {world, device, series} = await startWithSeries()
     const rule = occurrence(device, 10).recurring!
-    // The realtime connection makes the device read them too.
+    // The realtime connection causes further fetches.
     const path = '/tasks/series/occurrences'
     world.control.intercept({method: 'GET', path, delayMs: 5000, times: 2})
     await device.data.createTask({...stretch, title: 'Run'})
@@ -194,7 +194,7 @@ describe('a series', () => {
     expect(titles()).toEqual([...jumps!, ...runs!])
   })
 
-  test('what stands below one that was changed outlasts another series whose lists got lost in part', async () => {
+  test('subtasks of a changed occurrence survive the partly failed fetch after creating another series', async () => {
     const {world, device} = await startWithSeries()
     const {id} = await device.data.updateTask({
       id: occurrence(device, 11).id,
@@ -208,7 +208,7 @@ describe('a series', () => {
     expect(findTask(device, 'Stretch twice').subtasks).toMatchObject([{title: 'Find the mat'}])
   })
 
-  test('moves to a project that the service is still creating, in part or as a whole', async () => {
+  test('can be moved to an unconfirmed workspace, as a whole or a single occurrence', async () => {
     const {world, device, series} = await startWithSeries()
     world.control.intercept({method: 'POST', path: '/workspaces', delayMs: 1000})
     const {id: workspaceId} = await device.data.createWorkspace({name: 'Health'})
@@ -224,7 +224,7 @@ describe('a series', () => {
     expect(JSON.stringify(requestsOf(world))).not.toContain('local-')
   })
 
-  test('a series made elsewhere shows beside one that is made here at the same times', async () => {
+  test('a remote series is shown beside an unconfirmed one at the same times', async () => {
     const {world, device} = await startDevice()
     world.control.intercept({method: 'GET', path: '/tasks', delayMs: 5000})
     await device.data.createTask(stretch)
@@ -236,7 +236,7 @@ describe('a series', () => {
     expect(daysHere(device)).toEqual([10, 10, 11, 11, 12, 12, 13, 13])
   })
 
-  test('an answer that got lost on its way is asked for again', async () => {
+  test('a request without a response is retried', async () => {
     const {world, device, alerts} = await startWithSeries()
     const loseAnswer = (method: string, path: string) =>
       world.control.intercept({method, path, loses: 'reply'})
@@ -254,7 +254,7 @@ describe('a series', () => {
     expect(alerts).toEqual([])
   })
 
-  test('an occurrence that the connection reports as gone stays away, whatever answers get lost', async () => {
+  test('an occurrence reported as deleted stays deleted, even if responses are lost', async () => {
     const {world, device, alerts} = await startWithSeries()
     await device.data.updateTask({id: occurrence(device, 11).id, title: 'Jump'})
     world.control.intercept({method: 'DELETE', path: '/tasks/*', loses: 'reply', times: 2})
@@ -263,7 +263,7 @@ describe('a series', () => {
     expect([daysHere(device), alerts]).toEqual([[10, 12, 13], []])
   })
 
-  test('what the service did although it never said so shows before long', async () => {
+  test('a change that was applied without a response is shown soon', async () => {
     const {world, device, alerts} = await startWithSeries()
     for (const event of ['sync:event', 'app:snapshot']) {
       world.control.withholdEvents({event, times: 99})
@@ -288,8 +288,8 @@ describe('a series', () => {
     expect(daysHere(device)).toEqual([])
   })
 
-  test.each(['here, and the answers got lost', 'elsewhere, and the news got lost'])(
-    'an occurrence that was changed goes with its series: deleted %s',
+  test.each(['here, with lost responses', 'remotely, with a lost message'])(
+    'an occurrence with its own record is deleted with its series: deleted %s',
     async where => {
       const {world, device, series} = await startWithSeries()
       await device.data.updateTask({id: occurrence(device, 11).id, title: 'Jump'})
@@ -312,7 +312,7 @@ describe('a series', () => {
   )
 
   test.each(['occurrence', 'series'] as const)(
-    'a deleted %s stays away while the service confirms the series and sends its lists',
+    'a deleted %s stays hidden while the service confirms the series and sends lists',
     async scope => {
       const {world, device} = await startDevice()
       world.control.intercept({method: 'POST', path: '/tasks/series', delayMs: 1000})
@@ -331,7 +331,7 @@ describe('a series', () => {
     },
   )
 
-  test('a repeat that could not be deleted is back, with the reason', async () => {
+  test('an occurrence whose delete failed is restored, with an alert', async () => {
     const {world, device, alerts} = await startWithSeries()
     world.control.intercept({method: 'PATCH', path: '/tasks/series/*', status: 500})
     await device.data.deleteTask(occurrence(device, 11).id, {scope: 'occurrence'})
@@ -341,7 +341,7 @@ describe('a series', () => {
     expect(alerts.at(-1)).toContain('(Refused by a test)')
   })
 
-  test('is asked about before a delete, and deleted as a whole or brought back', async () => {
+  test('asks before a delete, and can be deleted as a whole or restored', async () => {
     const [cancel, whole] = [2, 1]
     const {world, device} = await startWithSeries([cancel, whole, whole])
     await device.data.deleteTask(occurrence(device, 11).id)
@@ -363,7 +363,7 @@ describe('a series', () => {
   test.each([
     ['kept', 0, [10, 11, 12, 13]],
     ['deleted here', 1, []],
-  ])('that the service no longer has is %s, as the user says', async (_choice, button, days) => {
+  ])('missing on the service is %s, as the user chooses', async (_choice, button, days) => {
     const {world, device, alerts} = await startWithSeries([button])
     world.control.intercept({method: 'DELETE', path: '/tasks/series/*', status: 404, times: 2})
     await device.data.deleteTask(occurrence(device, 11).id, {scope: 'series'})
@@ -372,10 +372,10 @@ describe('a series', () => {
     expect(alerts).toHaveLength(1)
   })
 
-  test('made and deleted without a connection never reaches the service', async () => {
+  test('created and deleted offline is never sent', async () => {
     const {world, device} = await startDevice()
     device.setOnline(false)
-    // The series waits for its project, so it has never been sent.
+    // The series depends on an unsent workspace, so it has never been sent.
     const {id} = await device.data.createWorkspace({name: 'Health'})
     await device.data.createTask({...stretch, workspaceId: id})
     await device.data.deleteTask(occurrence(device, 11).id, {scope: 'series'})
@@ -388,7 +388,7 @@ describe('a series', () => {
   })
 })
 
-test("a project made offline with tasks and subtasks arrives in order, under the service's ids", async () => {
+test("a workspace created offline with tasks and subtasks is sent in order, with the service's IDs", async () => {
   const {world, device} = await startDevice()
   device.setOnline(false)
   const project = await device.data.createWorkspace({name: 'Boat'})
@@ -421,7 +421,7 @@ test.each([
     '2025-03-14T16:45:00.000Z',
   ],
 ])(
-  'the reminders before a task go along to another day %s',
+  '"before" reminders move with their task to another day %s',
   async (_situation, scheduledAt, scheduledHasTime, remindAt) => {
     const {world, device} = await startDevice()
     const {id} = (await device.data.createTask({
@@ -433,7 +433,7 @@ test.each([
           kind: 'before',
           offsetMinutes: 15,
           remindAt: '2025-03-11T16:45:00.000Z',
-          // Of the day before the task was last moved.
+          // From before the last move of the task.
           date: '2025-03-09T17:00:00.000Z',
         },
       ],
@@ -446,7 +446,7 @@ test.each([
   },
 )
 
-test('a tick that waits to be sent outlasts a new list', async () => {
+test("a queued completion isn't reverted by a fetched list", async () => {
   const {world, device} = await startDevice()
   await device.data.createTask({title: 'Milk', scheduledAt: '2025-03-10T12:00:00.000Z'})
   for (const [status, dueToday] of [
@@ -463,7 +463,7 @@ test('a tick that waits to be sent outlasts a new list', async () => {
   }
 })
 
-test('a task that is moved or made without a connection belongs to its day at once, and for good', async () => {
+test('a task created or moved offline is shown on its day at once', async () => {
   const {device} = await startDevice()
   await device.data.createTask({title: 'Milk', scheduledAt: '2025-03-10T12:00:00.000Z'})
   await flushPromises()
@@ -484,7 +484,7 @@ test('a task that is moved or made without a connection belongs to its day at on
   expect([findTask(device, 'Bread').status, dueToday()]).toEqual(['upcoming', 0])
 })
 
-test('a new task that waits to be sent outlasts a new list whole', async () => {
+test('an unconfirmed task keeps all its fields when a list is fetched', async () => {
   const {world, device} = await startDevice()
   await device.data.createWorkspace({name: 'Boat'})
   await flushPromises()
@@ -498,7 +498,7 @@ test('a new task that waits to be sent outlasts a new list whole', async () => {
   expect(device.data.todayOverview.tasks.dueToday).toHaveLength(1)
 })
 
-test('a subtask waits for its task, which waits for its project', async () => {
+test('a subtask is sent after its parent, which is sent after its workspace', async () => {
   const {world, device} = await startDevice()
   device.setOnline(false)
   const sails = (await device.data.createTask({title: 'Sails'})) as Task
@@ -511,7 +511,7 @@ test('a subtask waits for its task, which waits for its project', async () => {
   expect(onService(world)).toMatchObject([{title: 'Sails'}, {title: 'Sew', parentId: sails.id}])
 })
 
-test('subtasks that wait to be made follow their task into another project', async () => {
+test('unconfirmed subtasks move with their parent to another workspace', async () => {
   const {world, device} = await startDevice()
   const {id: boat} = await device.data.createWorkspace({name: 'Boat'})
   const {id: house} = await device.data.createWorkspace({name: 'House'})
@@ -521,7 +521,7 @@ test('subtasks that wait to be made follow their task into another project', asy
   await world.clock.advance(1000)
 
   device.setOnline(false)
-  // Once a try has failed, what comes after it stays free to change.
+  // After a failed attempt, changes queued later can still be merged.
   await device.data.createTask({title: 'Call Ann'})
   await world.clock.advance(1000)
   const sails = (await device.data.createTask({title: 'Sails', workspaceId: boat})) as Task
@@ -542,7 +542,7 @@ test('subtasks that wait to be made follow their task into another project', asy
 })
 
 describe('a deleted task', () => {
-  test('takes along a subtask that the service was still creating', async () => {
+  test('is deleted with a subtask whose create was in flight', async () => {
     const {world, device} = await startDevice()
     const sails = (await device.data.createTask({title: 'Sails'})) as Task
     await flushPromises()
@@ -555,7 +555,7 @@ describe('a deleted task', () => {
     expect(device.data.tasks).toEqual([])
   })
 
-  test('is back in its place with its subtasks when it is undone', async () => {
+  test('is restored at its position with its subtasks', async () => {
     const {world, device} = await startDevice()
     for (const title of ['Milk', 'Bread', 'Salt']) {
       await device.data.createTask({title, scheduledAt: '2025-03-10T12:00:00.000Z'})
@@ -566,7 +566,7 @@ describe('a deleted task', () => {
     await device.data.deleteTask(id)
     expect(device.data.tasks.map(({title}) => title)).toEqual(['Milk', 'Salt'])
     expect(device.data.todayOverview.tasks.dueToday).toHaveLength(2)
-    // Everything that waited when it was deleted reaches the service meanwhile.
+    // All changes queued before the delete are sent meanwhile.
     const {flush, undo} = device.store.modules
     await flush.whenFlushed()
     await flush.flushOutbox()
@@ -589,7 +589,7 @@ describe('a deleted task', () => {
     expect(onService(world)).toHaveLength(5)
   })
 
-  test('does not come back into today on its own when it belongs to a task of another day', async () => {
+  test("isn't restored to today's tasks by itself if its parent is on another day", async () => {
     const {device} = await startDevice()
     const trip = (await device.data.createTask({title: 'Trip'})) as Task
     const today = {title: 'Pack', status: TaskStatus.Today}
@@ -600,7 +600,7 @@ describe('a deleted task', () => {
     expect(device.data.todayOverview.tasks.dueToday).toEqual([])
   })
 
-  test('is deleted on the service after the window, or at once when the next one goes', async () => {
+  test('is deleted on the service after the undo period, or at once with the next delete', async () => {
     const {world, device} = await startDevice()
     const milk = (await device.data.createTask({title: 'Milk'})) as Task
     const bread = (await device.data.createTask({title: 'Bread'})) as Task
@@ -614,7 +614,7 @@ describe('a deleted task', () => {
   })
 })
 
-describe('who does a task', () => {
+describe('the assignee of a task', () => {
   const anna = {assigneeId: 'anna', assignee: {id: 'anna', name: 'Anna'}}
   const agent = {assigneeAgentId: 'agent', assigneeAgent: null}
   const nobody = {assigneeId: null, assignee: null}
@@ -636,7 +636,7 @@ describe('who does a task', () => {
     expect(device.outbox[0]!.payload).toEqual(sent)
   })
 
-  test('an agent needs the consent to share data', async () => {
+  test('an agent requires AI consent', async () => {
     const {device} = await startDevice()
     const creating = device.data.createTask({title: 'Sails', assigneeAgentId: 'agent'})
     await expect(creating).rejects.toThrow(dataCopy.aiConsentRequired)
@@ -653,7 +653,7 @@ describe('who does a task', () => {
   })
 })
 
-test('what can not be done is refused before anything changes', async () => {
+test('invalid operations are rejected before anything changes', async () => {
   const {device} = await startDevice()
   const {core} = device.store
   const shared: Workspace = {

@@ -3,9 +3,9 @@ import {trimToFirstDifference} from './trimToFirstDifference'
 const long = 'The boat goes out on Friday at six, with everybody who wants to come along'
 
 test.each([
-  ['nothing differs', long, long, long],
+  ['identical texts', long, long, long],
   ['at once', 'Canoe', 'Ship', 'Canoe'],
-  ['against nothing', long, '', long],
+  ['compared with an empty text', long, '', long],
   [
     'late in a line',
     `${long}, Ann too`,

@@ -13,7 +13,7 @@ async function startDevice() {
 }
 const names = (workspaces: readonly Workspace[]) => workspaces.map(({name}) => name)
 
-test('a project made here is first in the list and goes on under its new id', async () => {
+test("a new workspace is first in the list and gets the service's ID", async () => {
   const {world, device, onService} = await startDevice()
   await device.data.createWorkspace({name: 'Boat'})
   await world.clock.advance(1000)
@@ -41,7 +41,7 @@ test('a project made here is first in the list and goes on under its new id', as
   ])
 })
 
-test('a project that the service doesn’t take yet stays first when the list is read again', async () => {
+test('a workspace whose create is refused stays first after a fetch', async () => {
   const {world, device} = await startDevice()
   await device.data.createWorkspace({name: 'Boat'})
   await world.clock.advance(1000)
@@ -52,7 +52,7 @@ test('a project that the service doesn’t take yet stays first when the list is
   expect(names(device.data.workspaces)).toEqual(['Ship', 'Boat'])
 })
 
-test('a deleted project comes back in its place, or is deleted after the window', async () => {
+test('a deleted workspace is restored at its position, or deleted after the undo period', async () => {
   const {world, device, onService} = await startDevice()
   for (const name of ['Boat', 'Ship', 'Canoe']) await device.data.createWorkspace({name})
   await world.clock.advance(30_000)
@@ -68,7 +68,7 @@ test('a deleted project comes back in its place, or is deleted after the window'
   expect(device.outbox).toEqual([])
 })
 
-test('a project deleted while the service was creating it comes back under its new id', async () => {
+test('a workspace deleted while its create was in flight is restored with its new ID', async () => {
   const {world, device, onService} = await startDevice()
   world.control.intercept({method: 'POST', path: '/workspaces', delayMs: 1000})
   const {id} = await device.data.createWorkspace({name: 'Boat'})
@@ -78,7 +78,7 @@ test('a project deleted while the service was creating it comes back under its n
   expect(device.data.workspaces).toMatchObject([{id: onService()[0]!.id, name: 'Boat'}])
 })
 
-test('a screen left open on a project that never reached the service still saves', async () => {
+test('a screen of a workspace that was never sent can still save', async () => {
   const {world, device, onService} = await startDevice()
   world.control.intercept({method: 'POST', path: '/workspaces', delayMs: 8000})
   await device.data.createWorkspace({name: 'Boat'})
@@ -96,7 +96,7 @@ test('a screen left open on a project that never reached the service still saves
   expect(device.outbox).toEqual([])
 })
 
-test('phases changed without a connection take back nothing that others did in the plan since', async () => {
+test("phases edited offline don't revert remote edits", async () => {
   const {world, device, onService} = await startDevice()
   const phase = (id: string, fields: object = {}) => ({id, title: id, result: 'Dry', ...fields})
   const {id} = world.request<Workspace>('POST', '/workspaces', {
@@ -119,7 +119,7 @@ test('phases changed without a connection take back nothing that others did in t
   device.setOnline(true)
   await world.clock.advance(15_000)
   const changed = [others[0], {...mast, plannedEnd: '2025-04-01'}, others[2], others[3]]
-  /** Without what the service tells beside a phase. */
+  /** Removes the fields that the service adds to phases. */
   const planOf = ({phases = []}: Workspace) => phases.map(each => ({...each, asRead: undefined}))
   expect(planOf(onService()[0]!)).toEqual(changed)
   world.request('PATCH', `/workspaces/${id}`, {phases: others})
@@ -129,7 +129,7 @@ test('phases changed without a connection take back nothing that others did in t
   expect(device.outbox).toEqual([])
 })
 
-test('phases whose change never arrived are changed as they are by the second try', async () => {
+test('a retry merges the phases into the current ones', async () => {
   const {world, device, onService} = await startDevice()
   const [hull, mast] = ['hull', 'mast'].map(id => ({id, title: id}))
   const {id} = world.request<Workspace>('POST', '/workspaces', {name: 'Boat', phases: [hull, mast]})
@@ -142,7 +142,7 @@ test('phases whose change never arrived are changed as they are by the second tr
   expect(onService()[0]!.phases).toMatchObject([{title: 'Steel hull'}, {title: 'Tall mast'}])
 })
 
-test('a project that one may only look at stays as it is', async () => {
+test("a viewer can't change a workspace", async () => {
   const {device, core} = await startDevice()
   const members = [{userId: core.userId!, role: 'viewer' as const}]
   core.update({workspaces: [{id: 'w', name: 'Boat', members}]})
@@ -152,7 +152,7 @@ test('a project that one may only look at stays as it is', async () => {
   expect(names(device.data.workspaces)).toEqual(['Boat'])
 })
 
-test('a project described in words arrives with all that is in it', async () => {
+test('a workspace created from text is stored with its contents', async () => {
   const {world, device, core} = await startDevice()
   await expect(device.data.createWorkspaceFromText('A boat')).rejects.toThrow(
     dataCopy.aiConsentRequired,
@@ -185,6 +185,6 @@ test.each([
   [{status: 'unavailable', error: 'Busy'}, 'Busy'],
   [{status: 'needs_clarification'}, dataCopy.workspaceCreate.needsClarification],
   [undefined, dataCopy.workspaceCreate.failed],
-])('why no project came of it: %j', (reply, message) => {
+])('the error message for %j', (reply, message) => {
   expect(getWorkspaceCreateErrorMessage(reply)).toBe(message)
 })

@@ -26,16 +26,16 @@ const sketch = (tasks: readonly Task[]): string =>
     .join(' ')
 
 test.each<[string, Task[], OutboxItem[], string]>([
-  ['the edit wins', [task({id: 'a'})], [item({payload: {title: 'A'}})], 'A'],
+  ['an edit is applied', [task({id: 'a'})], [item({payload: {title: 'A'}})], 'A'],
+  ['an unconfirmed task is added', [], [item({operation: 'create', payload: {title: 'A'}})], 'A'],
   [
-    'a create the service lacks is added',
+    'completing an unknown task adds none without a title',
     [],
-    [item({operation: 'create', payload: {title: 'A'}})],
-    'A',
+    [item({payload: {completedAt: now}})],
+    '',
   ],
-  ['a tick alone makes no nameless task', [], [item({payload: {completedAt: now}})], ''],
   [
-    'a deleted task stays away',
+    'a deleted task is removed',
     [task({id: 'a'}), task({id: 'b'})],
     [item({operation: 'delete'})],
     'b',
@@ -53,7 +53,7 @@ test.each<[string, Task[], OutboxItem[], string]>([
     'p(b)',
   ],
   [
-    'a deleted parent takes flat subtasks along',
+    'a deleted parent is removed with its flat subtasks',
     [task({id: 'a'}), task({id: 'b', parentId: 'a'}), task({id: 'c', parentId: 'b'})],
     [item({operation: 'delete'})],
     '',
@@ -68,7 +68,7 @@ test.each<[string, Task[], OutboxItem[], string]>([
     '',
   ],
   [
-    'a series that waits shows its occurrences',
+    'a queued series shows its local occurrences',
     [],
     [
       item({
@@ -83,7 +83,7 @@ test.each<[string, Task[], OutboxItem[], string]>([
   expect(sketch(project(tasks, items))).toBe(expected)
 })
 
-test('a record shows the state of its newest change', () => {
+test('a record has the sync status of its newest change', () => {
   const tasks = project(
     [task({id: 'a'}), task({id: 'b'})],
     [item({payload: {title: 'A'}, error: 'HTTP 500'}), item({payload: {priority: 'high'}})],
@@ -95,12 +95,12 @@ test('a record shows the state of its newest change', () => {
   })
 })
 
-test('a new title alone makes no event without a day', () => {
+test("a new title doesn't add an event without a date", () => {
   const renamed = item({kind: 'event', payload: {title: 'A'}})
   expect(applyOutboxToEntities('event', [], [renamed], now)).toEqual([])
 })
 
-test('projects that the service doesn’t know yet stay where they were put: first, the newest above', () => {
+test('unconfirmed workspaces come first, newest first', () => {
   const create = (localId: string) =>
     item({kind: 'workspace', operation: 'create', localId, payload: {name: localId}})
   const listed = applyOutboxToEntities(

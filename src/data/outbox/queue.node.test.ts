@@ -26,7 +26,7 @@ const nothingSent = () => false
 
 test.each<[string, OutboxItem[], OutboxItem, string[]]>([
   [
-    'an edit joins the create of its record',
+    'an edit is merged into the create of its record',
     [create({payload: {title: 'Milk', note: 1}})],
     item({payload: {title: 'Oat milk'}}),
     ['create a title=Oat milk note=1'],
@@ -38,7 +38,7 @@ test.each<[string, OutboxItem[], OutboxItem, string[]]>([
     ['update a title=A', 'update a title=C'],
   ],
   [
-    'an edit after a delete is a change of its own',
+    'an edit after a delete is a separate item',
     [item({payload: {title: 'A'}}), remove()],
     item({payload: {title: 'B'}}),
     ['update a title=A', 'delete a', 'update a title=B'],
@@ -50,31 +50,31 @@ test.each<[string, OutboxItem[], OutboxItem, string[]]>([
     ['create a title=A', 'delete a'],
   ],
   [
-    'a project that was never sent disappears without a trace',
+    'deleting a workspace that was never sent removes its create',
     [create({kind: 'workspace', payload: {name: 'A'}})],
     remove({kind: 'workspace'}),
     [],
   ],
   [
-    'a project that the service may have is deleted there',
+    'a workspace that may have been created is deleted on the service',
     [create({kind: 'workspace', payload: {name: 'A'}, wasSent: true})],
     remove({kind: 'workspace'}),
     ['create a name=A', 'delete a'],
   ],
   [
-    'an event that the service may have is changed by an update of its own',
+    'an event that may have been created gets a separate update',
     [create({kind: 'event', payload: {title: 'A'}, wasSent: true})],
     item({kind: 'event', payload: {title: 'B'}}),
     ['create a title=A', 'update a title=B'],
   ],
   [
-    'updates of a confirmed project stay apart',
+    "updates of a confirmed workspace aren't merged",
     [item({kind: 'workspace', payload: {name: 'A'}})],
     item({kind: 'workspace', payload: {name: 'B'}}),
     ['update a name=A', 'update a name=B'],
   ],
   [
-    'other records are left alone',
+    'items of other records are unchanged',
     [item({localId: 'b', payload: {title: 'B'}}), item({kind: 'note', payload: {title: 'N'}})],
     item({payload: {title: 'A'}}),
     ['update b title=B', 'update a title=N', 'update a title=A'],
@@ -83,7 +83,7 @@ test.each<[string, OutboxItem[], OutboxItem, string[]]>([
   expect(sketch(mergeChangeIntoQueue(queued, added, nothingSent))).toEqual(expected)
 })
 
-test.each(['update', 'delete'] as const)('nothing touches an item on its way: %s', operation => {
+test.each(['update', 'delete'] as const)('an item in flight is never modified: %s', operation => {
   const sent = create({kind: 'workspace', payload: {name: 'A'}})
   const queue = mergeChangeIntoQueue(
     [sent],
@@ -94,7 +94,7 @@ test.each(['update', 'delete'] as const)('nothing touches an item on its way: %s
   expect(queue[0]).toBe(sent)
 })
 
-test('an edit gives a failed change another chance, but no change in conflict', () => {
+test('an edit resets a failed item, but not a conflict', () => {
   const failed = item({attempts: 3, error: 'HTTP 500', nextAttemptAt: '2025-03-10T10:00:00.000Z'})
   const conflict = item({kind: 'note', error: 'Changes need review', conflict: true, attempts: 1})
   const merge = (queued: OutboxItem) =>
@@ -109,7 +109,7 @@ test('an edit gives a failed change another chance, but no change in conflict', 
   expect(merge(conflict)).toMatchObject({conflict: true, error: 'Changes need review'})
 })
 
-test('only a note with its text can be in conflict after a restart', () => {
+test('after a restart only notes with text are in conflict', () => {
   const withText = item({kind: 'note', conflict: true, error: 'x', payload: {text: 'a'}})
   const pinned = item({kind: 'note', conflict: true, error: 'x', payload: {pinned: true}})
   const [kept, released] = releaseObsoleteOutboxConflicts([withText, pinned])
@@ -117,7 +117,7 @@ test('only a note with its text can be in conflict after a restart', () => {
   expect(released).toMatchObject({conflict: false, error: null})
 })
 
-test('a confirmed project is named by its new id wherever the queue names it', () => {
+test('the ID of a confirmed workspace is replaced in all items', () => {
   const series = item({
     payload: {
       seriesPayload: {workspaceId: 'local-1'},

@@ -22,7 +22,7 @@ const makeRule = (rrule: string, dtstart = '2026-03-10T09:00:00', exDates?: stri
 const expand = (rrule: string, dtstart?: string, exDates?: string[], now = '2026-03-10T12:00:00') =>
   expandLocalRecurrence(makeRule(rrule, dtstart, exDates), new Date(now))
 
-// rrule works on the wall clock when that is handed to it as if it were UTC.
+// The rrule package computes local times if they are passed as if they were UTC.
 
 const list = (numbers: readonly (number | string)[]) => numbers.join(',')
 
@@ -32,7 +32,7 @@ const someOf = <Value>(values: readonly Value[]) =>
 const range = (from: number, to: number) =>
   Array.from({length: to - from + 1}, (_, at) => from + at)
 
-/** The rules that this expansion and rrule read alike. */
+/** Rules that this code and the rrule package interpret in the same way. */
 const commonRule = fc.oneof(
   fc.constant('FREQ=DAILY'),
   fc.constant('FREQ=WEEKLY'),
@@ -75,7 +75,7 @@ test.each([
   'UTC',
   'Europe/Berlin',
   'America/New_York',
-  // Half an hour of summer time, and a clock that changes at midnight.
+  // A half-hour daylight saving time, and a clock change at midnight.
   'Australia/Lord_Howe',
   'America/Santiago',
   'Asia/Kathmandu',
@@ -84,7 +84,7 @@ test.each([
     fc.assert(
       fc.property(repetition, ({rule, interval, limit, startDay, startMinute, today}) => {
         const start = new Date(Date.UTC(2026, 2, 10 + startDay, 0, startMinute))
-        // A series can't start at a time that the clock skips.
+        // A series can't start at a time skipped by a clock change.
         fc.pre(asWallClock(start).getMinutes() === start.getUTCMinutes())
         fc.pre(asWallClock(start).getHours() === start.getUTCHours())
         const now = new Date(2026, 2, 10 + today, 15)
@@ -108,10 +108,17 @@ const dates = (instants: string[]) => instants.map(instant => instant.slice(0, 1
 describe('in Berlin', () => {
   test.each([
     ['a daily series fills the window', 'FREQ=DAILY', undefined, 367, '2026-03-10', '2027-03-11'],
-    ['an old one stops at the cap', 'FREQ=DAILY', '2025-08-22', 370, '2025-09-11', '2026-09-15'],
+    [
+      'an old daily series is limited to 370 occurrences',
+      'FREQ=DAILY',
+      '2025-08-22',
+      370,
+      '2025-09-11',
+      '2026-09-15',
+    ],
     ['a rule without a frequency is daily', '', undefined, 367, '2026-03-10', '2027-03-11'],
     [
-      'an ordinal weekday counts in weeks only',
+      'an ordinal weekday is treated as weekly',
       'FREQ=MONTHLY;BYDAY=1MO;COUNT=2',
       undefined,
       2,
@@ -127,7 +134,7 @@ describe('in Berlin', () => {
       '2026-04-10',
     ],
     [
-      'every Monday for the first Monday',
+      '"the first Monday" becomes every Monday',
       'FREQ=WEEKLY;BYDAY=1MO;COUNT=2',
       undefined,
       2,
@@ -143,7 +150,7 @@ describe('in Berlin', () => {
       '2026-03-31',
     ],
     [
-      'a count includes what lies before the window',
+      'COUNT includes occurrences before the window',
       'FREQ=DAILY;COUNT=200',
       '2025-08-22',
       180,
@@ -151,7 +158,7 @@ describe('in Berlin', () => {
       '2026-03-09',
     ],
     [
-      'a day as the end includes its evening',
+      'a date in UNTIL includes its evening',
       'FREQ=DAILY;UNTIL=20260311',
       '2026-03-10T23:00:00',
       2,
@@ -159,7 +166,7 @@ describe('in Berlin', () => {
       '2026-03-11',
     ],
     [
-      'a dashed day as the end is its midnight',
+      'a date with dashes in UNTIL means its midnight',
       'FREQ=DAILY;UNTIL=2026-03-11',
       undefined,
       1,
@@ -168,7 +175,7 @@ describe('in Berlin', () => {
     ],
   ])('%s', (_situation, rrule, dtstart, count, first, last) => {
     const instants = withTimeZone('Europe/Berlin', () => expand(rrule, dtstart))
-    // Early on a summer day it is still the day before in UTC.
+    // Early in the morning, UTC still has the day before.
     const local = instants.map(instant =>
       new Date(instant).toLocaleDateString('sv-SE', {timeZone: 'Europe/Berlin'}),
     )
@@ -177,7 +184,7 @@ describe('in Berlin', () => {
 
   test.each([
     ['hourly', 'FREQ=HOURLY', undefined],
-    ['an unreadable start', 'FREQ=DAILY', 'soon'],
+    ['an invalid start', 'FREQ=DAILY', 'soon'],
     ['a start after the window', 'FREQ=DAILY', '2027-03-12'],
     [
       'an end at noon before a series at one',
@@ -188,7 +195,7 @@ describe('in Berlin', () => {
     expect(withTimeZone('Europe/Berlin', () => expand(rrule, dtstart))).toEqual([])
   })
 
-  test('an exclusion takes its whole day out and still uses up the count', () => {
+  test('an exclusion applies to the whole day and still counts towards COUNT', () => {
     const excluded = ['2026-03-10', '2026-03-11T18:00:00', '2026-03-11T23:30:00.000Z', 'never']
     expect(
       dates(withTimeZone('Europe/Berlin', () => expand('FREQ=DAILY;COUNT=4', undefined, excluded))),
@@ -198,7 +205,7 @@ describe('in Berlin', () => {
 
 const series = {title: '', recurrence: {...makeRule('FREQ=DAILY;COUNT=3'), exDates: []}}
 
-test('occurrences of a new task series stand with today’s tasks or the upcoming ones', () => {
+test('occurrences of a new task series have the status "today" or "upcoming"', () => {
   i18n.setLanguage('en')
   const workspace = {id: 'w1', name: 'Home'}
   const tasks = withTimeZone('Europe/Berlin', () =>
@@ -220,7 +227,7 @@ test('occurrences of a new task series stand with today’s tasks or the upcomin
   })
 })
 
-test('a new event series keeps its moments where the device goes before it is sent', () => {
+test('a new event series keeps its instants when the time zone changes before it is sent', () => {
   const [event] = withTimeZone('Europe/Berlin', () =>
     buildLocalEventSeriesOccurrences({
       localSeriesId: 'local-eventSeries-1',
@@ -232,11 +239,11 @@ test('a new event series keeps its moments where the device goes before it is se
       now: new Date('2026-03-28T12:00:00Z'),
     }),
   )
-  // The clocks change in that night.
+  // The clocks change in this night.
   expect(event).toMatchObject({start: '2026-03-28T21:00:00.000Z', end: '2026-03-29T04:00:00.000Z'})
 })
 
-test('the occurrences move over to the service’s series, and only they', () => {
+test("only the series' own occurrences get the confirmed ID", () => {
   const now = new Date('2026-03-10T12:00:00Z')
   const rule = makeRule('FREQ=WEEKLY')
   const common = {localSeriesId: 'local-1', seriesPayload: series, now}

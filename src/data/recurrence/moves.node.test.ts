@@ -55,7 +55,7 @@ describe.each(table)('%s, %s, moved %s', (_name, limit, _move, rrule, days) => {
   const to = placeOn(daysAfter(opened, days), '15:00:00')
   const isEndless = limit === 'without an end'
 
-  test('keeps all of a task that is still to come, and brings back nothing that is over', () => {
+  test('keeps all upcoming occurrences of a task and restores no past ones', () => {
     const moved = moveSeries(rule, {from, to, since: `${coming[0]}T10:00:00`, earliest: TODAY})
     const now = listDays({...moved, exDates: []}, '2025-01-01', '2026-06-10')
     expect(now[0]! >= TODAY).toBe(true)
@@ -68,7 +68,7 @@ describe.each(table)('%s, %s, moved %s', (_name, limit, _move, rrule, days) => {
     expect(moved.dtstart.slice(10)).toBe('T15:00:00')
   })
 
-  test('keeps an event’s past', () => {
+  test('keeps the past occurrences of an event', () => {
     const moved = moveSeries(rule, {from, to})
     const now = listDays({...moved, exDates: []}, '2025-01-01', '2032-01-01')
     const before = listDays(rule, '2025-01-01', '2032-01-01')
@@ -81,12 +81,12 @@ describe.each(table)('%s, %s, moved %s', (_name, limit, _move, rrule, days) => {
   })
 })
 
-test('what was deleted stays deleted on its new day, and other days stay as they were', () => {
+test('exclusions move with the series', () => {
   const rule = {
     rrule: 'FREQ=WEEKLY;BYDAY=MO,TH',
     dtstart: '2025-02-20T10:00:00',
     timezone: 'Europe/Berlin',
-    // Thursday 20 and Monday 24 March, and a Thursday of summer time.
+    // Thursday 20 and Monday 24 March, and a Thursday in daylight saving time.
     exDates: ['2025-03-20T09:00:00.000Z', '2025-03-24T09:00:00.000Z', '2025-04-03T08:00:00.000Z'],
   }
   const moved = moveSeries(rule, {
@@ -137,7 +137,7 @@ test.each([
 })
 
 test.each(['COUNT=4', 'UNTIL=20250327'])(
-  'the last one with %s goes to another of its weekdays',
+  'the last occurrence with %s can move to another weekday of the rule',
   end => {
     const rule = {
       rrule: `FREQ=WEEKLY;BYDAY=MO,TH;${end}`,
@@ -151,7 +151,7 @@ test.each(['COUNT=4', 'UNTIL=20250327'])(
   },
 )
 
-test('a rule that only the service understands keeps its days and takes the hour', () => {
+test("a rule that the device can't move gets only the new time", () => {
   const rule = {rrule: 'FREQ=MONTHLY;BYDAY=1MO', dtstart: '2025-02-03T10:00:00', timezone: 'UTC'}
   const move = {from: placeOn('2025-04-07'), to: placeOn('2025-04-08', '12:00:00')}
   expect(moveSeries(rule, move)).toEqual({...rule, dtstart: '2025-02-03T12:00:00'})

@@ -34,7 +34,7 @@ beforeAll(() => i18n.setLanguage('en'))
 const inBerlin = <Result>(run: () => Result) => withTimeZone('Europe/Berlin', run)
 
 describe('an ordinary event', () => {
-  test('on all day begins at the device’s midnight and ends the day after', () => {
+  test('for all day starts at local midnight and ends on the next day', () => {
     const event = {title: ' ', allDay: true, date: '2024-05-01', attendees: ['u1']}
     expect(inBerlin(() => buildOrdinaryEventPayload(event, now))).toEqual({
       title: 'New event',
@@ -48,7 +48,7 @@ describe('an ordinary event', () => {
     })
   })
 
-  test('is sent as it stands by now, with each attendee once', () => {
+  test('is sent in its current state, with each attendee once', () => {
     const stored = {id: 'e1', title: 'Call', start: '09:00', workspace: {id: 'w1', name: 'Home'}}
     const changes = {date: '2024-05-01', start: '9:30', attendees: ['u1', ' ', 'u1', 'u2']}
     expect(inBerlin(() => buildOrdinaryEventUpsertPayload(changes, stored, now))).toMatchObject({
@@ -60,7 +60,7 @@ describe('an ordinary event', () => {
   })
 
   test.each([
-    ['nothing but what changed', {allDay: false}, {allDay: false}],
+    ['only the changed field', {allDay: false}, {allDay: false}],
     [
       'cleared texts',
       {title: '', url: ' ', location: 'A '},
@@ -77,7 +77,7 @@ describe('an ordinary event', () => {
       {simpleRecurrence: {frequency: 'weekly', timezone: 'UTC'} as const},
       {},
     ],
-  ])('changes by %s', (_situation, changes, body) => {
+  ])('sends %s in an update', (_situation, changes, body) => {
     expect(buildOrdinaryEventPatchPayload(changes, now)).toEqual(body)
   })
 
@@ -112,7 +112,7 @@ test.each([
   expect(buildTaskSeriesPayload(task, rule).recurrence.dtstart).toBe(dtstart)
 })
 
-test('a series carries only reminders relative to its occurrences', () => {
+test('a series has only reminders relative to its occurrences', () => {
   const reminders = [
     {kind: 'before' as const, offsetMinutes: 5, id: 'r1'},
     {kind: 'before' as const},
@@ -133,7 +133,7 @@ test('a series carries only reminders relative to its occurrences', () => {
   })
 })
 
-test('a change of a series holds what changed and its rule', () => {
+test('an update of a series contains the changed fields and the rule', () => {
   const recurrence = expect.anything()
   const cleared = {workspaceId: null, attendees: ['u1']}
   expect(buildEventSeriesPatchPayload(cleared, rule)).toEqual({workspaceId: null, recurrence})
@@ -149,7 +149,7 @@ test('a change of a series holds what changed and its rule', () => {
   })
 })
 
-test('an occurrence is left out of its series once', () => {
+test('an occurrence is excluded only once', () => {
   const spelled = '2026-03-10T08:00:00+01:00'
   const recurring = {...rule, exDates: [at]}
   const recurrence = {rrule: 'FREQ=DAILY', timezone: 'UTC', exDates: [at]}
@@ -163,7 +163,7 @@ test('an occurrence is left out of its series once', () => {
   expect(buildTaskSeriesExclusionPatch({id: 't', title: '', recurring}, 'soon')).toBeNull()
 })
 
-test('an occurrence changes by its own fields only', () => {
+test('an update of an occurrence contains only its own fields', () => {
   const changes = {title: 'A', workspaceId: 'w1', reminders: [], start: '09:00'}
   expect(buildOccurrencePatch(changes, now)).toEqual({title: 'A', start: '09:00'})
   expect(buildTaskOccurrencePatch({description: '', assigneeId: 'u1', completedAt: at})).toEqual({
@@ -172,7 +172,7 @@ test('an occurrence changes by its own fields only', () => {
   })
 })
 
-test('a task is sent without what only this device keeps', () => {
+test('a task is sent without the fields that exist only on the device', () => {
   const weekly = {frequency: 'weekly', timezone: 'UTC'} as const
   const task = {
     id: 't1',
@@ -197,7 +197,7 @@ test('a task is sent without what only this device keeps', () => {
   expect(sanitizeOrdinaryTaskPayload({status: 'today'})).toEqual({})
 })
 
-test('a stored event beats a generated one, a generated task the stored one', () => {
+test('a stored event replaces a generated one, a generated task replaces a stored one', () => {
   const stored = {id: 'a', title: 'Stored', seriesId: 's1', occurrenceAt: at}
   const generated = {...stored, id: 'virtual', isVirtual: true}
   const other = {id: 'b', title: 'Other'}
@@ -206,7 +206,7 @@ test('a stored event beats a generated one, a generated task the stored one', ()
   expect(mergeTasksWithOccurrences([other, stored], [generated])).toEqual([other, generated])
 })
 
-test('reminders are changed in place where one of their kind exists', () => {
+test('an existing reminder of the same kind is updated', () => {
   const existing = [
     {id: 'a', kind: 'before' as const},
     {id: 'b', kind: 'after' as const},
@@ -218,17 +218,17 @@ test('reminders are changed in place where one of their kind exists', () => {
   })
 })
 
-test('addresses have their parts encoded and a window that begins at a local midnight', () => {
+test('paths are encoded, and the date range begins at local midnight', () => {
   expect(getOccurrencePatchPath('s/1', at)).toBe(
     '/events/series/s%2F1/occurrences/2026-03-10T07%3A00%3A00.000Z',
   )
-  // Summer time, half a year back, then 366 days of 24 hours less a millisecond.
+  // Half a year ago, in daylight saving time, then 366 days minus a millisecond.
   expect(decodeURIComponent(inBerlin(() => getEventsRangePath(now)))).toBe(
     '/events?from=2025-09-10T22:00:00.000Z&to=2026-09-11T21:59:59.999Z',
   )
 })
 
-test('the repeat button is filled for a stored occurrence or a chosen repeat', () => {
+test('the repeat button is highlighted for a stored occurrence or a chosen recurrence', () => {
   const occurrence = {id: 'e1', seriesId: 's1', occurrenceAt: at}
   expect(getEventRepeatControl()).toMatchObject({label: 'Repeat', filled: false})
   expect(getEventRepeatControl(occurrence, '')).toMatchObject({label: '', filled: true})

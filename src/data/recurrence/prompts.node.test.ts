@@ -2,7 +2,7 @@ import {i18n} from '@/i18n/i18n'
 import type {ShowAlert} from '@/platform/types'
 import {promptMissingEventSeriesDelete, promptRecurringDeleteScope} from './prompts'
 
-/** Presses the button with that text, or closes the alert without one. */
+/** Presses the button with this text, or dismisses the alert. */
 const answering =
   (text: string | null): ShowAlert =>
   (_title, _message, buttons, options) => {
@@ -24,7 +24,7 @@ test.each([
   ['Delete locally', true],
   ['Keep', false],
   [null, false],
-])('a lost series and "%s": deleted %p', async (text, isDeleted) => {
+])('a missing series and "%s": deleted %p', async (text, isDeleted) => {
   i18n.setLanguage('en')
   await expect(promptMissingEventSeriesDelete(answering(text))).resolves.toBe(isDeleted)
 })

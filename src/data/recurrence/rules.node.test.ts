@@ -31,12 +31,12 @@ test.each([
 })
 
 test.each([
-  ['weekly, of older records', {...berlin, frequency: 'weekly'}, {...berlin, frequency: 'weekly'}],
-  ['further fields', {...berlin, id: 1}, berlin],
+  ['a legacy weekly frequency', {...berlin, frequency: 'weekly'}, {...berlin, frequency: 'weekly'}],
+  ['unknown fields', {...berlin, id: 1}, berlin],
   ['no end day', {...berlin, until: null}, berlin],
   ['an empty end day', {...berlin, until: ''}, null],
   [
-    'an end that is the next day there',
+    'an end on the next day in its time zone',
     {...berlin, until: '2024-03-31T22:30:00.000Z'},
     {...berlin, until: '2024-04-01'},
   ],
@@ -53,16 +53,16 @@ test.each([
   ['a blank zone', {...berlin, timezone: ' '}, null],
   ['capitals', {...berlin, frequency: 'DAILY'}, null],
   ['a list', [berlin], null],
-])('a simple repeat with %s', (_situation, value, expected) => {
+])('a simple recurrence with %s', (_situation, value, expected) => {
   expect(normalizeSimpleRecurrence(value)).toEqual(expected)
 })
 
-test('only a repeat that the service knows is sent, and null clears it', () => {
+test('only supported frequencies are sent, and null clears the recurrence', () => {
   const values = [null, undefined, {...berlin, frequency: 'weekly'}, berlin]
   expect(values.map(serializeSimpleRecurrence)).toEqual([null, undefined, undefined, berlin])
 })
 
-test('no end day reads as none', () => {
+test('an empty end is null', () => {
   expect(simpleRecurrenceUntilToDate('', 'UTC')).toBeNull()
   expect(simpleRecurrenceUntilToDate('2026-03-10', 'UTC')).toEqual(new Date(2026, 2, 10))
 })
@@ -74,7 +74,7 @@ test.each([
   ],
   ['rrule:FREQ=DAILY;TZID=UTC;COUNT=2', 'FREQ=DAILY;COUNT=2'],
   ['DTSTART:20240501T090000', ''],
-])('the parts alone of %p', (text, expected) => {
+])('the RRULE parts of %p', (text, expected) => {
   expect(normalizeSeriesRrule(text)).toBe(expected)
 })
 
@@ -82,7 +82,7 @@ test.each([
   ['RRULE:FREQ=MONTHLY;BYMONTHDAY=15', 'monthly'],
   ['FREQ=DAILY;INTERVAL=2', 'daily'],
   ['FREQ=WEEKLY', undefined],
-])('%s as a simple repeat: %s', (rrule, frequency) => {
+])('%s as a simple recurrence: %s', (rrule, frequency) => {
   expect(getSimpleTaskRecurrenceFromRecurring({...rule, rrule})?.frequency).toBe(frequency)
 })
 
@@ -99,7 +99,7 @@ test.each([
   expect(normalizeOccurrenceAt(value)).toBe(expected)
 })
 
-test('whose occurrence a record is', () => {
+test('occurrences are recognized by series ID and time', () => {
   const task = {id: 't', title: 'Milk'}
   const series = {...rule, id: 's1'}
   expect(getTaskSeriesId({seriesId: ' ', series})).toBeNull()
@@ -107,7 +107,7 @@ test('whose occurrence a record is', () => {
   expect(getTaskSeriesId({series: [series]})).toBeNull()
   expect(getTaskRecurringValue({series: [{...rule, rrule: ''}, series]})).toBe(series)
   expect(getEventRecurringValue({recurring: rule, simpleRecurrence: berlin})).toBeNull()
-  // An event without an occurrence time is known by its date; a task is not.
+  // An event's date replaces a missing `occurrenceAt`; a task's doesn't.
   expect(isEventSeriesOccurrence({seriesId: 's1', date: at})).toBe(true)
   expect(isTaskSeriesOccurrence({seriesId: 's1', scheduledAt: at})).toBe(false)
   expect(
@@ -118,7 +118,7 @@ test('whose occurrence a record is', () => {
   ).toBe('task:t')
 })
 
-test('a record repeats by itself or belongs to a series, never both', () => {
+test('a simple recurrence clears the series fields', () => {
   const both = {
     simpleRecurrence: {...berlin, id: 1},
     recurring: rule,
@@ -142,7 +142,7 @@ test('a record repeats by itself or belongs to a series, never both', () => {
     simpleRecurrence: null,
     recurring: rule,
   })
-  // What is consistent stays the same record, so that nobody draws it again.
+  // A normalized record stays the same object, which avoids a render.
   expect(normalizeTaskRecurrenceMetadata(simple)).toBe(simple)
   expect(normalizeEventRecurrenceMetadata(occurrence)).toBe(occurrence)
 })

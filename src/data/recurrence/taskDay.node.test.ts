@@ -47,7 +47,7 @@ const days = [
   [2026, 11, 26],
 ] as const
 
-test.each(zones)('a day that is chosen in %s is the same day everywhere', zone => {
+test.each(zones)('a date chosen in %s is the same day in every time zone', zone => {
   for (const [year, month, day] of days) {
     const scheduledAt = withTimeZone(zone, () => encodeDateOnly(new Date(year, month, day)))
     const chosen = new Date(Date.UTC(year, month, day)).toISOString().slice(0, 10)
@@ -59,7 +59,7 @@ test.each(zones)('a day that is chosen in %s is the same day everywhere', zone =
 })
 
 test.each(['Pacific/Kiritimati', 'Pacific/Pago_Pago'])(
-  'in %s, where that instant lies on another day, it is the same day at home',
+  'in %s, where the instant is on another day, the date is still right locally',
   zone => {
     const read = withTimeZone(zone, () =>
       toLocalDateInput(readTaskMoment({scheduledAt: encodeDateOnly(new Date(2026, 11, 26))})!),
@@ -77,7 +77,7 @@ describe('in Berlin', () => {
     ['a date alone', {scheduledAt: '2026-12-26'}, midnight],
     ['a deadline', {deadline: '2026-12-26T10:00:00.000Z'}, midnight],
     [
-      'one with a time',
+      'a task with a time',
       {scheduledAt: '2026-12-26T10:00:00.000Z', scheduledHasTime: true},
       '2026-12-26T10:00:00.000Z',
     ],
@@ -87,7 +87,7 @@ describe('in Berlin', () => {
       midnight,
     ],
     ['none', {}, null],
-  ])('%s is sorted by the same moment as all others of its day', (_which, task, moment) => {
+  ])('%s gets the same timestamp as other tasks of its day', (_which, task, moment) => {
     withTimeZone('Europe/Berlin', () => {
       const name = task.deadline ? 'deadline' : 'scheduledAt'
       expect(readTaskDate(task, name)?.toISOString() ?? null).toBe(moment)

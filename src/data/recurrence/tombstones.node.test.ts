@@ -18,7 +18,7 @@ const make = (kind: 'task' | 'event', seriesId: string, ...entityIds: string[]) 
 
 test.each([
   [
-    'ids of an older version',
+    'the format of an older version',
     {task: {entityIds: ['e1']}, taskSeriesIds: [' s1 ', 's1', ' ']},
     ['s1'],
     ['e1'],
@@ -26,8 +26,8 @@ test.each([
   ['both, the newer ones winning', {task: {seriesIds: ['s2']}, taskSeriesIds: ['s1']}, ['s2'], []],
   ['nothing', null, [], []],
   ['a list', ['s1'], [], []],
-  ['broken buckets', {task: [], event: 7}, [], []],
-])('reads %s', (_situation, stored, seriesIds, entityIds) => {
+  ['invalid buckets', {task: [], event: 7}, [], []],
+])('parses %s', (_situation, stored, seriesIds, entityIds) => {
   expect(normalizeLocalSeriesTombstones(stored)).toEqual({
     version: 1,
     task: {seriesIds, entityIds},
@@ -35,7 +35,7 @@ test.each([
   })
 })
 
-test('takes a deleted series out of every list, at any depth', () => {
+test('removes a deleted series from every list, at any depth', () => {
   const inSeries = {id: 'a', title: '', seriesId: 's1'}
   const listed = {id: 'b', title: '', subtasks: [{id: 'c', title: ''}]}
   const kept = {id: 'd', title: ''}
@@ -49,7 +49,7 @@ test('takes a deleted series out of every list, at any depth', () => {
   const untouched = [kept, {...parent, subtasks: [kept]}]
   expect(filterLocallyDeletedTaskSeries(untouched, tombstones)).toBe(untouched)
   expect(filterLocallyDeletedEventSeries([inSeries, kept], make('event', 's1'))).toEqual([kept])
-  // A task series hides no events.
+  // A task tombstone doesn't affect events.
   expect(filterLocallyDeletedEventSeries([inSeries], tombstones)).toEqual([inSeries])
   expect(
     filterLocallyDeletedSeriesFromOverview(
@@ -65,7 +65,7 @@ test('takes a deleted series out of every list, at any depth', () => {
   })
 })
 
-test('a series deleted while it was being created stays hidden under both ids', () => {
+test('a series deleted while its create was in flight is hidden under both IDs', () => {
   const tombstones = make('task', 'local-1')
   expect(shouldDiscardSeriesCreateResponse(tombstones, 'task', 'local-1', true)).toBe(true)
   expect(shouldDiscardSeriesCreateResponse(tombstones, 'event', 'local-1', true)).toBe(false)
@@ -78,7 +78,7 @@ test('a series deleted while it was being created stays hidden under both ids', 
   expect(discard(' ').seriesIds).toEqual(['local-1'])
 })
 
-test('what the service made with a series', () => {
+test('the created series is identified with its occurrences', () => {
   const mine = {id: 'a', seriesId: 's1'}
   const others = [
     {id: 'b', seriesId: 's2'},
@@ -112,12 +112,12 @@ describe('deleting a series on the service', () => {
     return {result, log}
   }
 
-  test('asks what to do with a series that the service has lost', async () => {
+  test("asks whether to delete a series that the service doesn't have", async () => {
     await expect(commit(404).result).resolves.toBe('deletedLocally')
     await expect(commit(404, false).result).resolves.toBe('restore')
   })
 
-  test('tells of a failure, but not of a refresh that fails afterwards', async () => {
+  test('throws if the delete fails, but not if the following refresh fails', async () => {
     const failed = commit(500)
     await expect(failed.result).rejects.toThrow('not deleted: 500')
     expect(failed.log).toEqual([500])

@@ -15,7 +15,7 @@ const loaded: SyncConflict = {
 
 afterEach(() => jest.useRealTimers())
 
-test('each choice is offered once there is something to choose from, a copy only of a note', async () => {
+test('choices are enabled once the remote version is loaded, and only notes can be copied', async () => {
   const chosen: string[] = []
   const sheet = (conflict: SyncConflict) => (
     <SyncConflictSheet
@@ -48,7 +48,7 @@ test('each choice is offered once there is something to choose from, a copy only
   expect(await pressAll()).toEqual(['mine', 'cloud'])
 })
 
-test('what was written in the note of a call is seen, though its text is what was said', async () => {
+test('the preview of a call shows the written notes, not the transcript', async () => {
   const call = {id: 'n', title: 'Call', kind: 'call', text: 'Hello'} as Note
   const written = (text: string): Note => ({...call, content: textToContent(text)})
   await render(

@@ -2,7 +2,7 @@ import {act, fireEvent, render, screen} from '@testing-library/react-native'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
 import {UndoDeleteToast} from './UndoDeleteToast'
 
-test('counts down to one, starts anew with the next delete, and offers to undo it', async () => {
+test('counts down to 1, restarts for the next delete and has an undo button', async () => {
   jest.useFakeTimers()
   const onUndo = jest.fn()
   const view = await render(<UndoDeleteToast id="1" message="Task deleted" onUndo={onUndo} />, {

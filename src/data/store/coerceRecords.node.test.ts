@@ -82,7 +82,7 @@ const ANYTHING = [null, undefined, 7, -1e300, '', 'x', true, [], [null, 7, 'x'],
 type Fields = Record<string, unknown>
 const isObject = (value: unknown): value is Fields => typeof value === 'object' && value !== null
 
-/** The value once for each place in it and each odd thing that can stand there. */
+/** Yields copies of the value in which one part is replaced by an invalid value. */
 function* spoil(value: unknown): Generator<unknown> {
   if (!isObject(value)) return
   for (const name of Object.keys(value)) {
@@ -95,7 +95,7 @@ function* spoil(value: unknown): Generator<unknown> {
   }
 }
 
-/** Each with an id and a series of its own, as JSON leaves them. */
+/** Invalid records with unique IDs and series IDs, as parsed from JSON. */
 const oddOnes = (kind: Kind) =>
   [...spoil(RECORDS[kind])].map((record, count) => {
     const fields = JSON.parse(JSON.stringify(record)) as Fields
@@ -129,14 +129,14 @@ function expectToBeReadable({tasks, notes, events, workspaces}: DataContextValue
 }
 
 test.each(['task', 'event', 'note', 'workspace'] as const)(
-  'a %s that is right stays the same',
+  'a valid %s stays the same object',
   kind => {
     const records = [{id: 'one', ...RECORDS[kind]}]
     expect(coerceRecords(kind, records)).toBe(records)
   },
 )
 
-test('whatever stands in a record, the store takes it in over every way', async () => {
+test('the store accepts records with any invalid field from every source', async () => {
   const world = createStoreWorld()
   const device = world.addDevice()
   await device.start()
@@ -174,7 +174,7 @@ test('whatever stands in a record, the store takes it in over every way', async 
   expectToBeReadable(device.data)
 })
 
-test('what stands in place of something odd is never sent back', async () => {
+test('replaced field values are never sent', async () => {
   const world = createStoreWorld()
   const device = world.addDevice()
   await device.start()
@@ -190,11 +190,11 @@ test('what stands in place of something odd is never sent back', async () => {
   expect(sent!.body).not.toHaveProperty('title')
 })
 
-test('a change says nothing of the fields that it lacks', () => {
+test("a partial update isn't extended by missing fields", () => {
   expect(coerceFieldTypes('task', {id: 't', priority: 'soon'})).toEqual({id: 't', priority: 'none'})
 })
 
-test('reminders that come apart from their record are read like those within', () => {
+test('separately fetched reminders are coerced like nested ones', () => {
   const odd = {kind: 'before', offsetMinutes: {}, date: 7}
   expect(remindersIn([7, {kind: 'soon'}, odd])).toEqual([{...odd, offsetMinutes: null, date: null}])
 })

@@ -13,7 +13,7 @@ const now = new Date(2025, 2, 10, 12)
 const day = (offset: number, hour = 10) => new Date(2025, 2, 10 + offset, hour).toISOString()
 const task = (fields: Partial<Task>): Task => ({id: 'a', title: 'a', subtasks: [], ...fields})
 const event = (fields: Partial<CalendarEvent>): CalendarEvent => ({id: 'e', title: 'e', ...fields})
-/** The lists that hold something. */
+/** Names of the sections that aren't empty. */
 const listsOf = ({tasks, events}: TodayOverview) =>
   Object.entries({...tasks, ...events})
     .filter(([, list]) => list.length > 0)
@@ -39,7 +39,7 @@ test.each<[string, Partial<Task>, string[], string[]]>([
   ],
   ['unplanned', {status: 'inbox'}, [], []],
   ['done', {status: 'completed', scheduledAt: day(-1)}, [], []],
-  ['upcoming but ticked', {status: 'upcoming', completedAt: day(0)}, ['upcoming'], []],
+  ['upcoming but completed', {status: 'upcoming', completedAt: day(0)}, ['upcoming'], []],
 ])('a task %s', (_situation, fields, built, placed) => {
   expect(listsOf(buildLocalTodayOverview([task(fields)], [], now))).toEqual(built)
   expect(listsOf(restoreTaskToOverview(emptyTodayOverview, task(fields), now))).toEqual(placed)
@@ -49,7 +49,7 @@ test.each<[string, Partial<CalendarEvent>, string[]]>([
   ['later today', {start: day(0, 18)}, ['eventToday']],
   ['tomorrow', {start: day(1)}, ['eventUpcoming']],
   ['yesterday', {start: day(-1)}, []],
-  ['with a time of day only', {start: '18:00', date: day(0)}, ['eventToday']],
+  ['with only a clock time', {start: '18:00', date: day(0)}, ['eventToday']],
   ['all day', {start: '--:--', date: day(0)}, ['eventToday']],
   ['without a day', {}, []],
 ])('an event %s', (_situation, fields, expected) => {
@@ -57,7 +57,7 @@ test.each<[string, Partial<CalendarEvent>, string[]]>([
   expect(listsOf(restoreEventToOverview(emptyTodayOverview, event(fields), now))).toEqual(expected)
 })
 
-test('an edited subtask changes inside its parent, and one that is not shown changes nothing', () => {
+test('an edited subtask is updated in its parent, and an unlisted one is ignored', () => {
   const parent = task({id: 'p', status: 'today', subtasks: [task({parentId: 'p'})]})
   const overview = restoreTaskToOverview(emptyTodayOverview, parent, now)
   const edited = mergeTaskIntoOverview(overview, task({parentId: 'p', title: 'A'}), now)
@@ -65,7 +65,7 @@ test('an edited subtask changes inside its parent, and one that is not shown cha
   expect(mergeTaskIntoOverview(overview, task({id: 'x', parentId: 'y'}), now)).toBe(overview)
 })
 
-test('a rebuilt overview keeps what only the service knew, but nothing that was deleted', () => {
+test('a rebuilt overview keeps tasks that only the service listed, but no deleted ones', () => {
   const known = task({id: 'known', status: 'upcoming'})
   const foreign = task({id: 'foreign', status: 'upcoming'})
   const todayOverview: TodayOverview = {
@@ -83,8 +83,8 @@ test('a rebuilt overview keeps what only the service knew, but nothing that was 
 const plan = {headline: 'Rest'}
 test.each<[string, unknown, unknown]>([
   ['in a list', {plans: [plan]}, plan],
-  ['beside another text', {headline: 'x', plan}, plan],
-  ['as the reply itself', plan, plan],
+  ['next to other fields', {headline: 'x', plan}, plan],
+  ['as the response itself', plan, plan],
   ['nowhere', {data: {}}, null],
   ['in no record', [plan], null],
 ])('the day plan %s', (_situation, reply, expected) => {

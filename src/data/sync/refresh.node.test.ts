@@ -11,7 +11,7 @@ const daily = {
   timezone: 'Europe/Berlin',
 }
 
-/** A device that the realtime connection tells nothing, so that only reads bring anything. */
+/** A device whose realtime connection sends nothing, so only requests load data. */
 async function start() {
   const world = createStoreWorld()
   const device = world.addDevice()
@@ -22,7 +22,7 @@ async function start() {
   return {world, device, put}
 }
 
-test('a full refresh reads every list, the day and its plan', async () => {
+test('a full refresh loads all lists, the overview and the day plan', async () => {
   const {world, device, put} = await start()
   put(1, 'Milk', {scheduledAt: '2025-03-10T10:00:00.000Z'})
   world.request('POST', '/tasks/series', {title: 'Stretch', recurrence: daily})
@@ -45,7 +45,7 @@ test('a full refresh reads every list, the day and its plan', async () => {
   const requests = new Map(
     world.control.requests().map(({path, query}) => [path, decodeURIComponent(query)]),
   )
-  // The clock changes within the window, so that it ends an hour earlier by the clock.
+  // A clock change in the range makes its local end an hour earlier.
   const range = 'from=2024-09-10T22:00:00.000Z&to=2025-09-11T21:59:59.999Z'
   expect(requests.get('/events')).toBe(range)
   expect(requests.get('/tasks/series/occurrences')).toBe(range)
@@ -74,7 +74,7 @@ test.each([
   expect(device.data.error).toBe(error)
 })
 
-test('without a network everything stays, and the reason is told in words', async () => {
+test('offline, the data stays and an error message is shown', async () => {
   const {world, device, put} = await start()
   put(1, 'Milk')
   await device.data.refreshAll()
@@ -91,7 +91,7 @@ test('without a network everything stays, and the reason is told in words', asyn
   expect(device.data.error).toBe(dataCopy.errors.tasksLoadFailed)
 })
 
-test('an answer that is no list empties nothing', async () => {
+test("a response that isn't a list clears nothing", async () => {
   const {world, device, put} = await start()
   put(1, 'Milk')
   await device.data.refreshAll()
@@ -101,7 +101,7 @@ test('an answer that is no list empties nothing', async () => {
   expect(device.data.error).toBe(dataCopy.errors.partialLoad)
 })
 
-test('what could not be loaded is loaded once a waiting change gets through', async () => {
+test('failed lists are loaded again once a queued change is sent', async () => {
   const {world, device, put} = await start()
   device.setOnline(false)
   await device.data.createTask({title: 'Bread'})
@@ -114,7 +114,7 @@ test('what could not be loaded is loaded once a waiting change gets through', as
   expect(titles(device.data.tasks)).toEqual(['Bread', 'Milk'])
 })
 
-test('what failed to load while the connection stands is read again by itself', async () => {
+test('failed lists are retried while the realtime connection is open', async () => {
   const world = createStoreWorld()
   const device = world.addDevice()
   await device.start()
@@ -130,7 +130,7 @@ test('what failed to load while the connection stands is read again by itself', 
   expect([...shown]).toEqual([dataCopy.errors.partialLoad, null])
 })
 
-test('calls that come before the store is ready share one refresh', async () => {
+test('calls before the store is ready share one refresh', async () => {
   const world = createStoreWorld()
   const device = world.addDevice()
   const session = {...device.facts, isAuthenticated: false, isBootstrapping: true}
@@ -143,7 +143,7 @@ test('calls that come before the store is ready share one refresh', async () => 
   expect(world.control.requests({path: '/tasks'})).toHaveLength(1)
 })
 
-test('a list that was read before a write was confirmed does not take it back', async () => {
+test("a list requested before a write was confirmed doesn't revert it", async () => {
   const {world, device, put} = await start()
   put(1, 'Old')
   put(2, 'Deleted')
@@ -162,7 +162,7 @@ test('a list that was read before a write was confirmed does not take it back', 
   expect(titles(device.data.tasks)).toEqual(['Made', 'New'])
 })
 
-test('what a list no longer has leaves the day for good', async () => {
+test('a task missing in the list is also removed from the overview', async () => {
   const {world, device, put} = await start()
   put(1, 'Milk', {scheduledAt: '2025-03-10T10:00:00.000Z'})
   await device.data.refreshAll()
@@ -173,7 +173,7 @@ test('what a list no longer has leaves the day for good', async () => {
   expect(listDay()).toEqual([])
 })
 
-test('lists that were read before the connection brought newer ones take nothing back', async () => {
+test('lists older than a snapshot revert nothing', async () => {
   const {world, device, put} = await start()
   put(1, 'Old')
   world.control.intercept({method: 'GET', path: '/tasks', delayMs: 10_000, times: 1})
@@ -188,7 +188,7 @@ test('lists that were read before the connection brought newer ones take nothing
   expect(titles(device.data.tasks)).toEqual(['Made elsewhere', 'New'])
 })
 
-test('a project renamed twice here does not go back to its first new name', async () => {
+test("a workspace renamed twice doesn't revert to the first new name", async () => {
   const {world, device} = await start()
   const payload = world.request<{id: string}>('POST', '/workspaces', {name: 'Boat'})
   const {id} = payload
@@ -205,7 +205,7 @@ test('a project renamed twice here does not go back to its first new name', asyn
   expect(device.data.workspaces).toMatchObject([{name: 'Yacht'}])
 })
 
-test('an answer that was overtaken by a newer one is dropped', async () => {
+test('a stale response is ignored', async () => {
   const {world, device, put} = await start()
   put(1, 'Old')
   world.control.intercept({path: '/tasks', delayMs: 5000})
@@ -218,7 +218,7 @@ test('an answer that was overtaken by a newer one is dropped', async () => {
   expect(titles(device.data.tasks)).toEqual(['New'])
 })
 
-test('a plan that is applied during a slow refresh stays', async () => {
+test('a plan applied during a slow refresh is kept', async () => {
   const {world, device} = await start()
   world.control.intercept({path: '/notes', delayMs: 5000})
   const slow = device.data.refreshAll()
@@ -230,7 +230,7 @@ test('a plan that is applied during a slow refresh stays', async () => {
   expect(device.data.todayPlan).toMatchObject({headline: 'Calm day'})
 })
 
-test('a plan belongs to the day that it was requested for, however the service dates it', async () => {
+test('a plan is stored for the requested day, whatever its date format', async () => {
   const {world, device} = await start()
   const plan = {headline: 'Calm day', date: '2025-03-08T23:00:00.000Z'}
   world.control.intercept({path: '/ai-plan', status: 200, body: {id: 'p1', plan}})
@@ -238,7 +238,7 @@ test('a plan belongs to the day that it was requested for, however the service d
   expect(device.data.todayPlan).toEqual({id: 'p1', headline: 'Calm day', date: '2025-03-10'})
 })
 
-test('a refresh waits for the changes that are on their way', async () => {
+test('a refresh waits for changes in flight', async () => {
   const {world, device} = await start()
   world.control.forgetRequests()
   world.control.intercept({method: 'PUT', path: '/tasks/*', delayMs: 3000})
@@ -251,7 +251,7 @@ test('a refresh waits for the changes that are on their way', async () => {
   expect(device.data.tasks).toMatchObject([{title: 'Milk', sync: {status: 'synced'}}])
 })
 
-test('an event beyond the part of the calendar that is read stays', async () => {
+test('an event outside the fetched range is kept', async () => {
   const {world, device} = await start()
   const create = (title: string, date: string) =>
     device.data.createEvent({title, date, start: '12:00', end: '13:00'})
@@ -264,7 +264,7 @@ test('an event beyond the part of the calendar that is read stays', async () => 
   expect(titles(device.data.events)).toEqual(['Next year'])
 })
 
-test('a day far away brings its events and repeats, which stay up to date from then on', async () => {
+test('opening a distant day loads its events and occurrences and keeps them updated', async () => {
   const {world, device} = await start()
   const recurrence = {...daily, rrule: 'FREQ=MONTHLY'}
   world.request('POST', '/events/series', {title: 'Rent', start: '10:00', end: '11:00', recurrence})
@@ -288,7 +288,7 @@ test('a day far away brings its events and repeats, which stay up to date from t
   expect(world.control.requests()).toHaveLength(count)
 })
 
-test('one event far away is read by itself, and can then be changed and deleted', async () => {
+test('a single distant event can be fetched, changed and deleted', async () => {
   const {world, device} = await start()
   const {id} = world.request<{id: string}>('POST', '/events', {title: 'Race', date: '2027-06-01'})
   await device.data.refreshAll()
@@ -300,7 +300,7 @@ test('one event far away is read by itself, and can then be changed and deleted'
   expect(device.data.events).toEqual([])
 })
 
-test('occurrences are read anew, those with a record of their own stay, unsent ones too', async () => {
+test('refreshing occurrences keeps stored and unsent ones', async () => {
   const {world, device} = await start()
   const series = world.request<{id: string}>('POST', '/tasks/series', {
     title: 'Stretch',
@@ -323,7 +323,7 @@ test('occurrences are read anew, those with a record of their own stay, unsent o
   expect(titles(device.data.tasks)).toEqual(['Offline', 'Run', 'Stretch'])
 })
 
-test('a changed series shows although a full refresh, begun after its news, gets only half', async () => {
+test('a changed series is shown even if a later full refresh partly fails', async () => {
   const {world, device} = await start()
   const series = world.request<{id: string}>('POST', '/events/series', {
     title: 'Run',
@@ -340,7 +340,7 @@ test('a changed series shows although a full refresh, begun after its news, gets
   expect(titles(device.data.events)).toEqual(['Jump', 'Jump', 'Jump'])
 })
 
-test('one task read anew takes its place, under what still waits to be sent', async () => {
+test('a refetched task replaces the old one, with its queued changes applied', async () => {
   const {world, device, put} = await start()
   put(1, 'Parent')
   put(2, 'Child', {parentId: uuid(1)})
@@ -356,7 +356,7 @@ test('one task read anew takes its place, under what still waits to be sent', as
   await expect(device.data.refreshTask(uuid(2))).rejects.toThrow(dataCopy.auth.signInToEdit)
 })
 
-test('the follow-ups of a snapshot bring members and sharing, and leave the notes as they are', async () => {
+test('after a snapshot, members and collaborators are loaded and notes stay unchanged', async () => {
   const {world, device} = await start()
   const {id} = world.request<{id: string}>('POST', '/workspaces', {name: 'Boat'})
   const {core} = device.store
@@ -370,7 +370,7 @@ test('the follow-ups of a snapshot bring members and sharing, and leave the note
   expect(device.data.notes).toMatchObject([{title: 'Mine', isCollaboration: false}])
 })
 
-test('an older list does not make a note that was just shared look unshared', async () => {
+test("an older list doesn't remove the collaborators of a newly shared note", async () => {
   const {world, device} = await start()
   const mine = world.request<Note>('PUT', `/notes/${uuid(3)}`, {title: 'Plan', text: 'Boat'})
   await device.data.refreshAll()
@@ -389,7 +389,7 @@ test('an older list does not make a note that was just shared look unshared', as
 test.each([
   ['an empty reply', undefined],
   ['null', null],
-])('%s is an empty list, and no plan is no failure', async (_what, body) => {
+])('%s is an empty list, and a missing plan is no error', async (_what, body) => {
   const {world, device, put} = await start()
   put(1, 'Milk')
   await device.data.refreshAll()
@@ -401,14 +401,14 @@ test.each([
   expect({tasks, todayPlan, error}).toEqual({tasks: [], todayPlan: null, error: null})
 })
 
-test('a shared note that the list lacks goes only when the service says that it is lost', async () => {
+test('a shared note missing in the list is removed only if access to it is denied', async () => {
   const {world, device} = await start()
   const seen = world.request<Note>('PUT', `/notes/${uuid(3)}`, {title: 'Shared', text: 'Boat'})
   const lost = {...seen, id: uuid(4), title: 'Taken away'}
   const {core, modules} = device.store
   core.update({notes: [seen, lost].map(note => ({...note, isCollaboration: true}))})
   world.control.intercept({method: 'GET', path: '/notes', status: 200, body: [], times: 2})
-  // A guest may use a note that only its editor can open.
+  // Guests can access a note even if requests for its record are denied.
   world.control.intercept({method: 'GET', path: '/notes/*', status: 403, times: 9})
   device.setOnline(false)
   await modules.refresh.refreshNoteSharing()
@@ -418,7 +418,7 @@ test('a shared note that the list lacks goes only when the service says that it 
   expect(titles(device.data.notes)).toEqual(['Shared'])
 })
 
-test('signed out, a refresh empties the store', async () => {
+test('a refresh after signing out clears the store', async () => {
   const {device, put} = await start()
   put(1, 'Milk')
   await device.data.refreshAll()
@@ -428,7 +428,7 @@ test('signed out, a refresh empties the store', async () => {
   expect([tasks, todayOverview.tasks.dueToday, isLoading]).toEqual([[], [], false])
 })
 
-test('signed out, an answer to an earlier request shows nothing', async () => {
+test('responses that arrive after signing out are ignored', async () => {
   const {world, device, put} = await start()
   put(1, 'Milk')
   world.control.intercept({path: '/tasks', delayMs: 5000})

@@ -6,7 +6,7 @@ import type {CalendarEvent, Task, Workspace} from '../types'
 const at = (second: number) => `2025-03-10T08:00:${String(second).padStart(2, '0')}.000Z`
 const TODAY = '2025-03-10T10:00:00.000Z'
 
-/** Records as the service would send them; it says nothing of what they leave out. */
+/** Builds records as the service sends them, without optional fields. */
 const task = (id: string, fields: object = {}) =>
   ({id, title: id, updatedAt: at(1), ...fields}) as unknown as Task
 const event = (id: string, fields: object = {}) =>
@@ -30,7 +30,7 @@ async function start(snapshot: AppSnapshot = {}) {
   return {world, device, core, ...snapshots}
 }
 
-test('an occurrence that names no series goes with the list that lacks it', async () => {
+test('an occurrence without a series ID is removed by a list that lacks it', async () => {
   const stray = {isVirtual: true}
   const {device, applyAppSnapshot} = await start({
     tasks: [task('a', stray)],
@@ -40,7 +40,7 @@ test('an occurrence that names no series goes with the list that lacks it', asyn
   expect([device.data.tasks, device.data.events]).toEqual([[], []])
 })
 
-test('a snapshot replaces the lists that it holds, and no others', async () => {
+test('a snapshot replaces only the lists that it contains', async () => {
   const {device, core, applyAppSnapshot} = await start({
     tasks: [task('a')],
     events: [event('e')],
@@ -63,7 +63,7 @@ test('a snapshot replaces the lists that it holds, and no others', async () => {
   expect(device.data.todayPlan).toBeNull()
 })
 
-test('records of a snapshot that say nothing new stay the same objects', async () => {
+test('unchanged records in a snapshot stay the same objects', async () => {
   const tasks = [task('a'), task('b', {workspace: {id: 'w'}}), task('c', {parentId: 'b'})]
   const {device, applyAppSnapshot} = await start({tasks, events: [event('e')]})
   const [a, b] = device.data.tasks
@@ -77,19 +77,19 @@ test('records of a snapshot that say nothing new stay the same objects', async (
   expect(device.data.events).toBe(events)
 })
 
-test('a project that a snapshot names twice stands once', async () => {
+test('a duplicate workspace in a snapshot is stored once', async () => {
   const project = {id: 'w', name: 'Boat', updatedAt: at(1)} as Workspace
   const {device} = await start({workspaces: [project, {...project}]})
   expect(device.data.workspaces.map(({id}) => id)).toEqual(['w'])
 })
 
-test('a task that a snapshot also names below its own subtask stands once', async () => {
+test('a duplicate task below its own subtask is stored once', async () => {
   const tasks = [task('a', {parentId: 'b'}), task('b'), task('b', {parentId: 'a'})]
   const {device} = await start({tasks})
   expect(device.data.tasks).toMatchObject([{id: 'b', subtasks: [{id: 'a', subtasks: []}]}])
 })
 
-test('what waits to be sent, can still be undone or was deleted with its series outlives a snapshot', async () => {
+test('queued changes, pending deletes and tombstones survive a snapshot', async () => {
   const series = {seriesId: 's', occurrenceAt: TODAY, isVirtual: true}
   const tasks = [task('a'), task('b'), task('below b', {parentId: 'b'}), task('of s', series)]
   const {device, core, applyAppSnapshot} = await start({tasks})
@@ -102,7 +102,7 @@ test('what waits to be sent, can still be undone or was deleted with its series 
   expect(device.data.tasks).toMatchObject([{title: 'Mine', sync: {status: 'local'}}])
 })
 
-test('generated occurrences stay when a snapshot lists only records of their own', async () => {
+test('generated occurrences stay when a snapshot contains only stored ones', async () => {
   const occurrence = (hour: string, fields: object) =>
     task(hour, {seriesId: 's', occurrenceAt: `2025-03-10T${hour}:00:00.000Z`, ...fields})
   const generated = [occurrence('10', {isVirtual: true}), occurrence('11', {isVirtual: true})]
@@ -112,7 +112,7 @@ test('generated occurrences stay when a snapshot lists only records of their own
   expect(titles(device.data.tasks)).toEqual(['10', 'done'])
 })
 
-test('several changes of one record in one batch build on one another', async () => {
+test('several changes of one record in a batch are applied in order', async () => {
   const {device, core, applySyncChanges} = await start({
     tasks: [task('a', {description: 'old'}), task('below', {parentId: 'a'})],
     notes: [{id: 'n', title: 'n', text: 'text'} as never],
@@ -134,7 +134,7 @@ test('several changes of one record in one batch build on one another', async ()
   expect(core.get().cursor).toBe('c7')
 })
 
-test('a change that arrives twice or after a newer one changes nothing', async () => {
+test('a duplicate or older change is ignored', async () => {
   const {device, applySyncEvent} = await start()
   const first = change('task', 'a', {title: 'first', updatedAt: at(2)})
   const second = change('task', 'a', {title: 'second', updatedAt: at(3)})
@@ -146,14 +146,14 @@ test.each<[string, SyncChange]>([
   ['by its tombstone', {entityType: 'Calendar_Event-s', entityId: 'e', tombstone: true}],
   ['by its name', {entityType: 'event', entityId: 'e', eventType: 'EVENT.DELETED'}],
   ['by the payload alone', {entityType: 'events', eventType: 'removed', payload: {id: 'e'}}],
-])('a deleted event is known %s', async (_how, deleted) => {
+])('a deleted event is recognized %s', async (_how, deleted) => {
   const {device, applySyncEvent} = await start({events: [event('e'), event('f')]})
   applySyncEvent(deleted)
   expect(titles(device.data.events)).toEqual(['f'])
   expect(titles(device.data.todayOverview.events.eventToday)).toEqual(['f'])
 })
 
-test('a task moves within the tree, and goes from it at any depth with all below it', async () => {
+test('a task can be moved in the tree, and is deleted at any depth with its subtasks', async () => {
   const {device, applySyncEvent} = await start({
     tasks: [task('a'), task('b', {parentId: 'a'}), task('c', {parentId: 'b'}), task('d')],
   })
@@ -167,7 +167,7 @@ test('a task moves within the tree, and goes from it at any depth with all below
   ])
 })
 
-test('a change elsewhere waits while the delete of its record can be undone', async () => {
+test("a remote change is deferred while the record's delete can be undone", async () => {
   const {world, device, applySyncEvent} = await start({tasks: [task('a'), task('b')]})
   await device.data.deleteTask('a')
   applySyncEvent(change('task', 'a', {title: 'changed', updatedAt: at(2)}))
@@ -179,7 +179,7 @@ test('a change elsewhere waits while the delete of its record can be undone', as
   expect(device.data.tasks).toMatchObject([{title: 'changed', subtasks: [{id: 'new'}]}, {id: 'b'}])
 })
 
-test('the record of a create that is still under way is not shown beside it', async () => {
+test("the remote copy of an unconfirmed record isn't shown beside it", async () => {
   const world = createStoreWorld()
   const device = world.addDevice()
   await device.start()
@@ -199,7 +199,7 @@ test('the record of a create that is still under way is not shown beside it', as
   expect(device.data.workspaces).toMatchObject([{id: boat!.id}])
 })
 
-test('the late answer to a write does not hide what was changed or deleted elsewhere since', async () => {
+test("a late response to a write doesn't revert newer remote changes or deletes", async () => {
   const world = createStoreWorld()
   const device = world.addDevice()
   await device.start()
@@ -220,7 +220,7 @@ test('the late answer to a write does not hide what was changed or deleted elsew
   expect(titles(device.data.tasks)).toEqual(['Theirs'])
 })
 
-test('a note that is written into elsewhere right after its delete here is back', async () => {
+test('a note edited remotely right after its local delete is restored', async () => {
   const world = createStoreWorld()
   const device = world.addDevice()
   await device.start()
@@ -236,7 +236,7 @@ test('a note that is written into elsewhere right after its delete here is back'
   expect(device.data.notes).toMatchObject([{text: 'Ship'}])
 })
 
-test('a task that is restored elsewhere is back, also where a kill came before the answer to its delete', async () => {
+test('a task restored remotely is shown again, even if the app was killed before its delete was confirmed', async () => {
   const world = createStoreWorld()
   const device = world.addDevice()
   await device.start()
@@ -254,7 +254,7 @@ test('a task that is restored elsewhere is back, also where a kill came before t
   expect(titles(device.data.tasks)).toEqual(['Milk'])
 })
 
-test('a note that came back elsewhere while a change of it waited stays away once it is deleted here', async () => {
+test('a note restored remotely during a queued change stays deleted after a new local delete', async () => {
   const world = createStoreWorld()
   const device = world.addDevice()
   await device.start()
@@ -273,7 +273,7 @@ test('a note that came back elsewhere while a change of it waited stays away onc
   expect([device.outbox, device.data.notes]).toEqual([[], []])
 })
 
-test('an occurrence does not come back from a series that was deleted elsewhere', async () => {
+test("an occurrence of a remotely deleted series isn't restored", async () => {
   const world = createStoreWorld()
   const device = world.addDevice()
   await device.start()
@@ -298,7 +298,7 @@ test('an occurrence does not come back from a series that was deleted elsewhere'
   expect([device.data.tasks, device.alerts]).toEqual([[], []])
 })
 
-test('after a kill within the undo time the record is back, because the service has it', async () => {
+test('a record whose delete could still be undone is there after the app was killed', async () => {
   const world = createStoreWorld()
   const device = world.addDevice()
   await device.start()
@@ -312,7 +312,7 @@ test('after a kill within the undo time the record is back, because the service 
   expect(titles(device.data.tasks)).toEqual(['Milk'])
 })
 
-test('a kill loses nothing that was held back because it looks like a record made here', async () => {
+test("deferred records aren't lost when the app is killed", async () => {
   const world = createStoreWorld()
   const device = world.addDevice()
   await device.start()
@@ -328,7 +328,7 @@ test('a kill loses nothing that was held back because it looks like a record mad
   expect(device.data.events).toHaveLength(2)
 })
 
-test('a workspace snapshot brings the project and what stands in it', async () => {
+test('a workspace snapshot adds the workspace and its contents', async () => {
   const {device, applyWorkspaceSnapshot} = await start({
     tasks: [task('a'), task('b')],
     workspaces: [{id: 'w', name: 'Boat', goal: 'Sail'}],
@@ -345,7 +345,7 @@ test('a workspace snapshot brings the project and what stands in it', async () =
   expect(titles(device.data.todayOverview.events.eventToday)).toEqual(['e'])
 })
 
-test('a change of a recording loads everything anew, one of unknown kind only moves the cursor', async () => {
+test('a change of a call recording refreshes everything, one of an unknown kind only moves the cursor', async () => {
   const {world, device, core, applySyncEvent} = await start()
   world.request('PUT', '/notes/7f0e7cf0-0000-4000-8000-000000000001', {title: 'Call', text: 'Hi'})
   await flushPromises()
@@ -361,7 +361,7 @@ test('a change of a recording loads everything anew, one of unknown kind only mo
   expect(titles(device.data.notes)).toEqual(['Call'])
 })
 
-test('news is looked at again when the change that lies over it is settled, and not for every other one', async () => {
+test('a deferred change is applied again only when the queued change of its record is settled', async () => {
   const ids = Array.from({length: 50}, (_, number) => `task ${number}`)
   const {device, core, applySyncChanges} = await start({tasks: ids.map(id => task(id))})
   device.setOnline(false)

@@ -20,12 +20,12 @@ test.each([
     ['https://live.example'],
     'http://0.0.0.0:1/ws',
   ],
-  ['it is no address', PUBLIC, ['live'], `${PUBLIC}/ws`],
-])('the address of the connection when %s', (_situation, apiUrl, candidates, url) => {
+  ['it is an invalid URL', PUBLIC, ['live'], `${PUBLIC}/ws`],
+])('the URL of the connection when %s', (_situation, apiUrl, candidates, url) => {
   expect(getRealtimeSocketUrl(apiUrl, candidates)).toBe(url)
 })
 
-/** A socket whose every step the test takes. */
+/** A fake socket controlled by the test. */
 function createFakeSocket() {
   const handlers = new Map<string, ((...args: unknown[]) => void)[]>()
   const sent: unknown[][] = []
@@ -64,7 +64,7 @@ async function startWithFake() {
   return {world, device, opened, current: () => opened.at(-1)!}
 }
 
-test('a device that comes back to the foreground gets exactly what it missed', async () => {
+test('returning to the foreground fetches only the missed changes', async () => {
   const world = createStoreWorld()
   const phone = world.addDevice()
   await phone.start()
@@ -82,7 +82,7 @@ test('a device that comes back to the foreground gets exactly what it missed', a
   expect(world.control.requests({path: '/tasks'})).toEqual([])
 })
 
-test('each connection joins where the last one ended, and asks for AI only with consent', async () => {
+test('each connection joins with the last cursor, and subscribes to AI events only with consent', async () => {
   const {device, opened, current} = await startWithFake()
   current().tell('connect')
   expect(current().sent).toEqual([['app:join', {}]])
@@ -108,7 +108,7 @@ test('each connection joins where the last one ended, and asks for AI only with 
   expect(current().sent.slice(2)).toEqual([['workspace:join', {workspaceId: 'w1', cursor: 'c1'}]])
 })
 
-test('a locked app has no connection, and what the old one still says is ignored', async () => {
+test('a locked app has no connection, and events of the old one are ignored', async () => {
   const {device, opened, current} = await startWithFake()
   const old = opened[0]!
   old.socket.removeAllListeners = () => {}
@@ -126,7 +126,7 @@ test('a locked app has no connection, and what the old one still says is ignored
   expect(current()).not.toBe(old)
 })
 
-test('a refused connection asks once who is signed in, a lost one does not', async () => {
+test("a rejected connection checks the session once, a lost one doesn't", async () => {
   const {world, current} = await startWithFake()
   current().tell('connect_error', new Error('websocket error'))
   await flushPromises()
@@ -140,7 +140,7 @@ test('a refused connection asks once who is signed in, a lost one does not', asy
   expect(world.control.requests().map(({path}) => path)).toEqual(['/users/me'])
 })
 
-test('others listen across connections, and hear of one that stands already', async () => {
+test('subscriptions survive reconnects, and are called at once if already connected', async () => {
   const {device, opened, current} = await startWithFake()
   const heard: string[] = []
   const stop = device.data.subscribeRealtime('connect', () => heard.push('first'))
@@ -158,7 +158,7 @@ test('others listen across connections, and hear of one that stands already', as
   expect(heard).toEqual(['first', 'second', 'second'])
 })
 
-test('a request over the connection ends with the first thing that happens to it', async () => {
+test('a socket request ends with the first response, error or timeout', async () => {
   const {world, device, current} = await startWithFake()
   const ask = () => device.store.modules.realtime.emitAiAck('ai:plan:start', {requestId: 'r1'})
   await expect(ask()).rejects.toThrow(dataCopy.socket.noConnection)
@@ -202,7 +202,7 @@ test('without a snapshot the account is loaded once over HTTP', async () => {
   expect(getRealtimeDiagnostics().sync).toMatchObject({status: 'error', error: 'refused'})
 })
 
-test('a refused connection is tried again, but not behind the user’s back', async () => {
+test('a rejected connection is retried, but not in the background', async () => {
   const {world, device, current} = await startWithFake()
   let attempts = 0
   current().socket.connect = () => void (attempts += 1)
@@ -215,7 +215,7 @@ test('a refused connection is tried again, but not behind the user’s back', as
   expect(attempts).toBe(1)
 })
 
-test('the time of a connection is that of its beginning', () => {
+test('connectedAt is the time when the connection was opened', () => {
   updateRealtimeDiagnostic('notifications', {status: 'error', error: 'refused'})
   updateRealtimeDiagnostic('notifications', {status: 'connected'})
   const first = getRealtimeDiagnostics().notifications
@@ -242,12 +242,12 @@ describe('after a snapshot', () => {
     return {...started, send, countReads}
   }
 
-  test('of a new connection, occurrences, members and sharing are read at once', async () => {
+  test('of a new connection, occurrences, members and collaborators are fetched at once', async () => {
     const {countReads} = await startConnected()
     expect(countReads()).toEqual([1, 1, 1])
   })
 
-  test('others within ten seconds share one more read of members and sharing', async () => {
+  test('further ones within ten seconds share one fetch of members and collaborators', async () => {
     const {world, send, countReads} = await startConnected()
     for (const cursor of ['c2', 'c3', 'c4']) send({cursor, notes: []})
     await world.clock.advance(9000)
@@ -256,7 +256,7 @@ describe('after a snapshot', () => {
     expect(countReads()).toEqual([4, 2, 2])
   })
 
-  test('that only says that a series has changed, no notes are read', async () => {
+  test('that only reports a changed series, no notes are fetched', async () => {
     const {world, send, countReads} = await startConnected()
     await world.clock.advance(60_000)
     send({cursor: 'c2'})
@@ -265,7 +265,7 @@ describe('after a snapshot', () => {
   })
 })
 
-test('a deleted date disappears from the other device, which reads no notes for it', async () => {
+test('a deleted occurrence disappears on the other device without fetching notes', async () => {
   const world = createStoreWorld()
   const [phone, tablet] = [world.addDevice(), world.addDevice()]
   await phone.start()
