@@ -56,7 +56,6 @@ export const taskRunCopy = localizedCopy({
     retryFailed: 'Не удалось запустить снова. Попробуйте ещё раз.',
     inputRequired: 'Агенту нужен ваш ответ, чтобы продолжить.',
     submitFailed: 'Не удалось отправить ответ',
-    questionClosed: 'Этот вопрос уже закрыт. Ваш ответ не отправлен:',
     cancelFailed: 'Не удалось отменить выполнение',
   },
   en: {
@@ -113,7 +112,6 @@ export const taskRunCopy = localizedCopy({
     retryFailed: 'Could not start again. Please try once more.',
     inputRequired: 'The agent needs your answer to continue.',
     submitFailed: 'Could not send the answer',
-    questionClosed: 'This question is already closed. Your answer was not sent:',
     cancelFailed: 'Could not cancel execution',
   },
   es: {
@@ -172,7 +170,6 @@ export const taskRunCopy = localizedCopy({
     retryFailed: 'No se pudo iniciar de nuevo. Inténtalo otra vez.',
     inputRequired: 'El agente necesita tu respuesta para continuar.',
     submitFailed: 'No se pudo enviar la respuesta',
-    questionClosed: 'Esta pregunta ya está cerrada. Tu respuesta no se ha enviado:',
     cancelFailed: 'No se pudo cancelar la ejecución',
   },
 })

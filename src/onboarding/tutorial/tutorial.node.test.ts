@@ -1,8 +1,7 @@
 import {createTestService} from '../../../service/testing'
 import {createSessionDevice} from '../../../testing/sessionDevice'
 import {flushPromises} from '../../../testing/virtualClock'
-import {isStepDone} from './record'
-import {createTutorial, initialOnboardingSuppressedKey, readTutorial} from './tutorial'
+import {createTutorialStore, initialOnboardingSuppressedKey, getTutorialState} from './tutorial'
 
 async function startTutorial({hasAiConsent = true} = {}) {
   const world = createTestService()
@@ -10,14 +9,14 @@ async function startTutorial({hasAiConsent = true} = {}) {
   const session = await device.start()
   await session.get().loginWithEmail(world.email, world.password)
   await flushPromises()
-  const tutorial = createTutorial(device.plain, device.clock)
+  const tutorial = createTutorialStore(device.plain)
   const updateAccount = () => tutorial.setAccount({...session.get(), hasAiConsent})
   updateAccount()
   session.subscribe(updateAccount)
   await flushPromises()
   const readState = () => {
     const {user, ...auth} = session.get()
-    return readTutorial(tutorial.get(), {...auth, hasAiConsent, userId: user?.id})
+    return getTutorialState(tutorial.get(), {...auth, hasAiConsent, userId: user?.id})
   }
   const completions = () =>
     world.control.requests({method: 'PATCH'}).filter(({path}) => path.startsWith('/onboarding/'))
@@ -61,21 +60,6 @@ test('a step that fails to save stays open and can be completed again', async ()
   expect(readState().progress.completed).toBe(0)
   await completeStep('note')
   expect(readState().progress.completed).toBe(1)
-})
-
-test('a step completed while the service fails is retried later', async () => {
-  const {completeTutorialAction, readState, control, completions, device} = await startTutorial()
-  const isTicked = (key: string) =>
-    isStepDone(readState().steps.find(({stepKey}) => stepKey === key)!)
-  jest.spyOn(console, 'warn').mockImplementationOnce(() => {})
-  control.intercept({path: '/onboarding/steps/smart_capture', status: 503, times: 1})
-  completeTutorialAction('capture')
-  completeTutorialAction('event')
-  await flushPromises()
-  expect([isTicked('smart_capture'), isTicked('calendar_event')]).toEqual([false, true])
-  await device.clock.advance(60_000)
-  expect(isTicked('smart_capture')).toBe(true)
-  expect(completions()).toHaveLength(3)
 })
 
 test('a stale user response doesn’t undo a restart of the tutorial', async () => {

@@ -1,9 +1,7 @@
-import {getHttpStatus, UserFacingError} from '@/auth/api/errors'
+import {UserFacingError} from '@/auth/api/errors'
 import type {AuthContextValue} from '@/auth/types'
 import {systemCopy} from '@/i18n/systemCopy'
 import {analytics} from '@/platform/analytics/analytics'
-import {systemClock} from '@/platform/clock'
-import {createRetryScheduler} from '@/platform/createRetryScheduler'
 import {createStore} from '@/platform/createStore'
 import type {KeyValueStore} from '@/platform/types'
 import {type TutorialAction, TUTORIAL_STEPS_BY_ACTION} from './tutorialActions'
@@ -33,7 +31,7 @@ export const initialOnboardingSuppressedKey = (userId: string) =>
   `tandeo.mobile.onboarding.initial_suppressed.v1.${userId}`
 
 /** Returns the tutorial's state for the screens. Without AI consent, steps that need AI are left out. */
-export function readTutorial(
+export function getTutorialState(
   {onboarding, guide, isDeclined}: TutorialState,
   account: Pick<TutorialAccount, 'hasAiConsent' | 'isAuthenticated' | 'isBootstrapping'> & {
     userId: string | undefined
@@ -63,7 +61,7 @@ export function readTutorial(
   }
 }
 
-export function createTutorial(keyValueStore: KeyValueStore, clock = systemClock) {
+export function createTutorialStore(keyValueStore: KeyValueStore) {
   const state = createStore<TutorialState>({onboarding: null, guide: null, isDeclined: null})
   let account: TutorialAccount | null = null
   /**
@@ -138,37 +136,15 @@ export function createTutorial(keyValueStore: KeyValueStore, clock = systemClock
     }
   }
 
-  /** Steps that are completed but could not be sent yet. */
-  const pendingStepKeys = new Set<string>()
-  const retries = createRetryScheduler(
-    () => pendingStepKeys.forEach(key => void completeStepWithRetry(key)),
-    clock,
-  )
-
-  async function completeStepWithRetry(key: string) {
-    const userId = getUserId()
-    try {
-      await tickStep(key)
-      pendingStepKeys.delete(key)
-      if (pendingStepKeys.size === 0) retries.reset()
-    } catch (error) {
-      if (getUserId() !== userId) return
-      const status = getHttpStatus(error)
-      if (status !== undefined && status < 500) return void pendingStepKeys.delete(key)
-      pendingStepKeys.add(key)
-      retries.scheduleRetry()
-    }
-  }
-
   const operations = {
     /** Completes a step; rejects when the request fails. */
     tickStep,
 
     completeStep: (key: string): Promise<void> => tickStep(key).catch(() => {}),
 
-    /** Completes the steps that match the user's action, with retries. */
+    /** Completes the steps that match the user's action. */
     completeTutorialAction: (action: TutorialAction): void =>
-      TUTORIAL_STEPS_BY_ACTION[action].forEach(key => void completeStepWithRetry(key)),
+      TUTORIAL_STEPS_BY_ACTION[action].forEach(key => void operations.completeStep(key)),
 
     refreshOnboarding: async (): Promise<void> => {
       applyOnboardingReply(await request('/onboarding', 'GET'))
@@ -216,10 +192,6 @@ export function createTutorial(keyValueStore: KeyValueStore, clock = systemClock
       if (!isOtherUser && JSON.stringify(record) === JSON.stringify(onboarding)) return
       if (isOtherUser) hasLoadedRecord = false
       completing.clear()
-      if (isOtherUser) {
-        pendingStepKeys.clear()
-        retries.stop()
-      }
       state.change({
         guide: null,
         ...((record || !hasLoadedRecord) && {onboarding: record}),

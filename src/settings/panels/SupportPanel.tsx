@@ -11,19 +11,12 @@ import {SectionCard} from '../controls/SectionCard'
 import {SettingsActionButton} from '../controls/SettingsActionButton'
 import {settingsCopy} from '../copy'
 
-/** Unsent feedback per account, kept while the panel is closed. */
-const unsentDrafts = new WeakMap<ApiFetch, string>()
-/**
- * Idempotency keys of requests without a response. Module state, so that a retry after reopening
- * the panel repeats the key.
- */
-const unansweredWrites: UnansweredWrites = new Map()
-
 /** Feedback form. */
 export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
   const styles = useThemedStyles(supportStyles)
   const {faint} = useColors()
-  const [draft, setDraft] = useState(unsentDrafts.get(apiFetch) ?? '')
+  const [draft, setDraft] = useState('')
+  const [unansweredWrites] = useState<UnansweredWrites>(() => new Map())
   const [state, setState] = useState<'idle' | 'sending' | 'sent'>('idle')
   const [error, setError] = useState<string | null>(null)
   const {feedback, misc} = settingsCopy
@@ -39,8 +32,6 @@ export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
       const send = sendOnce(apiFetch, {unansweredWrites})
       const reply = await send('/feedback', {method: 'POST', body})
       if (!isRecord(reply) || reply.success !== true) throw new UserFacingError(feedback.error)
-      // The panel may have been reopened meanwhile and contain a new message.
-      if (unsentDrafts.get(apiFetch) === draft) unsentDrafts.delete(apiFetch)
       setDraft('')
       setState('sent')
     } catch (failure) {
@@ -50,7 +41,6 @@ export function SupportPanel({apiFetch}: {apiFetch: ApiFetch}) {
   }
 
   function type(message: string) {
-    unsentDrafts.set(apiFetch, message)
     setDraft(message)
     setError(null)
     setState('idle')
