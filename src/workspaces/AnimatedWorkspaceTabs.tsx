@@ -14,7 +14,7 @@ import {useColors} from '@/ui/theme/ThemeProvider'
 
 export interface WorkspaceTabOption<Value extends string = string> {
   value: Value
-  /** Also what a screen reader says where only the icon is seen. */
+  /** Also the accessible name when only the icon is visible. */
   label: string
   icon?: LucideIcon
   iconOnly?: boolean
@@ -27,7 +27,7 @@ interface AnimatedWorkspaceTabsProps<Value extends string> {
   style?: StyleProp<ViewStyle>
 }
 
-/** Tabs whose dark pill springs to the chosen one. */
+/** Tabs with an animated highlight on the selected one. */
 export function AnimatedWorkspaceTabs<Value extends string>({
   value,
   options,
@@ -59,7 +59,7 @@ interface AnimatedWorkspaceTabProps<Value extends string> {
   option: WorkspaceTabOption<Value>
   index: number
   active: boolean
-  /** The place of the pill; it lies between two tabs on its way. */
+  /** Position of the highlight as a tab index; fractional while it moves. */
   tabProgress: SharedValue<number>
   onLayout: (value: Value, layout: LayoutRectangle) => void
   onSelect: (value: Value) => void
@@ -76,7 +76,7 @@ function AnimatedWorkspaceTab<Value extends string>({
   const {background, surface, text} = useColors()
   const presence = useTabPresence({tabProgress, index})
   const showsLabel = !Icon || !iconOnly
-  const both = Icon && showsLabel
+  const hasIconAndLabel = Icon && showsLabel
   return (
     <Pressable
       accessibilityRole="tab"
@@ -84,7 +84,11 @@ function AnimatedWorkspaceTab<Value extends string>({
       aria-selected={active}
       onLayout={({nativeEvent}) => onLayout(value, nativeEvent.layout)}
       onPress={() => onSelect(value)}
-      style={[styles.tab, showsLabel ? styles.wideTab : styles.iconTab, both && styles.fullTab]}
+      style={[
+        styles.tab,
+        showsLabel ? styles.wideTab : styles.iconTab,
+        hasIconAndLabel && styles.fullTab,
+      ]}
     >
       {Icon && (
         <Animated.View style={presence}>
@@ -96,7 +100,7 @@ function AnimatedWorkspaceTab<Value extends string>({
           tabProgress={tabProgress}
           index={index}
           colors={[background, text]}
-          style={[styles.label, both && styles.smallLabel]}
+          style={[styles.label, hasIconAndLabel && styles.smallLabel]}
         >
           {label}
         </TabLabel>
@@ -116,7 +120,7 @@ const styles = StyleSheet.create({
     gap: 4,
   },
   wideTab: {flexGrow: 1, flexShrink: 0, paddingHorizontal: 6},
-  // Four of these fit on a narrow phone in every language.
+  // Small padding, so that four tabs with icons fit on a narrow phone in every language.
   fullTab: {paddingHorizontal: 3},
   iconTab: {width: 48},
   label: {fontSize: 13, fontWeight: '500'},

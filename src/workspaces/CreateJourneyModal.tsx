@@ -11,16 +11,16 @@ import {ManualJourneyBuilder} from './create/ManualJourneyBuilder'
 
 interface CreateJourneyModalProps {
   open: boolean
-  /** A project was made with the AI. */
+  /** Called when the AI has created a workspace. */
   onAiComplete: () => void
   onOpenChange: (open: boolean) => void
-  /** A project was made. */
+  /** Called when a workspace has been created, in either way. */
   onComplete: () => void
 }
 
 const SNAP_POINTS = ['96%']
 
-/** Where a project is made: with the AI, or by hand. */
+/** Sheet for creating a workspace, with the AI or manually. */
 export function CreateJourneyModal({
   open,
   onAiComplete,
@@ -28,8 +28,8 @@ export function CreateJourneyModal({
   onComplete,
 }: CreateJourneyModalProps) {
   const [isManual, setManual] = useState(false)
-  const [work, setWork] = useState<UnsavedWorkspaceState>(null)
-  useUnsavedChangesGuard(() => work === 'typed')
+  const [unsavedState, setUnsavedState] = useState<UnsavedWorkspaceState>(null)
+  useUnsavedChangesGuard(() => unsavedState === 'typed')
   const close = () => onOpenChange(false)
   return (
     <BottomSheet
@@ -38,21 +38,23 @@ export function CreateJourneyModal({
       snapPoints={SNAP_POINTS}
       backdropOpacity={0.35}
       onClose={close}
-      onCloseRequest={() => confirmLeaveWorkspaceCreation(work, close)}
-      hasWork={work !== null}
+      onCloseRequest={() => confirmLeaveWorkspaceCreation(unsavedState, close)}
+      hasWork={unsavedState !== null}
     >
       {isManual ? (
         <ManualJourneyBuilder
-          onCancel={() => confirmLeaveWorkspaceCreation(work, () => setManual(false))}
+          onCancel={() => confirmLeaveWorkspaceCreation(unsavedState, () => setManual(false))}
           onClose={onComplete}
-          onWork={setWork}
+          onUnsavedStateChange={setUnsavedState}
         />
       ) : (
         <AIJourneyBuilder
           onConfirmed={onAiComplete}
           onComplete={onComplete}
-          onSwitchToManual={() => confirmLeaveWorkspaceCreation(work, () => setManual(true))}
-          onWork={setWork}
+          onSwitchToManual={() =>
+            confirmLeaveWorkspaceCreation(unsavedState, () => setManual(true))
+          }
+          onUnsavedStateChange={setUnsavedState}
         />
       )}
     </BottomSheet>

@@ -5,7 +5,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {workspacesCopy} from './copy'
 
-/** Any other than work counts as personal. */
+/** Returns a type's texts. All types except Work count as personal. */
 export const getProjectTypeTexts = (type: WorkspaceType | undefined) =>
   workspacesCopy.types[type === WorkspaceType.Work ? 'work' : 'personal']
 
@@ -17,15 +17,15 @@ interface ProjectTypeOptionsProps {
   onChoose: (type: WorkspaceType) => void
 }
 
-/** What a project can be for. */
+/** Radio buttons for the type of a workspace. */
 export function ProjectTypeOptions({label: name, type, onChoose}: ProjectTypeOptionsProps) {
   const themed = useThemedStyles(optionStyles)
   const current = getProjectTypeTexts(type)
   return (
     <View role="radiogroup" aria-label={name} style={styles.options}>
       {TYPES.map(option => {
-        const texts = getProjectTypeTexts(option)
-        const isCurrent = texts === current
+        const optionTexts = getProjectTypeTexts(option)
+        const isCurrent = optionTexts === current
         return (
           <Pressable
             key={option}
@@ -38,10 +38,12 @@ export function ProjectTypeOptions({label: name, type, onChoose}: ProjectTypeOpt
               pressed && styles.pressed,
             ]}
           >
-            <View style={styles.words}>
-              <Text style={[themed.label, isCurrent && themed.currentText]}>{texts.label}</Text>
+            <View style={styles.texts}>
+              <Text style={[themed.label, isCurrent && themed.currentText]}>
+                {optionTexts.label}
+              </Text>
               <Text style={[themed.description, isCurrent && themed.currentText]}>
-                {texts.description}
+                {optionTexts.description}
               </Text>
             </View>
             <View style={[themed.radio, isCurrent && themed.currentRadio]}>
@@ -56,7 +58,7 @@ export function ProjectTypeOptions({label: name, type, onChoose}: ProjectTypeOpt
 
 const styles = StyleSheet.create({
   options: {gap: 6},
-  words: {flex: 1, minWidth: 0, gap: 2},
+  texts: {flex: 1, minWidth: 0, gap: 2},
   pressed: {opacity: 0.78},
 })
 

@@ -20,14 +20,14 @@ import {useSelectedWorkspace} from './useSelectedWorkspace'
 
 const CreateJourneyModal = lazyComponent(() => import('./CreateJourneyModal'), 'CreateJourneyModal')
 
-/** The projects tab: all projects, or the one that is open. */
+/** The projects tab: the list of workspaces, or the details of the selected one. */
 export function WorkspacesScreen() {
   const workspaces = useDataSelector(data => data.workspaces)
   const isStoreLoading = useDataSelector(data => data.isLoading)
   const refreshAll = useDataSelector(data => data.refreshAll)
   const isFirstFrame = useInitialTabLoading()
   const pullRefresh = usePullRefresh(refreshAll)
-  const tickDeed = useCompleteTutorialAction()
+  const completeTutorialAction = useCompleteTutorialAction()
   const {project, isGone, selectedId, open, close, deleteProject} = useSelectedWorkspace()
   const [isCreating, setCreating] = useState(false)
   const {user} = useAuth()
@@ -60,7 +60,7 @@ export function WorkspacesScreen() {
         <CreateJourneyModal
           open
           onOpenChange={setCreating}
-          onAiComplete={() => tickDeed('aiProject')}
+          onAiComplete={() => completeTutorialAction('aiProject')}
           onComplete={() => {
             setCreating(false)
             void refreshAll()
@@ -71,7 +71,10 @@ export function WorkspacesScreen() {
   )
 }
 
-/** Asks before, and the store offers to undo it. Whoever isn't the owner only leaves the project. */
+/**
+ * Returns a function that asks before deleting a workspace. The store then offers to undo it. For members
+ * who aren't the owner, deleting only means leaving the workspace.
+ */
 const askToDelete =
   (
     deleteProject: (workspaceId: string) => Promise<void>,
@@ -80,7 +83,7 @@ const askToDelete =
   ) =>
   ({id, name, userId}: Workspace) => {
     const texts = workspacesCopy.deleteDialog
-    // Nobody is asked about what they may not do.
+    // Without permission, show an error instead of the confirmation.
     try {
       assertWorkspaceCanEdit(workspaces, id, currentUserId)
     } catch (error) {

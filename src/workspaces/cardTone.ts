@@ -2,11 +2,11 @@ import type {Workspace} from '@/data/types'
 import {hexToRgb, mixHex} from '@/ui/theme/hexColors'
 import type {ThemePalette} from '@/ui/theme/palettes'
 
-/** The colours of a project's card, readable in both themes whatever the project has stored. */
+/** Colours of a workspace card, readable in light and dark mode whatever colours the workspace has. */
 export interface WorkspaceCardTone {
   background: string
   border: string
-  /** Above the card's footer. */
+  /** Colour of the line above the footer. */
   divider: string
   tagBackground: string
   tagText: string
@@ -24,10 +24,11 @@ export function getWorkspaceCardTone(
 ): WorkspaceCardTone {
   const accent = color && hexToRgb(color) ? color : DEFAULT_ACCENT
   const tint = (amount: number) => mixHex(accent, background, amount)
-  const hasOwn = (own: string | undefined): own is string => !isDark && hexToRgb(own) !== null
+  const isUsable = (stored: string | undefined): stored is string =>
+    !isDark && hexToRgb(stored) !== null
   return {
-    background: hasOwn(bgColor) ? mixHex(bgColor, background, 0.24) : tint(0.86),
-    border: hasOwn(borderColor) ? borderColor : tint(0.68),
+    background: isUsable(bgColor) ? mixHex(bgColor, background, 0.24) : tint(0.86),
+    border: isUsable(borderColor) ? borderColor : tint(0.68),
     divider: tint(0.55),
     tagBackground: tint(0.78),
     tagText: mixHex(accent, ink, isDark ? 0.62 : 0.38),

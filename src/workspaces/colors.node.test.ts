@@ -11,11 +11,15 @@ const colorsOf = ({color, bgColor, borderColor}: ReturnType<typeof computePillCo
 
 test.each([
   ['a new project', ['workspace'], ['#297F6B', '#ECFCF8', '#DBEEE9']],
-  ['its next variant', ['workspace', 1], ['#A4489E', '#FCEEFB', '#E6C7E4']],
-  ['away from a blue one', ['workspace', 0, ['#3565d8']], ['#8E682E', '#FCF6EC', '#EEE6DB']],
-  ['without a name', ['', 0], ['#737428', '#FBFBEE', '#ECEDD2']],
+  ['the next variant', ['workspace', 1], ['#A4489E', '#FCEEFB', '#E6C7E4']],
   [
-    'grey and what is no colour take no hue',
+    'a new project beside a blue one',
+    ['workspace', 0, ['#3565d8']],
+    ['#8E682E', '#FCF6EC', '#EEE6DB'],
+  ],
+  ['a project without a name', ['', 0], ['#737428', '#FBFBEE', '#ECEDD2']],
+  [
+    'a new project beside grey or invalid colours',
     ['workspace', 0, ['#FFF', 'blue', '#12345G', '', '#808080', '#000000']],
     ['#297F6B', '#ECFCF8', '#DBEEE9'],
   ],
@@ -26,7 +30,7 @@ test.each([
   },
 )
 
-test('another palette changes every colour', () => {
+test('the next palette changes every colour', () => {
   const current = computePillColors('workspace', 1)
   const next = getNextWorkspacePalette({seed: 'workspace', variant: 1, current})
   expect(colorsOf(next)).toEqual(['#5A7B1D', '#F7FDEE', '#E8F0D8'])

@@ -1,6 +1,6 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 
-/** The projects tab, a project with its phases, and the making of a project. */
+/** Texts of the projects tab, a project's details and phases, and the creation of projects. */
 export const workspacesCopy = localizedCopy({
   ru: {
     prompts: [
@@ -537,7 +537,7 @@ export const workspacesCopy = localizedCopy({
   },
 })
 
-/** What the AI says while it works on a project; the lines of one kind take turns. */
+/** Progress messages while the AI creates a workspace. Messages with the same prefix are shown in turn. */
 export const AI_BUILDER_TEXT = localizedCopy({
   ru: {
     processingUnderstanding: 'Понимаю цель...',

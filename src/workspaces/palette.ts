@@ -5,11 +5,11 @@ export type WorkspacePalette = Required<Pick<Workspace, 'color' | 'bgColor' | 'b
 
 type Rgb = readonly [number, number, number]
 
-/** In degrees. Consecutive turns never come close to each other. */
+/** In degrees. Multiples of it are spread evenly around the colour wheel. */
 const GOLDEN_ANGLE = 137.507764
-const TRIES = 36
+const MAX_ATTEMPTS = 36
 const READABLE_CONTRAST = 4.5
-const DARKEST_TEXT = 20
+const MIN_TEXT_LIGHTNESS = 20
 
 export function hslToRgb(hue: number, saturation: number, lightness: number): Rgb {
   const sector = (((hue % 360) + 360) % 360) / 60
@@ -33,7 +33,7 @@ export function hslToRgb(hue: number, saturation: number, lightness: number): Rg
 export const rgbToHex = (rgb: Rgb): string =>
   `#${rgb.map(channel => channel.toString(16).padStart(2, '0')).join('')}`.toUpperCase()
 
-/** None for grey, and for what is no colour with six digits. */
+/** Returns the hue in degrees; null for grey and invalid colours. */
 export function getHueFromHex(text: string): number | null {
   const digits = /^#?([\da-f]{6})$/i.exec(text.trim())?.[1]
   if (!digits) return null
@@ -48,7 +48,7 @@ export function getHueFromHex(text: string): number | null {
   return ((red - green) / delta + 4) * 60
 }
 
-/** By WCAG 2. */
+/** Returns the relative luminance as defined by WCAG 2. */
 export function getRelativeLuminance(rgb: Rgb): number {
   const [red, green, blue] = rgb.map(channel => {
     const share = channel / 255
@@ -67,20 +67,20 @@ function getHueDistance(one: number, other: number): number {
   return Math.min(distance, 360 - distance)
 }
 
-/** The first hue from `base` on that is farthest from all that are taken. */
+/** Returns the hue farthest from all in `taken`, trying `base` first. */
 function findFreeHue(base: number, taken: readonly number[]): number {
   if (taken.length === 0) return base
   const distanceOf = (hue: number) => Math.min(...taken.map(other => getHueDistance(hue, other)))
   let found = {hue: base, distance: distanceOf(base)}
-  for (let turn = 1; turn < TRIES; turn += 1) {
-    const hue = (base + turn * GOLDEN_ANGLE) % 360
+  for (let attempt = 1; attempt < MAX_ATTEMPTS; attempt += 1) {
+    const hue = (base + attempt * GOLDEN_ANGLE) % 360
     const distance = distanceOf(hue)
     if (distance > found.distance) found = {hue, distance}
   }
   return found.hue
 }
 
-/** The published mulberry32: the same seed gives the same numbers on every device. */
+/** The mulberry32 generator: the same seed gives the same numbers on every device. */
 function createSeededRandom(seed: number): () => number {
   let state = seed
   return () => {
@@ -91,26 +91,30 @@ function createSeededRandom(seed: number): () => number {
   }
 }
 
-/** The same colours for the same seed everywhere, away from those that other projects have. */
+/** Returns the colours for a seed: the same on every device, and different from other workspaces' colours. */
 export function computePillColors(
   seed: string,
   variant = 0,
   occupiedColors: readonly string[] = [],
 ): WorkspacePalette {
-  const draw = createSeededRandom(hashText(`${seed}:${variant}:tones`))
+  const random = createSeededRandom(hashText(`${seed}:${variant}:tones`))
   const base = (hashText(seed) + variant * GOLDEN_ANGLE) % 360
   const taken = occupiedColors.map(getHueFromHex).filter(hue => hue !== null)
   const hue = findFreeHue(base, taken)
 
-  // The order of the draws is part of the result.
-  const saturation = 38 + 30 * draw()
-  let lightness = 38 + 16 * draw()
-  const background = hslToRgb(hue, Math.min(100, saturation + 12 + 18 * draw()), 95 + 3 * draw())
-  const border = hslToRgb(hue, Math.max(18, saturation - 20 * draw()), 83 + 9 * draw())
+  // Changing the order of the `random()` calls changes the colours.
+  const saturation = 38 + 30 * random()
+  let lightness = 38 + 16 * random()
+  const background = hslToRgb(
+    hue,
+    Math.min(100, saturation + 12 + 18 * random()),
+    95 + 3 * random(),
+  )
+  const border = hslToRgb(hue, Math.max(18, saturation - 20 * random()), 83 + 9 * random())
 
   const isReadable = () =>
     getContrast(hslToRgb(hue, saturation, lightness), background) >= READABLE_CONTRAST
-  while (lightness > DARKEST_TEXT && !isReadable()) lightness -= 2
+  while (lightness > MIN_TEXT_LIGHTNESS && !isReadable()) lightness -= 2
   return {
     color: rgbToHex(hslToRgb(hue, saturation, lightness)),
     bgColor: rgbToHex(background),
@@ -122,7 +126,7 @@ interface NextPaletteOptions {
   seed: string
   variant: number
   occupiedColors?: readonly string[]
-  /** What is shown now; every colour has to change. */
+  /** The current palette. Each colour of the new one differs from it. */
   current?: Partial<WorkspacePalette> | null
 }
 
@@ -132,8 +136,8 @@ export function getNextWorkspacePalette({
   occupiedColors,
   current,
 }: NextPaletteOptions): WorkspacePalette {
-  for (let turn = 0; turn < TRIES; turn += 1) {
-    const next = computePillColors(seed, variant + turn, occupiedColors)
+  for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt += 1) {
+    const next = computePillColors(seed, variant + attempt, occupiedColors)
     const isNew =
       next.color !== current?.color &&
       next.bgColor !== current?.bgColor &&

@@ -31,22 +31,22 @@ test.each([
 
 test.each([
   [
-    'after the phase before it, across the year',
+    'on the day after the previous phase’s end, across the year',
     [phase({plannedEnd: '2024-12-31'}), phase({})],
     '2025-01-01',
   ],
   [
-    'by its own older field, without such an end',
+    'on its older startDate when the previous phase has no end',
     [phase({}), phase({startDate: '2025-03-01'})],
     '2025-03-01',
   ],
   [
-    'never, when it was told so',
+    'never when plannedStart is null',
     [phase({plannedEnd: '2024-12-31'}), phase({plannedStart: null})],
     null,
   ],
   [
-    'never after an end that was taken back',
+    'never when the previous plannedEnd was removed',
     [phase({plannedEnd: null, dueDate: '2024-12-31'}), phase({})],
     null,
   ],
@@ -54,7 +54,7 @@ test.each([
   expect(getDerivedPhasePlannedStart(list, 1, '2024-01-01')).toBe(expected)
 })
 
-test('the first phase begins on the day on which the project was created where the user is', () => {
+test('the first phase begins on the creation day in the user’s time zone', () => {
   const created = '2025-03-10T03:30:00.000Z'
   const start = withTimeZone('America/New_York', () =>
     getDerivedPhasePlannedStart([phase({})], 0, created),
@@ -79,22 +79,27 @@ test.each([
 })
 
 test.each([
-  ['the next open one begins', ['done', 'current', 'planned'], 1, ['done', 'done', 'current']],
   [
-    'an earlier one is passed over',
+    'the next open phase becomes current',
+    ['done', 'current', 'planned'],
+    1,
+    ['done', 'done', 'current'],
+  ],
+  [
+    'earlier open phases are skipped',
     ['planned', 'current', 'planned'],
     1,
     ['planned', 'done', 'current'],
   ],
   [
-    'after the last one none is under way',
+    'after the last phase none is current',
     ['done', 'planned', 'current'],
     2,
     ['done', 'planned', 'done'],
   ],
-  ['one that is not under way stays', ['current', 'planned'], 1, ['current', 'planned']],
+  ['a phase that isn’t current stays unchanged', ['current', 'planned'], 1, ['current', 'planned']],
   [
-    'only one stays under way',
+    'only one phase is current',
     ['current', 'planned', 'current'],
     0,
     ['done', 'current', 'planned'],
@@ -109,13 +114,13 @@ test.each([
   },
 )
 
-test('of old phases that have no ids, the one under way is completed', () => {
+test('without IDs, the current phase is completed', () => {
   const old = phases('done', 'current', 'planned').map(({id: _id, ...rest}) => rest)
   const after = completePhaseLifecycle(old, undefined, now)
   expect(after.map(({status}) => status)).toEqual(['done', 'done', 'current'])
 })
 
-test('what has been left open before a completed phase can be completed then', () => {
+test('a skipped phase can be completed after a later one', () => {
   const left = completePhaseLifecycle(phases('done', 'planned', 'current'), 'p2', now)
   expect(isPhaseCompletable(left, 'p1')).toBe(true)
   expect(left[2]).toMatchObject({completedAt: now.toISOString(), closedAt: now.toISOString()})

@@ -1,15 +1,18 @@
 import type {WorkspacePhase} from '@/data/types'
 import {addDays, startOfDay, toLocalDateInput} from '@/i18n/dates'
 
-/** When a project's phases begin and end, which one is under way, and what completing it changes. */
+/** Start and end dates of a workspace's phases, the current phase, and its completion. */
 
 type Phases = readonly WorkspacePhase[]
 type PhaseDateValue = Date | string | null | undefined
 
-/** "YYYY-MM-DD" of the local day. */
+/** Returns the local date as "YYYY-MM-DD". */
 export const toPhaseDate = (date: Date): string => toLocalDateInput(date)
 
-/** The day's local midnight. Nothing else than a written phase date counts, and no 30 February. */
+/**
+ * Returns the date at local midnight; null for other formats and dates that don't exist, such as 30
+ * February.
+ */
 export function fromPhaseDate(value: PhaseDateValue): Date | null {
   if (!value) return null
   if (value instanceof Date) return Number.isNaN(value.getTime()) ? null : startOfDay(value)
@@ -19,20 +22,23 @@ export function fromPhaseDate(value: PhaseDateValue): Date | null {
   return toPhaseDate(date) === value ? date : null
 }
 
-/** Null says that there is no end, though an older field may name one. */
+/** Returns the phase's end date. `plannedEnd: null` means no end, even if the older `dueDate` is set. */
 export const getEffectivePhasePlannedEnd = ({plannedEnd, dueDate}: WorkspacePhase): string | null =>
   plannedEnd === undefined ? (dueDate ?? null) : plannedEnd
 
-const getOwnStart = ({plannedStart, startDate}: WorkspacePhase): string | null | undefined =>
+const getPlannedStart = ({plannedStart, startDate}: WorkspacePhase): string | null | undefined =>
   plannedStart === undefined ? startDate : plannedStart
 
-/** The local day of a project's creation. */
-function readStart(value: Exclude<PhaseDateValue, null | undefined>): string | null {
+/** Returns the local date on which a workspace was created. */
+function toLocalDate(value: Exclude<PhaseDateValue, null | undefined>): string | null {
   const day = fromPhaseDate(value) ?? new Date(value)
   return Number.isNaN(day.getTime()) ? null : toPhaseDate(day)
 }
 
-/** A phase begins on the day after the one before it, and the first one with the project. */
+/**
+ * Returns a phase's start date: the day after the previous phase's end, or the workspace's start for the
+ * first one.
+ */
 export function getDerivedPhasePlannedStart(
   phases: Phases,
   index: number,
@@ -41,10 +47,10 @@ export function getDerivedPhasePlannedStart(
   const phase = phases[index]
   if (!phase) return null
   if (phase.plannedStart !== undefined) return phase.plannedStart
-  const before = phases[index - 1]
-  const endBefore = before && fromPhaseDate(getEffectivePhasePlannedEnd(before))
-  if (endBefore) return toPhaseDate(addDays(endBefore, 1))
-  const start = !before && workspaceStart ? readStart(workspaceStart) : null
+  const previous = phases[index - 1]
+  const previousEnd = previous && fromPhaseDate(getEffectivePhasePlannedEnd(previous))
+  if (previousEnd) return toPhaseDate(addDays(previousEnd, 1))
+  const start = !previous && workspaceStart ? toLocalDate(workspaceStart) : null
   return start ?? phase.startDate ?? null
 }
 
@@ -53,7 +59,7 @@ export const isPhaseDone = ({status, completedAt}: WorkspacePhase): boolean =>
 
 const isOpen = (phase: WorkspacePhase) => !isPhaseDone(phase)
 
-/** The one under way, else the next in line. */
+/** Returns the current phase, else the first open one. */
 export const findActivePhase = (phases: Phases): WorkspacePhase | undefined =>
   phases.find(phase => phase.status === 'current' && isOpen(phase)) ?? phases.find(isOpen)
 
@@ -62,7 +68,7 @@ export function isPhaseCompletable(phases: Phases, phaseId: string | undefined):
   return active !== undefined && active.id === phaseId
 }
 
-/** On its last day a phase isn't late yet. */
+/** Returns whether a phase is overdue, from the day after its end date. */
 export function isPhaseOverdue(phase: WorkspacePhase, now = new Date()): boolean {
   const end = isPhaseDone(phase) ? null : fromPhaseDate(getEffectivePhasePlannedEnd(phase))
   return end !== null && end < startOfDay(now)
@@ -73,7 +79,7 @@ type PhaseScheduleState = 'completed' | 'overdue' | 'scheduled' | 'unscheduled'
 export function getPhaseScheduleState(phase: WorkspacePhase, now = new Date()): PhaseScheduleState {
   if (isPhaseDone(phase)) return 'completed'
   if (isPhaseOverdue(phase, now)) return 'overdue'
-  const hasDates = getEffectivePhasePlannedEnd(phase) !== null || Boolean(getOwnStart(phase))
+  const hasDates = getEffectivePhasePlannedEnd(phase) !== null || Boolean(getPlannedStart(phase))
   return hasDates ? 'scheduled' : 'unscheduled'
 }
 
@@ -87,14 +93,14 @@ export function formatPhaseDate(value: PhaseDateValue, locale = 'en-US'): string
 export const getPhaseScheduleLabel = (
   phase: WorkspacePhase,
   locale = 'en-US',
-  start: PhaseDateValue = getOwnStart(phase),
+  start: PhaseDateValue = getPlannedStart(phase),
 ): string =>
   [start, getEffectivePhasePlannedEnd(phase)]
     .map(date => formatPhaseDate(date, locale))
     .filter(Boolean)
     .join(' – ')
 
-/** Ends the phase under way and begins the next open one after it. Any other phase can't be completed. */
+/** Completes the current phase and starts the next open one. Other phases can't be completed. */
 export function completePhaseLifecycle(
   phases: Phases,
   phaseId: string | undefined,
@@ -102,11 +108,11 @@ export function completePhaseLifecycle(
 ): WorkspacePhase[] {
   const at = typeof now === 'string' ? now : now.toISOString()
   if (!isPhaseCompletable(phases, phaseId)) return [...phases]
-  // Not by the id: phases of old records may lack one, or share it with a phase that is done.
-  const place = phases.indexOf(findActivePhase(phases)!)
-  const next = phases.findIndex((phase, index) => index > place && isOpen(phase))
+  // Compares objects instead of IDs: old phases may have no ID, or share one with a completed phase.
+  const activeIndex = phases.indexOf(findActivePhase(phases)!)
+  const next = phases.findIndex((phase, index) => index > activeIndex && isOpen(phase))
   return phases.map((phase, index) => {
-    if (index === place) return {...phase, status: 'done', completedAt: at, closedAt: at}
+    if (index === activeIndex) return {...phase, status: 'done', completedAt: at, closedAt: at}
     if (index === next) return {...phase, status: 'current', enteredAt: at}
     return phase.status === 'current' ? {...phase, status: 'planned'} : phase
   })

@@ -3,7 +3,10 @@ import {findRecord, useDataSelector} from '@/data/context'
 import type {Workspace} from '@/data/types'
 import {workspacesCopy} from './copy'
 
-/** Changes a project, or fails in words when it has gone: then the form keeps what was typed. */
+/**
+ * Returns a function that updates a workspace. It rejects with a message for the user when the workspace no
+ * longer exists, so that the form stays open with its input.
+ */
 export function useProjectUpdate({id, name}: Workspace) {
   const updateWorkspace = useDataSelector(data => data.updateWorkspace)
   const isGone = useDataSelector(data => findRecord(data, 'workspace', id) === undefined)

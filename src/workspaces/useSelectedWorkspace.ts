@@ -5,26 +5,26 @@ import {showAlert} from '@/platform/alerts'
 import {workspacesCopy} from './copy'
 
 /**
- * The project that is open. One that others deleted or no longer share stays until nothing lies over it:
- * somebody may be typing in a form there.
+ * Returns the selected workspace. If others delete it or stop sharing it, it stays available until no sheet
+ * is open, so that unsaved input isn't lost.
  */
 export function useSelectedWorkspace() {
   const isFocused = useIsFocused()
   const [selectedId, select] = useState<string | null>(null)
-  // A project that was just made gets another id from the service, and stays open.
+  // `getCurrentId`, because the service replaces the ID of a new workspace.
   const found = useDataSelector(data =>
     selectedId === null ? undefined : findRecord(data, 'workspace', data.getCurrentId(selectedId)),
   )
   const deleteWorkspace = useDataSelector(data => data.deleteWorkspace)
   const isLoading = useDataSelector(data => data.isLoading)
-  const [lastSeen, see] = useState(found)
-  // A store that begins anew hasn't lost the project.
-  const seen = isLoading ? found : (found ?? lastSeen)
-  if (seen !== lastSeen) see(seen)
+  const [lastSeen, setLastSeen] = useState(found)
+  // While the store is loading, a missing workspace hasn't been deleted.
+  const current = isLoading ? found : (found ?? lastSeen)
+  if (current !== lastSeen) setLastSeen(current)
 
-  const project = selectedId === null ? undefined : seen
+  const project = selectedId === null ? undefined : current
   const isGone = project !== undefined && !found
-  // Nobody has to be told of what they do themselves.
+  // Don't show the alert when the user deletes the workspace here.
   const isDeletedHere = useRef(false)
   const name = project?.name ?? ''
   useEffect(() => {
@@ -41,7 +41,7 @@ export function useSelectedWorkspace() {
       select(id)
     },
     close: () => select(null),
-    /** Closes it, too. */
+    /** Deletes the workspace. The view closes once it is gone. */
     deleteProject: async (id: string) => {
       isDeletedHere.current = true
       try {

@@ -14,28 +14,28 @@ import {QuestionsStep} from './QuestionsStep'
 import {useAiProject} from './useAiProject'
 
 interface AIJourneyBuilderProps {
-  /** The project is there, and everything has been read again. */
+  /** Called when the workspace has been created and all data reloaded. */
   onComplete: () => void
   onConfirmed: () => void
   onSwitchToManual: () => void
-  onWork: (work: UnsavedWorkspaceState) => void
+  onUnsavedStateChange: (unsavedState: UnsavedWorkspaceState) => void
 }
 
-/** A project made with the AI. */
+/** Creates a workspace with the AI: prompt, questions, proposal. */
 export function AIJourneyBuilder({
   onComplete,
   onConfirmed,
   onSwitchToManual,
-  onWork,
+  onUnsavedStateChange,
 }: AIJourneyBuilderProps) {
   const project = useAiProject({onComplete, onConfirmed})
-  const {step, draft, work} = project
-  useEffect(() => onWork(work), [onWork, work])
+  const {step, draft, unsavedState} = project
+  useEffect(() => onUnsavedStateChange(unsavedState), [onUnsavedStateChange, unsavedState])
   if (step.name === 'processing' || step.name === 'creating') {
     return <JourneyLoader key={step.name} mode={step.name} />
   }
   if (step.name === 'unclear') {
-    return <Unclear message={step.message} onRetry={project.goBack} />
+    return <FailedRequest message={step.message} onRetry={project.goBack} />
   }
   if (step.name === 'questions') {
     return (
@@ -78,7 +78,7 @@ function BackButton({onPress}: {onPress: () => void}) {
   )
 }
 
-function Unclear({message, onRetry}: {message: string; onRetry: () => void}) {
+function FailedRequest({message, onRetry}: {message: string; onRetry: () => void}) {
   const themed = useThemedStyles(unclearStyles)
   return (
     <View style={styles.unclear}>

@@ -12,7 +12,7 @@ interface BuilderFooterProps {
   onCreate: () => void
 }
 
-/** Below a project that is ready to be made. */
+/** Buttons below a workspace draft: back and create. */
 export function BuilderFooter({
   backLabel,
   canCreate,

@@ -12,7 +12,7 @@ interface CollapsibleSectionProps {
   children: ReactNode
 }
 
-/** A part of the project that can be folded away. */
+/** A titled section that can be collapsed. */
 export function CollapsibleSection({title, Icon, children}: CollapsibleSectionProps) {
   const {ink, muted} = useColors()
   const [isOpen, setOpen] = useState(true)

@@ -9,16 +9,19 @@ import {useColors} from '@/ui/theme/ThemeProvider'
 import {workspacesCopy} from '../copy'
 import {getWorkspaceDraftCardWorkspace, toEventCard, toTaskCard} from './draft'
 
-/** The parts of a project that is still to be made; they can only be taken out. */
+/**
+ * Cards for the tasks and events of a workspace draft. They can only be deleted, so all other card actions
+ * do nothing.
+ */
 
-const ignore = () => {}
+const noop = () => {}
 
 interface DraftTaskCardsProps {
   tasks: readonly Partial<Task>[]
   workspace: Partial<Workspace>
-  /** The AI came up with them. */
+  /** True when the AI suggested the tasks. */
   areSuggested?: boolean
-  /** By its place in the list. */
+  /** Called with the task's index. */
   onDelete: (index: number) => void
 }
 
@@ -33,11 +36,11 @@ export function DraftTaskCards({tasks, workspace, areSuggested, onDelete}: Draft
           workspaces={[preview]}
           deleteOnly
           variant={areSuggested ? 'aiSuggestion' : 'default'}
-          onToggleTask={ignore}
+          onToggleTask={noop}
           onDeleteTask={() => onDelete(index)}
-          onUpdateTaskDate={ignore}
-          onUpdateTaskWorkspace={ignore}
-          onUpdateTaskPriority={ignore}
+          onUpdateTaskDate={noop}
+          onUpdateTaskWorkspace={noop}
+          onUpdateTaskPriority={noop}
         />
       ))}
     </TaskCardOverlayProvider>
@@ -75,8 +78,8 @@ export function WorkspaceDraftEventCard({
           height={EVENT_HEIGHT}
           readOnly
           showsDay
-          onEdit={ignore}
-          onToggleTask={ignore}
+          onEdit={noop}
+          onToggleTask={noop}
         />
       </View>
       <Pressable

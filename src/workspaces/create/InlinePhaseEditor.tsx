@@ -9,11 +9,11 @@ import {AUTO_GROW_INPUT_STYLE, Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {workspacesCopy} from '../copy'
-import {isPhaseFormValid, type PhaseForm, readAmount} from '../phases/phaseForm'
+import {isPhaseFormValid, type PhaseForm, parseAmount} from '../phases/phaseForm'
 import {PhasePlannedEndField} from '../phases/PhasePlannedEndField'
 
 interface InlinePhaseEditorProps {
-  /** The place that the phase will have. */
+  /** Index that the new phase will have. */
   index: number
   form: PhaseForm
   onChange: (next: Partial<PhaseForm>) => void
@@ -21,7 +21,7 @@ interface InlinePhaseEditorProps {
   onSave: () => void
 }
 
-/** A new phase, filled in where it is going to stand. */
+/** Form for a new phase, shown inline below the existing ones. */
 export function InlinePhaseEditor({
   index,
   form,
@@ -40,7 +40,7 @@ export function InlinePhaseEditor({
         <BottomSheetTextInput
           accessibilityLabel={duration}
           value={form.amount}
-          onChangeText={typed => change({amount: readAmount(typed)})}
+          onChangeText={typed => change({amount: parseAmount(typed)})}
           placeholder={String(index + 1)}
           placeholderTextColor={colors.faint}
           keyboardType="number-pad"
@@ -115,7 +115,7 @@ const styles = StyleSheet.create({
   amount: {width: 58, textAlign: 'center'},
   unit: {minWidth: 28, minHeight: 36, alignItems: 'center', justifyContent: 'center'},
   result: {minHeight: 72, paddingTop: 12, textAlignVertical: 'top'},
-  // It keeps its width when it can be pressed.
+  // No border, because only the disabled variant has one and the width would change.
   save: {borderWidth: 0},
   cancel: {width: 34, height: 34, alignItems: 'center', justifyContent: 'center'},
   pressed: {opacity: 0.7},

@@ -5,31 +5,31 @@ import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {AI_BUILDER_TEXT} from '../copy'
 
-const LINE_MS = 1200
+const MESSAGE_MS = 1200
 
-const LINES = {
+const MESSAGES = {
   processing: ['processingUnderstanding', 'processingPreparing', 'processingFinding'],
   creating: ['creatingWorkspace', 'creatingRoadmap', 'creatingTasks', 'creatingEvents'],
 } as const
 
-const BELOW = {processing: 'analyzingRequest', creating: 'creatingSuggestions'} as const
+const SUBTITLES = {processing: 'analyzingRequest', creating: 'creatingSuggestions'} as const
 
-/** What the AI is at while the user waits. */
-export function JourneyLoader({mode}: {mode: keyof typeof LINES}) {
+/** Shows progress messages while the AI works. */
+export function JourneyLoader({mode}: {mode: keyof typeof MESSAGES}) {
   const {ink, muted} = useColors()
-  const [turn, setTurn] = useState(0)
+  const [messageCount, setMessageCount] = useState(0)
   useEffect(() => {
-    const timer = setInterval(() => setTurn(last => last + 1), LINE_MS)
+    const timer = setInterval(() => setMessageCount(last => last + 1), MESSAGE_MS)
     return () => clearInterval(timer)
   }, [])
-  const lines = LINES[mode]
+  const messages = MESSAGES[mode]
   return (
     <View style={styles.loader}>
       <TandeoOrbLoader size={156} accessible={false} />
       <Text aria-live="polite" style={[styles.title, {color: ink}]}>
-        {AI_BUILDER_TEXT[lines[turn % lines.length]!]}
+        {AI_BUILDER_TEXT[messages[messageCount % messages.length]!]}
       </Text>
-      <Text style={[styles.text, {color: muted}]}>{AI_BUILDER_TEXT[BELOW[mode]]}</Text>
+      <Text style={[styles.text, {color: muted}]}>{AI_BUILDER_TEXT[SUBTITLES[mode]]}</Text>
     </View>
   )
 }

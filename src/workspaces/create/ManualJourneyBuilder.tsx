@@ -23,18 +23,25 @@ import {type ManualProject, useManualProject} from './useManualProject'
 import {WorkspaceTypeControl} from './WorkspaceTypeControl'
 
 interface ManualJourneyBuilderProps {
-  /** Back to the AI. */
+  /** Returns to creation with the AI. */
   onCancel: () => void
-  /** The project is there. */
+  /** Called when the workspace has been created. */
   onClose: () => void
-  onWork: (work: UnsavedWorkspaceState) => void
+  onUnsavedStateChange: (unsavedState: UnsavedWorkspaceState) => void
 }
 
-/** A project made by hand. */
-export function ManualJourneyBuilder({onCancel, onClose, onWork}: ManualJourneyBuilderProps) {
+/** Creates a workspace manually. */
+export function ManualJourneyBuilder({
+  onCancel,
+  onClose,
+  onUnsavedStateChange,
+}: ManualJourneyBuilderProps) {
   const project = useManualProject(onClose)
-  const {hasWork, workspace, change} = project
-  useEffect(() => onWork(hasWork ? 'typed' : null), [onWork, hasWork])
+  const {hasUnsavedInput, workspace, change} = project
+  useEffect(
+    () => onUnsavedStateChange(hasUnsavedInput ? 'typed' : null),
+    [onUnsavedStateChange, hasUnsavedInput],
+  )
   const themed = useThemedStyles(builderStyles)
   const {faint} = useColors()
   const texts = workspacesCopy.proposal
@@ -133,7 +140,7 @@ function Sections({project}: {project: ManualProject}) {
   )
 }
 
-function Editors({project: {editor, closeEditor, keepTask, keepEvent}}: {project: ManualProject}) {
+function Editors({project: {editor, closeEditor, addTask, addEvent}}: {project: ManualProject}) {
   const today = useToday()
   return (
     <>
@@ -142,14 +149,14 @@ function Editors({project: {editor, closeEditor, keepTask, keepEvent}}: {project
         task={null}
         workspaces={[]}
         onClose={closeEditor}
-        onSubmit={keepTask}
+        onSubmit={addTask}
       />
       <EventEditorSheet
         visible={editor === 'event'}
         selectedDate={today}
         workspaces={[]}
         onClose={closeEditor}
-        onSubmit={keepEvent}
+        onSubmit={addEvent}
       />
     </>
   )

@@ -10,11 +10,11 @@ import {workspacesCopy} from '../copy'
 
 interface WorkspaceTitleChipProps {
   workspace: Pick<Workspace, 'name' | 'color' | 'bgColor' | 'borderColor'>
-  /** Without it the name is only read. */
+  /** When missing, the name is read-only. */
   onChangeName?: (name: string) => void
 }
 
-/** A project's name in its own colours. */
+/** The name of a workspace in its own colours. */
 export function WorkspaceTitleChip({workspace, onChangeName}: WorkspaceTitleChipProps) {
   const colors = useColors()
   const {name, color, bgColor, borderColor} = workspace

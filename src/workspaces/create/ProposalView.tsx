@@ -25,7 +25,7 @@ interface ProposalViewProps {
   project: AiProject
 }
 
-/** The project as the AI proposes it, to be trimmed before it is made. */
+/** Shows the AI's workspace draft. The user can remove parts before creating it. */
 export function ProposalView({draft, project}: ProposalViewProps) {
   const themed = useThemedStyles(proposalStyles)
   const texts = workspacesCopy.proposal
@@ -106,7 +106,7 @@ function Strategy({strategy: {name, reason, rules}}: {strategy: ProductivityStra
     <View style={themed.strategy}>
       <Text style={themed.strategyName}>{name}</Text>
       {reason ? <Text style={themed.strategyText}>{reason}</Text> : null}
-      {/* A model wrote them, and not always as a list. */}
+      {/* The AI may send something other than a list. */}
       {Array.isArray(rules) &&
         rules.map(rule => (
           <Text key={rule} style={themed.strategyText}>
@@ -124,7 +124,7 @@ interface DraftNoteCardProps {
   onDelete: () => void
 }
 
-const ignore = () => {}
+const noop = () => {}
 
 function DraftNoteCard({note, index, workspace, onDelete}: DraftNoteCardProps) {
   const preview = getWorkspaceDraftCardWorkspace(workspace)
@@ -133,8 +133,8 @@ function DraftNoteCard({note, index, workspace, onDelete}: DraftNoteCardProps) {
       note={toNoteCard(note, index, preview)}
       workspaces={[preview]}
       deleteOnly
-      onOpenNote={ignore}
-      onPinNote={ignore}
+      onOpenNote={noop}
+      onPinNote={noop}
       onMoveNoteToWorkspace={() => Promise.resolve()}
       onDeleteNote={onDelete}
     />

@@ -20,7 +20,7 @@ interface QuestionsStepProps {
   onComplete: () => void
 }
 
-/** What the AI wants to know before it proposes anything. */
+/** The AI's questions before it creates a proposal. */
 export function QuestionsStep({questions, answers, onAnswer, onComplete}: QuestionsStepProps) {
   const {ink} = useColors()
   const {bottom} = useSafeAreaInsets()
@@ -63,13 +63,13 @@ function QuestionCard({question, answer, onAnswer}: QuestionCardProps) {
   const {faint} = useColors()
   const {type, why_needed: why, options = [], placeholder} = question
   const {yes, no, yourAnswer} = workspacesCopy.ai
-  const picked = Array.isArray(answer) ? (answer as readonly string[]) : []
+  const selectedLabels = Array.isArray(answer) ? (answer as readonly string[]) : []
   const choices = type === 'yes_no' && options.length === 0 ? [yes, no] : options
   const isMultiple = type === 'multi_select'
-  const pick = (label: string) => {
+  const select = (label: string) => {
     if (!isMultiple) return onAnswer(label)
-    const others = picked.filter(other => other !== label)
-    onAnswer(others.length < picked.length ? others : [...picked, label])
+    const others = selectedLabels.filter(other => other !== label)
+    onAnswer(others.length < selectedLabels.length ? others : [...selectedLabels, label])
   }
   return (
     <View style={themed.block}>
@@ -96,8 +96,8 @@ function QuestionCard({question, answer, onAnswer}: QuestionCardProps) {
               key={label}
               label={label}
               isMultiple={isMultiple}
-              isChosen={answer === label || picked.includes(label)}
-              onPress={() => pick(label)}
+              isChosen={answer === label || selectedLabels.includes(label)}
+              onPress={() => select(label)}
             />
           ))}
         </View>
@@ -140,7 +140,7 @@ const styles = StyleSheet.create({
   why: {marginTop: -6},
   field: {minHeight: 72},
   options: {flexDirection: 'row', flexWrap: 'wrap', gap: 8},
-  // In the browser a long text beside it would squeeze it.
+  // Without this, a long label shrinks the icon in browsers.
   check: {flexShrink: 0},
   pressed: {opacity: 0.74},
 })

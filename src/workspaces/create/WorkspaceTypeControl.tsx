@@ -10,7 +10,7 @@ interface WorkspaceTypeControlProps {
   onChange: (type: WorkspaceType) => void
 }
 
-/** What the new project is for. */
+/** Lets the user choose the type of the new workspace. */
 export function WorkspaceTypeControl({value, onChange}: WorkspaceTypeControlProps) {
   const {ink, muted} = useColors()
   const {typeLabel, typeDescription} = workspacesCopy.proposal

@@ -14,7 +14,7 @@ import {
 import {workspacesCopy} from '../copy'
 import {computePillColors, type WorkspacePalette} from '../palette'
 
-/** A project that has not been made yet, and how its parts are shown on their usual cards. */
+/** A workspace that hasn't been created yet. */
 
 export interface WorkspaceDraft extends WorkspacePalette {
   name: string
@@ -34,7 +34,7 @@ export const getOccupiedWorkspaceColors = (workspaces: readonly Workspace[]): st
 
 const DEFAULT_WORKSPACE_PALETTE = computePillColors('workspace')
 
-/** The project as the cards of its parts name it. */
+/** Returns the draft as a complete workspace, which the cards of its tasks, events and notes need. */
 export const getWorkspaceDraftCardWorkspace = (source: Partial<Workspace>): Workspace => ({
   ...source,
   id: source.id ?? 'workspace-draft-preview',
@@ -49,15 +49,17 @@ export const getWorkspaceDraftCardWorkspace = (source: Partial<Workspace>): Work
   phases: source.phases ?? [],
 })
 
-/** A model wrote them: an element may be missing, or its texts may be none. */
-const textOr = (text: unknown, otherwise: string): string =>
-  (typeof text === 'string' && text.trim()) || otherwise
+/**
+ * Returns `text` if it is a non-empty string. The AI may send any other value, or null for a whole element.
+ */
+const textOrDefault = (text: unknown, fallback: string): string =>
+  (typeof text === 'string' && text.trim()) || fallback
 
 export const toTaskCard = (task: Partial<Task> | null, index: number, workspace: Workspace): Task =>
   coerceRecord<Task>('task', {
     ...task,
-    id: textOr(task?.id, `workspace-draft-task-${index}`),
-    title: textOr(task?.title, workspacesCopy.defaults.newTask),
+    id: textOrDefault(task?.id, `workspace-draft-task-${index}`),
+    title: textOrDefault(task?.title, workspacesCopy.defaults.newTask),
     status: task?.status ?? TaskStatus.Today,
     priority: task?.priority ?? TaskPriority.None,
     workspaceId: workspace.id,
@@ -71,8 +73,8 @@ export const toEventCard = (
 ): CalendarEvent =>
   coerceRecord<CalendarEvent>('event', {
     ...event,
-    id: textOr(event?.id, `workspace-draft-event-${index}`),
-    title: textOr(event?.title, workspacesCopy.defaults.newEvent),
+    id: textOrDefault(event?.id, `workspace-draft-event-${index}`),
+    title: textOrDefault(event?.title, workspacesCopy.defaults.newEvent),
     date: event?.date ?? new Date().toISOString(),
     start: event?.start ?? (event?.allDay ? '--:--' : '09:00'),
     end: event?.end ?? (event?.allDay ? '--:--' : '10:00'),
@@ -85,13 +87,13 @@ export const toEventCard = (
 export const toNoteCard = (note: Partial<Note> | null, index: number, workspace: Workspace): Note =>
   coerceRecord<Note>('note', {
     ...note,
-    id: textOr(note?.id, `workspace-draft-note-${index}`),
-    title: textOr(note?.title, workspacesCopy.defaults.note),
+    id: textOrDefault(note?.id, `workspace-draft-note-${index}`),
+    title: textOrDefault(note?.title, workspacesCopy.defaults.note),
     text: note?.text ?? note?.summary ?? '',
     content: note?.content ?? {type: 'doc', content: []},
     workspaceId: note?.workspaceId ?? workspace.id,
     workspace: note?.workspace ?? workspace,
   })
 
-export const removeAt = <Item>(items: readonly Item[], place: number) =>
-  items.filter((_item, index) => index !== place)
+export const removeIndex = <Item>(items: readonly Item[], removedIndex: number) =>
+  items.filter((_item, index) => index !== removedIndex)

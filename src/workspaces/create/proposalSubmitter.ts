@@ -2,7 +2,7 @@ import type {ApiFetch} from '@/auth/types'
 import {createIdempotencyKey, idempotencyHeaders} from '@/auth/api/sendOnce'
 import type {WorkspaceDraft} from './draft'
 
-/** By how much the clocks of device and service may differ. */
+/** Maximum difference between the clocks of device and service. */
 const CLOCK_TOLERANCE_MS = 60_000
 
 const normalize = (text: unknown) =>
@@ -15,7 +15,7 @@ interface ListedProject {
   updatedAt?: string | null
 }
 
-/** Whether the list holds the project as one that was made since. */
+/** Returns whether `list` contains a workspace with this name and goal that was created after `since`. */
 export function wasWorkspaceCreatedSince(
   list: unknown,
   {name, goal}: Pick<WorkspaceDraft, 'name' | 'goal'>,
@@ -23,31 +23,32 @@ export function wasWorkspaceCreatedSince(
 ): boolean {
   const projects = Array.isArray(list) ? (list as (ListedProject | null)[]) : []
   return projects.some(project => {
-    const madeAt = Date.parse(project?.createdAt ?? project?.updatedAt ?? '')
+    const createdAtMs = Date.parse(project?.createdAt ?? project?.updatedAt ?? '')
     return (
       normalize(project?.name) === normalize(name) &&
       normalize(project?.goal) === normalize(goal) &&
-      madeAt >= since - CLOCK_TOLERANCE_MS
+      createdAtMs >= since - CLOCK_TOLERANCE_MS
     )
   })
 }
 
-interface ConfirmationNeeds {
+interface SubmitterDependencies {
   apiFetch: ApiFetch
   createUuid: () => string
   now: () => number
 }
 
 /**
- * Has the service make one proposal. All tries carry the same key, so that it makes the project once; when
- * the answer is lost, the project is looked for among the user's. Resolves whether it is there.
+ * Returns a function that lets the service create a workspace from a draft. Retries reuse the idempotency
+ * key, so only one workspace is created. If the request fails, it looks for the new workspace in the user's
+ * list, as only the response may have been lost. Resolves with whether the workspace exists.
  */
-export function createProposalSubmitter({apiFetch, createUuid, now}: ConfirmationNeeds) {
+export function createProposalSubmitter({apiFetch, createUuid, now}: SubmitterDependencies) {
   const key = createIdempotencyKey('workspace-confirm', createUuid)
-  /** An earlier try may have made it. */
-  let firstTryAt: number | null = null
+  /** Time of the first attempt, because that one may have created the workspace. */
+  let firstAttemptAt: number | null = null
   return async (workspaceDraft: WorkspaceDraft): Promise<boolean> => {
-    firstTryAt ??= now()
+    firstAttemptAt ??= now()
     try {
       await apiFetch('/ai/workspaces/create/confirm', {
         method: 'POST',
@@ -57,7 +58,7 @@ export function createProposalSubmitter({apiFetch, createUuid, now}: Confirmatio
       return true
     } catch {
       const list = await apiFetch('/workspaces').catch(() => null)
-      return wasWorkspaceCreatedSince(list, workspaceDraft, firstTryAt)
+      return wasWorkspaceCreatedSince(list, workspaceDraft, firstAttemptAt)
     }
   }
 }

@@ -15,10 +15,10 @@ import {useFieldSpeech} from '@/voice/useReportSpeech'
 import {workspacesCopy} from '../copy'
 import {getNextWorkspacePalette} from '../palette'
 import {createProposalSubmitter} from './proposalSubmitter'
-import {getOccupiedWorkspaceColors, removeAt, type WorkspaceDraft} from './draft'
+import {getOccupiedWorkspaceColors, removeIndex, type WorkspaceDraft} from './draft'
 import {
   type QuestionAnswers,
-  readCreateReply,
+  parseWorkspaceCreateResponse,
   toWorkspaceCreateBody,
   type WorkspaceQuestion,
 } from './workspaceCreatePayloads'
@@ -33,21 +33,24 @@ interface Proposal {
   draft: WorkspaceDraft
   variant: number
   confirm: ReturnType<typeof createProposalSubmitter>
-  /** The service may have made it already, so it can only be confirmed again as it was. */
+  /**
+   * True when the service may already have created the workspace. The draft must then stay unchanged, and
+   * can only be submitted again.
+   */
   isLocked: boolean
 }
 
-interface AiProjectNeeds {
-  /** The project is there. */
+interface AiProjectCallbacks {
+  /** Called when the workspace has been created. */
   onConfirmed: () => void
-  /** The same, and everything has been read again. */
+  /** Called after `onConfirmed`, when all data has been reloaded. */
   onComplete: () => void
 }
 
 export type AiProject = ReturnType<typeof useAiProject>
 
-/** From a sentence by way of some questions to a proposal, and from there to a project. */
-export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
+/** State and actions for creating a workspace with the AI: prompt, questions, proposal, creation. */
+export function useAiProject({onConfirmed, onComplete}: AiProjectCallbacks) {
   const {apiFetch} = useAuth()
   const {requestAiConsent} = useAiConsent()
   const workspaces = useDataSelector(data => data.workspaces)
@@ -61,25 +64,25 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
   const [answers, setAnswers] = useState<QuestionAnswers>({})
   const [proposal, setProposal] = useState<Proposal | null>(null)
   useKeepAwake('tandeo-workspace-creation', step.name === 'processing' || step.name === 'creating')
-  // One that was closed meanwhile must not close a sheet that was opened since.
-  const isOpen = useRef(true)
+  // False after unmounting: `onComplete` would close a sheet that was opened since.
+  const isMounted = useRef(true)
   useEffect(() => {
-    isOpen.current = true
-    return () => void (isOpen.current = false)
+    isMounted.current = true
+    return () => void (isMounted.current = false)
   }, [])
-  const {run: once} = useSingleFlight()
+  const {run: runExclusive} = useSingleFlight()
 
-  const ask = (text: string, given?: QuestionAnswers) =>
-    once(async () => {
+  const sendPrompt = (text: string, givenAnswers?: QuestionAnswers) =>
+    runExclusive(async () => {
       const userText = text.trim()
       if (!userText) return
       if (!(await requestAiConsent(TEXT_CONSENT_REQUEST))) return
       setStep({name: 'processing'})
       const occupiedColors = getOccupiedWorkspaceColors(workspaces)
       try {
-        const body = JSON.stringify(toWorkspaceCreateBody(userText, given, new Date()))
+        const body = JSON.stringify(toWorkspaceCreateBody(userText, givenAnswers, new Date()))
         const reply = await apiFetch('/ai/workspaces/create', {method: 'POST', body})
-        const result = readCreateReply(reply, occupiedColors)
+        const result = parseWorkspaceCreateResponse(reply, occupiedColors)
         if (result.kind === 'questions') {
           setAnswers({})
           setStep({name: 'questions', questions: result.questions})
@@ -96,25 +99,28 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
         }
       } catch (error) {
         const {structureFailed, createFailed, noAnswer} = workspacesCopy.ai
-        const refused = given ? structureFailed : createFailed
-        const message = getUserFacingMessage(error, error instanceof ApiError ? refused : noAnswer)
-        // The answers stand where they were given, to be sent again.
+        const refusalMessage = givenAnswers ? structureFailed : createFailed
+        const message = getUserFacingMessage(
+          error,
+          error instanceof ApiError ? refusalMessage : noAnswer,
+        )
+        // "Back" returns to the questions with their answers, so that they can be sent again.
         setStep({name: 'unclear', message, back: step})
       }
     })
 
   const {isWaiting, runAfterSpeech} = useFlushSpeech(step.name, speech.flushSpeech, () => {
-    void ask(prompt)
+    void sendPrompt(prompt)
   })
 
   const create = () =>
-    once(async () => {
+    runExclusive(async () => {
       if (!proposal) return
       setStep({name: 'creating'})
       if (await proposal.confirm(proposal.draft)) {
         onConfirmed()
         await refreshAll()
-        if (isOpen.current) onComplete()
+        if (isMounted.current) onComplete()
         return
       }
       const {noAckTitle, noAckBody} = workspacesCopy.ai
@@ -123,17 +129,17 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
       setStep({name: 'proposal'})
     })
 
-  /** Runs only what can't make a second project. */
-  const whenFree = (act: (now: Proposal) => void) => {
+  /** Runs `act` unless the draft is locked; then shows an alert. */
+  const ifUnlocked = (act: (now: Proposal) => void) => {
     if (!proposal) return
     const {confirmFirstTitle, confirmFirstBody} = workspacesCopy.ai
     if (proposal.isLocked) showAlert(confirmFirstTitle, confirmFirstBody)
     else act(proposal)
   }
   const edit = (next: (draft: WorkspaceDraft) => Partial<WorkspaceDraft>) =>
-    whenFree(now => setProposal({...now, draft: {...now.draft, ...next(now.draft)}}))
+    ifUnlocked(now => setProposal({...now, draft: {...now.draft, ...next(now.draft)}}))
 
-  const getWork = (): UnsavedWorkspaceState => {
+  const getUnsavedState = (): UnsavedWorkspaceState => {
     if (step.name === 'creating') return 'creating'
     return speech.isListening || prompt.trim() !== '' || step.name === 'proposal' ? 'typed' : null
   }
@@ -148,15 +154,15 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
     setAnswer: (questionId: string, answer: string | readonly string[]) =>
       setAnswers(now => ({...now, [questionId]: answer})),
     draft: proposal?.draft ?? null,
-    work: getWork(),
-    submit: (text?: string) => (text === undefined ? runAfterSpeech() : void ask(text)),
-    submitAnswers: () => void ask(prompt, answers),
+    unsavedState: getUnsavedState(),
+    submit: (text?: string) => (text === undefined ? runAfterSpeech() : void sendPrompt(text)),
+    submitAnswers: () => void sendPrompt(prompt, answers),
     goBack: () => setStep(step.name === 'unclear' ? step.back : {name: 'prompt'}),
-    tryAgain: () => whenFree(() => setStep({name: 'prompt'})),
+    tryAgain: () => ifUnlocked(() => setStep({name: 'prompt'})),
     create: () => void create(),
     setType: (type: WorkspaceType) => edit(() => ({type, visibility: 'Private'})),
     showNextPalette: () =>
-      whenFree(now => {
+      ifUnlocked(now => {
         const variant = now.variant + 1
         const palette = getNextWorkspacePalette({
           seed: now.draft.name || 'workspace',
@@ -166,10 +172,10 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectNeeds) {
         })
         setProposal({...now, variant, draft: {...now.draft, ...palette}})
       }),
-    removeTask: (place: number) =>
-      edit(({initialTasks}) => ({initialTasks: removeAt(initialTasks, place)})),
-    removeEvent: (place: number) =>
-      edit(({calendarEvents}) => ({calendarEvents: removeAt(calendarEvents, place)})),
-    removeNote: (place: number) => edit(({notes}) => ({notes: removeAt(notes, place)})),
+    removeTask: (index: number) =>
+      edit(({initialTasks}) => ({initialTasks: removeIndex(initialTasks, index)})),
+    removeEvent: (index: number) =>
+      edit(({calendarEvents}) => ({calendarEvents: removeIndex(calendarEvents, index)})),
+    removeNote: (index: number) => edit(({notes}) => ({notes: removeIndex(notes, index)})),
   }
 }

@@ -18,15 +18,15 @@ import {workspacesCopy} from '../copy'
 import {computePillColors, getNextWorkspacePalette} from '../palette'
 import {addPhase} from '../phases/phaseChanges'
 import {fillPhaseForm, type PhaseForm, toPhaseFields} from '../phases/phaseForm'
-import {getOccupiedWorkspaceColors, removeAt} from './draft'
+import {getOccupiedWorkspaceColors, removeIndex} from './draft'
 import {createWorkspaceSaver} from './workspaceSaver'
 
 type EditorName = 'task' | 'event'
 
 const DRAFT_KEY = 'project'
 
-/** All that was put together so far. */
-interface Work {
+/** The persisted draft. */
+interface WorkspaceFormDraft {
   workspace: Partial<Workspace>
   tasks: readonly Partial<Task>[]
   events: readonly Partial<CalendarEvent>[]
@@ -36,14 +36,16 @@ interface Work {
 
 export type ManualProject = ReturnType<typeof useManualProject>
 
-/** A project that the user puts together, and that is stored all at once. */
+/**
+ * State and actions for creating a workspace manually. Everything is stored when the user presses "create".
+ */
 export function useManualProject(onDone: () => void) {
   const workspaces = useDataSelector(data => data.workspaces)
   const getOccupied = () => getOccupiedWorkspaceColors(workspaces)
-  const found = useRestoredDraft<Work>(DRAFT_KEY)
+  const restoredDraft = useRestoredDraft<WorkspaceFormDraft>(DRAFT_KEY)
   const [workspace, setWorkspace] = useState<Partial<Workspace>>(
     () =>
-      found?.workspace ?? {
+      restoredDraft?.workspace ?? {
         name: '',
         goal: '',
         icon: 'Folder',
@@ -54,13 +56,13 @@ export function useManualProject(onDone: () => void) {
       },
   )
   const change = (next: Partial<Workspace>) => setWorkspace(now => ({...now, ...next}))
-  const [tasks, setTasks] = useState(found?.tasks ?? [])
-  const [events, setEvents] = useState(found?.events ?? [])
+  const [tasks, setTasks] = useState(restoredDraft?.tasks ?? [])
+  const [events, setEvents] = useState(restoredDraft?.events ?? [])
   const [variant, setVariant] = useState(0)
-  const [draftCount, setDraftCount] = useState(found?.draftCount ?? 0)
+  const [draftCount, setDraftCount] = useState(restoredDraft?.draftCount ?? 0)
   const [editor, setEditor] = useState<EditorName | null>(null)
-  /** The phase that is being filled in. */
-  const [phaseForm, setPhaseForm] = useState(found?.phaseForm ?? null)
+  /** The new phase's form; null when it is closed. */
+  const [phaseForm, setPhaseForm] = useState(restoredDraft?.phaseForm ?? null)
   const createDraftId = () => {
     setDraftCount(draftCount + 1)
     return `draft-${draftCount}`
@@ -70,25 +72,25 @@ export function useManualProject(onDone: () => void) {
   const updateWorkspace = useDataSelector(data => data.updateWorkspace)
   const createTask = useDataSelector(data => data.createTask)
   const createEvent = useDataSelector(data => data.createEvent)
-  // Remembers what a try that failed has stored already.
-  const [store] = useState(() =>
+  // Created once, because it remembers what a failed attempt has already stored.
+  const [saveWorkspace] = useState(() =>
     createWorkspaceSaver({createWorkspace, updateWorkspace, createTask, createEvent}),
   )
   const {isBusy: isSaving, run} = useSingleFlight()
   const phases = workspace.phases ?? []
   const isPhaseBegun = Boolean(phaseForm?.title.trim() || phaseForm?.result.trim())
-  /** With the phase that is being filled in. */
+  /** Adds the phase that is being edited and returns the workspace with it. */
   const addOpenPhase = () => {
-    const whole = phaseForm
+    const withPhase = phaseForm
       ? {...workspace, phases: addPhase(phases, toPhaseFields(phaseForm), null)}
       : workspace
-    setWorkspace(whole)
+    setWorkspace(withPhase)
     setPhaseForm(null)
-    return whole
+    return withPhase
   }
   const canCreate = Boolean(workspace.name?.trim()) && !isSaving
-  /** Something that would be missed. */
-  const hasWork = Boolean(
+  /** Whether there is unsaved input. */
+  const hasUnsavedInput = Boolean(
     workspace.name ||
     workspace.goal ||
     phases.length ||
@@ -96,8 +98,8 @@ export function useManualProject(onDone: () => void) {
     tasks.length ||
     events.length,
   )
-  useDraftPersistence(DRAFT_KEY, (): Work | null =>
-    hasWork && !isSaving ? {workspace, tasks, events, draftCount, phaseForm} : null,
+  useDraftPersistence(DRAFT_KEY, (): WorkspaceFormDraft | null =>
+    hasUnsavedInput && !isSaving ? {workspace, tasks, events, draftCount, phaseForm} : null,
   )
   return {
     workspace,
@@ -110,7 +112,7 @@ export function useManualProject(onDone: () => void) {
     closeEditor: () => setEditor(null),
     isSaving,
     canCreate,
-    hasWork,
+    hasUnsavedInput,
     showNextPalette: () => {
       setVariant(variant + 1)
       change(
@@ -127,20 +129,20 @@ export function useManualProject(onDone: () => void) {
     changePhase: (next: Partial<PhaseForm>) => setPhaseForm(now => now && {...now, ...next}),
     closePhase: () => setPhaseForm(null),
     addPhase: () => void addOpenPhase(),
-    keepTask: async (payload: TaskEditorPayload) => {
+    addTask: async (payload: TaskEditorPayload) => {
       const task = toTaskChange(payload)
       const {status = TaskStatus.Today, priority = TaskPriority.None} = task
       setTasks([...tasks, {...task, id: createDraftId(), status, priority}])
     },
-    removeTask: (place: number) => setTasks(removeAt(tasks, place)),
-    keepEvent: async (payload: EventEditorPayload) =>
+    removeTask: (index: number) => setTasks(removeIndex(tasks, index)),
+    addEvent: async (payload: EventEditorPayload) =>
       setEvents([...events, {...toEventChange(payload), id: createDraftId()}]),
-    removeEvent: (place: number) => setEvents(removeAt(events, place)),
+    removeEvent: (index: number) => setEvents(removeIndex(events, index)),
     create: () =>
       run(async () => {
         if (!canCreate) return
         try {
-          await store({workspace: isPhaseBegun ? addOpenPhase() : workspace, tasks, events})
+          await saveWorkspace({workspace: isPhaseBegun ? addOpenPhase() : workspace, tasks, events})
           onDone()
         } catch (error) {
           showErrorAlert(workspacesCopy.ai.createFailed, error, workspacesCopy.detail.tryAgain)

@@ -8,7 +8,7 @@ import {type ReportSpeech, useReportSpeech} from '@/voice/useReportSpeech'
 import {useWorkspacePromptVoice} from '@/voice/useWorkspacePromptVoice'
 import {workspacesCopy} from '../copy'
 
-/** Dictates what the project is to be. */
+/** Voice input for the AI prompt. */
 export function usePromptVoice(
   prompt: string,
   onChange: (prompt: string) => void,

@@ -4,7 +4,7 @@ import {createProposalSubmitter, wasWorkspaceCreatedSince} from './proposalSubmi
 import {getWorkspaceDraftCardWorkspace, toEventCard, toNoteCard, toTaskCard} from './draft'
 import {
   normalizeWorkspaceProposalDraft,
-  readCreateReply,
+  parseWorkspaceCreateResponse,
   toWorkspaceCreateBody,
 } from './workspaceCreatePayloads'
 
@@ -12,7 +12,7 @@ beforeAll(() => i18n.setLanguage('en'))
 
 const now = new Date('2026-03-10T08:00:00.000Z')
 
-test('only given answers are sent, as they were typed', () => {
+test('only non-empty answers are sent, unchanged', () => {
   const answers = {a: ' a boat ', b: '  ', c: [], d: ['Wood', 'Nails']}
   expect(toWorkspaceCreateBody('Boat', answers, now)).toMatchObject({
     now: '2026-03-10T08:00:00.000Z',
@@ -26,28 +26,30 @@ test('only given answers are sent, as they were typed', () => {
 
 test.each([
   [
-    'questions that aren’t any',
+    'an invalid list of questions',
     {status: 'needs_clarification', questions: 'none'},
     'AI asked for clarification but returned no questions.',
   ],
   [
-    'another request',
+    'a prompt that isn’t a project request',
     {status: 'not_workspace_request', redirectMessage: ''},
     'This does not look like a project request. Try describing the project goal.',
   ],
   ['a refusal with its reason', {status: 'blocked', message: '', reason: 'No boats'}, 'No boats'],
   ['a proposal without a draft', {status: 'ready_for_preview'}, 'Could not create the project'],
-  ['nothing', null, 'Could not create the project'],
-])('%s is told in words', (_reply, reply, message) => {
-  expect(readCreateReply(reply, [])).toEqual({kind: 'refused', message})
+  ['an empty response', null, 'Could not create the project'],
+])('%s results in an error message', (_reply, reply, message) => {
+  expect(parseWorkspaceCreateResponse(reply, [])).toEqual({kind: 'refused', message})
 })
 
-test('questions and options of any shape can be answered', () => {
+test('questions and options in all known formats are normalized', () => {
   const questions = [
     {id: 'a', type: 'number', question: 'How many?', whyNeeded: 'For the plan'},
     {type: 'single_select', options: [{label: 'A'}, 'B'], required: true},
   ]
-  expect(readCreateReply({status: 'needs_clarification', questions}, [])).toMatchObject({
+  expect(
+    parseWorkspaceCreateResponse({status: 'needs_clarification', questions}, []),
+  ).toMatchObject({
     questions: [
       {id: 'a', type: 'short_text', why_needed: 'For the plan', required: false},
       {id: '1', options: ['A', 'B'], required: true},
@@ -55,7 +57,7 @@ test('questions and options of any shape can be answered', () => {
   })
 })
 
-test('a proposal gets colours of our own and keeps its parts as they came', () => {
+test('a draft gets our own colours and keeps its phases unchanged', () => {
   const phases = [{title: 'Plan', extra: 1}]
   const raw = {name: ' Boat ', color: '#000000', type: 'work', visibility: 'shared'}
   const draft = normalizeWorkspaceProposalDraft({...raw, phases: [null, ...phases]})
@@ -67,21 +69,32 @@ test('a proposal gets colours of our own and keeps its parts as they came', () =
 const draft = normalizeWorkspaceProposalDraft({name: 'Boat trip', goal: 'Sail'})
 
 test.each([
-  ['a minute before the try', {name: 'boat  TRIP ', createdAt: '2026-03-10T07:59:00.000Z'}, true],
+  [
+    'a minute before the attempt',
+    {name: 'boat  TRIP ', createdAt: '2026-03-10T07:59:00.000Z'},
+    true,
+  ],
   ['earlier', {name: 'Boat trip', createdAt: '2026-03-10T07:58:59.999Z'}, false],
-  ['changed since', {name: 'Boat trip', updatedAt: '2026-03-10T08:00:00.000Z'}, true],
+  [
+    'without createdAt but updated since',
+    {name: 'Boat trip', updatedAt: '2026-03-10T08:00:00.000Z'},
+    true,
+  ],
   [
     'for another goal',
     {name: 'Boat trip', goal: 'Row', createdAt: '2026-03-10T08:00:00.000Z'},
     false,
   ],
-])('a project made %s counts as this one: %j', (_when, project, expected) => {
-  expect(wasWorkspaceCreatedSince([null, {goal: 'sail', ...project}], draft, now.getTime())).toBe(
-    expected,
-  )
-})
+])(
+  'the workspace counts as created by this attempt when it was created %s: %j',
+  (_when, project, expected) => {
+    expect(wasWorkspaceCreatedSince([null, {goal: 'sail', ...project}], draft, now.getTime())).toBe(
+      expected,
+    )
+  },
+)
 
-test('a second try has the same key, and finds what the first one made long ago', async () => {
+test('a retry reuses the idempotency key and finds a workspace that the first attempt created', async () => {
   let time = now.getTime()
   const keys: unknown[] = []
   const projects: object[] = []
@@ -100,7 +113,7 @@ test('a second try has the same key, and finds what the first one made long ago'
 })
 
 test.each([[null], [7], ['x'], [{}], [[7]], [{length: 2}]])(
-  'a proposal with %j in its places has cards of texts and lists',
+  'a draft that contains %j is shown with valid texts and lists',
   odd => {
     const part = {title: odd, description: odd, subtasks: odd, source: odd, text: odd, start: odd}
     const draft = normalizeWorkspaceProposalDraft({

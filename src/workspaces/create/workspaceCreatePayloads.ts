@@ -14,7 +14,7 @@ import {workspacesCopy} from '../copy'
 import {computePillColors} from '../palette'
 import type {WorkspaceDraft} from './draft'
 
-/** What is sent when a project is to be made of a sentence, and what comes back. */
+/** Requests and responses for creating a workspace with the AI. */
 
 const QUESTION_TYPES = ['single_select', 'multi_select', 'yes_no', 'short_text'] as const
 
@@ -28,7 +28,7 @@ export interface WorkspaceQuestion {
   placeholder?: string
 }
 
-/** By question. For a choice it holds the labels that were picked. */
+/** Answers by question ID. A multiple choice has a list of the selected labels. */
 export type QuestionAnswers = Readonly<Record<string, string | readonly string[]>>
 
 export const isAnswered = (answer: string | readonly string[] | undefined): boolean =>
@@ -39,7 +39,7 @@ export function toWorkspaceCreateBody(
   answers: QuestionAnswers | undefined,
   now: Date,
 ) {
-  const given = Object.entries(answers ?? {})
+  const givenAnswers = Object.entries(answers ?? {})
     .filter(([, answer]) => isAnswered(answer))
     .map(([questionId, answer]) => ({questionId, answer}))
   return {
@@ -47,15 +47,15 @@ export function toWorkspaceCreateBody(
     locale: getApiLocale(),
     timezone: getDeviceTimeZone(),
     now: now.toISOString(),
-    ...(given.length > 0 && {answers: given}),
+    ...(givenAnswers.length > 0 && {answers: givenAnswers}),
   }
 }
 
-const textOr = <Otherwise>(value: unknown, otherwise: Otherwise) =>
-  typeof value === 'string' && value ? value : otherwise
+const textOrDefault = <Fallback>(value: unknown, fallback: Fallback) =>
+  typeof value === 'string' && value ? value : fallback
 
 const getQuestionOptionLabel = (option: unknown): string =>
-  typeof option === 'string' ? option : isRecord(option) ? textOr(option.label, '') : ''
+  typeof option === 'string' ? option : isRecord(option) ? textOrDefault(option.label, '') : ''
 
 const normalizeWorkspaceQuestion = (
   raw: Readonly<Record<string, unknown>>,
@@ -63,53 +63,55 @@ const normalizeWorkspaceQuestion = (
 ): WorkspaceQuestion => ({
   id: String(typeof raw.id === 'string' || typeof raw.id === 'number' ? raw.id : index),
   type: QUESTION_TYPES.find(type => type === raw.type) ?? 'short_text',
-  question: textOr(raw.question, ''),
+  question: textOrDefault(raw.question, ''),
   options: Array.isArray(raw.options)
     ? raw.options.map(getQuestionOptionLabel).filter(Boolean)
     : undefined,
-  why_needed: textOr(raw.why_needed, textOr(raw.whyNeeded, undefined)),
+  why_needed: textOrDefault(raw.why_needed, textOrDefault(raw.whyNeeded, undefined)),
   required: raw.required === true,
-  placeholder: textOr(raw.placeholder, undefined),
+  placeholder: textOrDefault(raw.placeholder, undefined),
 })
 
 export const normalizeWorkspaceQuestions = (value: unknown): WorkspaceQuestion[] =>
   Array.isArray(value) ? value.filter(isRecord).map(normalizeWorkspaceQuestion) : []
 
-/** The parts of a list stay as the service sent them, and go back with the user's changes. */
-const listOf = <Item>(value: unknown) => (Array.isArray(value) ? (value as Item[]) : [])
+/** Returns the list unchanged, because its elements are sent back to the service as they are. */
+const asList = <Item>(value: unknown) => (Array.isArray(value) ? (value as Item[]) : [])
 
 export function normalizeWorkspaceProposalDraft(
   raw: Readonly<Record<string, unknown>>,
   occupiedColors: readonly string[] = [],
 ): WorkspaceDraft {
   const {phases, productivityStrategy} = coerceFieldTypes<Partial<Workspace>>('workspace', {
-    phases: listOf<WorkspacePhase>(raw.phases),
+    phases: asList<WorkspacePhase>(raw.phases),
     productivityStrategy: raw.productivityStrategy as ProductivityStrategy | undefined,
   })
   return {
-    name: textOr(raw.name, '').trim() || workspacesCopy.defaults.newProject,
-    goal: textOr(raw.goal, '').trim(),
-    icon: textOr(raw.icon, 'Folder'),
-    ...computePillColors(textOr(raw.name, 'workspace'), 0, occupiedColors),
+    name: textOrDefault(raw.name, '').trim() || workspacesCopy.defaults.newProject,
+    goal: textOrDefault(raw.goal, '').trim(),
+    icon: textOrDefault(raw.icon, 'Folder'),
+    ...computePillColors(textOrDefault(raw.name, 'workspace'), 0, occupiedColors),
     type: raw.type === WorkspaceType.Work ? WorkspaceType.Work : WorkspaceType.Personal,
     visibility: raw.visibility === 'Shared' ? 'Shared' : 'Private',
     phases: phases ?? [],
-    initialTasks: listOf<Partial<Task>>(raw.initialTasks),
-    calendarEvents: listOf<Partial<CalendarEvent>>(raw.calendarEvents),
-    notes: listOf<Partial<Note>>(raw.notes),
+    initialTasks: asList<Partial<Task>>(raw.initialTasks),
+    calendarEvents: asList<Partial<CalendarEvent>>(raw.calendarEvents),
+    notes: asList<Partial<Note>>(raw.notes),
     productivityStrategy: productivityStrategy ?? null,
   }
 }
 
-/** Why the sentence gave neither questions nor a proposal. */
+/** Returns the error message for a response with neither questions nor a draft. */
 export function getWorkspaceCreateStatusMessage(reply: unknown): string {
   const {status, redirectMessage, message, reason, error} = isRecord(reply)
     ? reply
     : ({} as Record<string, unknown>)
   const texts = workspacesCopy.ai
-  if (status === 'not_workspace_request') return textOr(redirectMessage, texts.notProjectRequest)
-  if (status === 'blocked') return textOr(message, textOr(reason, texts.blocked))
-  if (status === 'unavailable') return textOr(message, textOr(error, texts.unavailable))
+  if (status === 'not_workspace_request')
+    return textOrDefault(redirectMessage, texts.notProjectRequest)
+  if (status === 'blocked') return textOrDefault(message, textOrDefault(reason, texts.blocked))
+  if (status === 'unavailable')
+    return textOrDefault(message, textOrDefault(error, texts.unavailable))
   return texts.createFailed
 }
 
@@ -118,7 +120,10 @@ type CreateResult =
   | {kind: 'proposal'; draft: WorkspaceDraft}
   | {kind: 'refused'; message: string}
 
-export function readCreateReply(reply: unknown, occupiedColors: readonly string[]): CreateResult {
+export function parseWorkspaceCreateResponse(
+  reply: unknown,
+  occupiedColors: readonly string[],
+): CreateResult {
   if (isRecord(reply) && reply.status === 'needs_clarification') {
     const questions = normalizeWorkspaceQuestions(reply.questions)
     return questions.length > 0

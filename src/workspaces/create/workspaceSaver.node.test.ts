@@ -9,32 +9,32 @@ const project: NewProject = {
   events: [{id: 'event-1', title: 'Launch'}],
 }
 
-test('a project whose storing broke off is finished by the next try, and nothing is there twice', async () => {
+test('a retry stores only what the failed attempt has not stored yet', async () => {
   const calls: string[] = []
   let isFull = true
-  const note = (what: string, {title, name}: {title?: string; name?: string}) =>
+  const logCall = (what: string, {title, name}: {title?: string; name?: string}) =>
     calls.push(`${what} ${title ?? name}`)
-  const store = createWorkspaceSaver({
+  const saveWorkspace = createWorkspaceSaver({
     createWorkspace: async workspace => {
-      note('project', workspace)
+      logCall('project', workspace)
       return {id: 'w1', name: ''}
     },
     updateWorkspace: async workspace => {
-      note('rename', workspace)
+      logCall('rename', workspace)
       return {id: 'w1', name: ''}
     },
     createTask: async task => {
       if (task.title === 'Saw' && isFull) throw new Error('Full')
-      note(task.workspaceId!, task)
+      logCall(task.workspaceId!, task)
       return {id: 't', title: ''} as never
     },
     createEvent: async event => {
-      note(event.workspaceId!, event)
+      logCall(event.workspaceId!, event)
       return {id: 'e', title: ''} as never
     },
   })
-  await expect(store(project)).rejects.toThrow('Full')
+  await expect(saveWorkspace(project)).rejects.toThrow('Full')
   isFull = false
-  await store({...project, workspace: {name: 'Ship'}})
+  await saveWorkspace({...project, workspace: {name: 'Ship'}})
   expect(calls).toEqual(['project Boat', 'w1 Buy wood', 'rename Ship', 'w1 Saw', 'w1 Launch'])
 })

@@ -3,7 +3,7 @@ import type {CalendarEvent, Task, Workspace} from '@/data/types'
 
 export interface NewProject {
   workspace: Partial<Workspace>
-  /** Their ids tell the drafts apart here; the store gives them others. */
+  /** Their IDs are only used here to tell them apart; the store assigns new ones. */
   tasks: readonly Partial<Task>[]
   events: readonly Partial<CalendarEvent>[]
 }
@@ -14,8 +14,8 @@ type Store = Pick<
 >
 
 /**
- * Puts a project into the store, its tasks and events after it. What has been stored by a try that failed
- * isn't made again by the next one, which only adds what was changed since.
+ * Returns a function that stores a workspace with its tasks and events. A retry after an error doesn't
+ * create anything twice and sends only what has changed since.
  */
 export function createWorkspaceSaver(store: Store) {
   let stored: {id: string; workspace: Partial<Workspace>} | null = null

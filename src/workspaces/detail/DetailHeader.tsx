@@ -31,13 +31,13 @@ interface DetailHeaderProps {
   onShare: () => void
   onEdit: () => void
   onDelete: () => void
-  /** True once it has been changed. */
+  /** Resolves with whether the change was saved. */
   onChooseType: (type: WorkspaceType) => Promise<boolean>
 }
 
 const TAB_ICONS = {roadmap: Route, tasks: CircleCheck, calendar: Calendar, notes: FileText}
 
-/** What stands above the tabs of a project. */
+/** Header of an open workspace: actions, name, goal, type and tabs. */
 export function DetailHeader({
   workspace,
   tab,
@@ -52,7 +52,7 @@ export function DetailHeader({
   const {colors, mode} = useTheme()
   const tone = getWorkspaceCardTone(workspace, colors, mode === 'dark')
   return (
-    // Two of its tabs are called as two of the app's.
+    // Labelled, because two of its tabs have the same names as tabs of the app.
     <View {...labeledGroupProps(workspace.name)} style={styles.top}>
       <View style={styles.row}>
         <Pressable
@@ -123,7 +123,7 @@ function MoreMenu({onEdit, onDelete}: MoreMenuProps) {
         accessibilityLabel={more}
         onPress={menu.open}
       />
-      {menu.show(
+      {menu.render(
         <>
           <MenuRow Icon={Pencil} label={edit} onPress={menu.closeAnd(onEdit)} />
           <MenuRow Icon={Trash2} label={remove} color={rose} onPress={menu.closeAnd(onDelete)} />

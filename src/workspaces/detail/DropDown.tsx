@@ -8,7 +8,7 @@ import {PICKER_CARD_WIDTH, pickerCard} from '@/ui/pickerCard'
 import {Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 
-/** A menu beside the control that opens it. */
+/** State of a drop-down menu that opens beside its trigger. */
 export function useDropDown(title: string) {
   const {t} = useTranslation()
   const card = useThemedStyles(pickerCard)
@@ -24,7 +24,7 @@ export function useDropDown(title: string) {
       close()
       act()
     },
-    show: (content: ReactNode) =>
+    render: (content: ReactNode) =>
       opened && (
         <CardPopover
           title={title}

@@ -11,11 +11,11 @@ import {useDropDown} from './DropDown'
 
 interface ProjectTypeMenuProps {
   type: WorkspaceType | undefined
-  /** True once it has been changed. */
+  /** Resolves with whether the change was saved. */
   onChoose: (type: WorkspaceType) => Promise<boolean>
 }
 
-/** What a project is for, and the way to change that. */
+/** Shows the type of a workspace and lets the user change it. */
 export function ProjectTypeMenu({type, onChoose}: ProjectTypeMenuProps) {
   const themed = useThemedStyles(menuStyles)
   const {muted} = useColors()
@@ -35,7 +35,7 @@ export function ProjectTypeMenu({type, onChoose}: ProjectTypeMenuProps) {
         onPress={menu.open}
         style={({pressed}) => [themed.trigger, pressed && styles.pressed]}
       >
-        <View style={styles.words}>
+        <View style={styles.texts}>
           <Text style={themed.caption}>{projectType}</Text>
           <Text numberOfLines={1} style={themed.label}>
             {getProjectTypeTexts(type).label}
@@ -43,7 +43,7 @@ export function ProjectTypeMenu({type, onChoose}: ProjectTypeMenuProps) {
         </View>
         <Chevron size={18} color={muted} />
       </Pressable>
-      {menu.show(
+      {menu.render(
         <ProjectTypeOptions label={projectType} type={type} onChoose={next => void choose(next)} />,
       )}
     </>
@@ -51,7 +51,7 @@ export function ProjectTypeMenu({type, onChoose}: ProjectTypeMenuProps) {
 }
 
 const styles = StyleSheet.create({
-  words: {flex: 1, minWidth: 0, gap: 2},
+  texts: {flex: 1, minWidth: 0, gap: 2},
   pressed: {opacity: 0.72},
 })
 

@@ -28,7 +28,7 @@ const WorkspaceSharingSheet = lazyComponent(
   'WorkspaceSharingSheet',
 )
 
-/** Everything that opens over a project. */
+/** All sheets that can open over a workspace. */
 export function WorkspaceDetailSheets({model}: {model: WorkspaceDetailModel}) {
   const {workspace, layer, close} = model
   const refreshAll = useDataSelector(data => data.refreshAll)
@@ -64,14 +64,14 @@ export function WorkspaceDetailSheets({model}: {model: WorkspaceDetailModel}) {
 function PhaseSheets({model}: {model: WorkspaceDetailModel}) {
   const {workspace, phases, layer, close} = model
   if (layer?.kind === 'phase') {
-    // It may have been edited or completed elsewhere since it was tapped.
-    const place = findPhaseIndex(phases, layer.phase)
-    const phase = phases[place] ?? layer.phase
+    // Use the current version, as the phase may have changed since it was opened.
+    const index = findPhaseIndex(phases, layer.phase)
+    const phase = phases[index] ?? layer.phase
     return (
       <PhaseDetailSheet
         visible
         phase={phase}
-        plannedStart={getDerivedPhasePlannedStart(phases, place, workspace.createdAt)}
+        plannedStart={getDerivedPhasePlannedStart(phases, index, workspace.createdAt)}
         onClose={() => close('phase')}
         onToggleCompletion={
           phase === findActivePhase(phases) ? () => model.completePhase(phase) : undefined

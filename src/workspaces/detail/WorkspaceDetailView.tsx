@@ -20,15 +20,15 @@ import {WorkspaceDetailSheets} from './WorkspaceDetailSheets'
 
 interface WorkspaceDetailViewProps {
   workspace: Workspace
-  /** There is no such project any more: this closes as soon as nothing lies over it. */
+  /** True when the workspace no longer exists. The view then closes as soon as no sheet is open. */
   isGone: boolean
   pullRefresh: ReturnType<typeof usePullRefresh>
   onBack: () => void
-  /** Asks before. */
+  /** Asks for confirmation. */
   onDeleteWorkspace: (workspace: Workspace) => void
 }
 
-/** One project with its plan, tasks, events and notes. */
+/** An open workspace with its plan, tasks, events and notes. */
 export function WorkspaceDetailView({
   workspace,
   isGone,
@@ -60,12 +60,12 @@ interface DetailListProps extends Pick<WorkspaceDetailViewProps, 'pullRefresh' |
   onDelete: () => void
 }
 
-/** Hands on only what each part shows, so that opening a sheet leaves the list alone. */
+/** Passes only the needed parts of the model, so that opening a sheet doesn't rerender the list. */
 function DetailList({model, pullRefresh, onBack, onDelete}: DetailListProps) {
   const {workspace, phases, taskActions, eventActions, noteActions} = model
   const {openPhase, openNewPhase} = model
   const [tab, setTab] = useState<WorkspaceDetailTab>('roadmap')
-  // The tab that was pressed shows at once, its list right after it.
+  // Highlights the pressed tab first and renders its list in the next frame.
   const shownTab = useAfterPaint(tab)
   const {rows, workspaces} = useRows(shownTab, workspace)
   const cards = {workspaces, taskActions, eventActions, noteActions}

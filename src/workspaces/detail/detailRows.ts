@@ -11,13 +11,13 @@ export type DetailRow = {key: string} & (
   | {kind: 'note'; note: Note}
 )
 
-type InProject = Pick<Task, 'workspaceId' | 'workspace'>
+type WorkspaceReference = Pick<Task, 'workspaceId' | 'workspace'>
 
-/** What the record itself names counts, before a copy of its project. */
-const isIn =
+/** Uses the record's own `workspaceId` first, because its embedded workspace may be stale. */
+const belongsTo =
   (workspaceId: string) =>
-  ({workspaceId: own, workspace}: InProject) =>
-    (own ?? workspace?.id) === workspaceId
+  ({workspaceId: recordWorkspaceId, workspace}: WorkspaceReference) =>
+    (recordWorkspaceId ?? workspace?.id) === workspaceId
 
 interface ProjectRecords {
   tasks: readonly Task[]
@@ -26,23 +26,23 @@ interface ProjectRecords {
   workspaces: readonly Workspace[]
 }
 
-/** What a tab lists, in the order of the store. */
+/** Returns a tab's rows in the order of the store. */
 export function buildDetailRows(
   tab: WorkspaceDetailTab,
   workspaceId: string,
   {tasks, events, notes, workspaces}: ProjectRecords,
 ): DetailRow[] {
-  const isOwn = isIn(workspaceId)
+  const isInWorkspace = belongsTo(workspaceId)
   switch (tab) {
     case 'roadmap':
       return [{key: 'roadmap', kind: 'roadmap'}]
     case 'tasks':
-      return tasks.filter(isOwn).map(task => ({key: task.id, kind: 'task', task}))
+      return tasks.filter(isInWorkspace).map(task => ({key: task.id, kind: 'task', task}))
     case 'calendar':
-      return buildCalendarItems({events: events.filter(isOwn), tasks: [], workspaces}).map(
+      return buildCalendarItems({events: events.filter(isInWorkspace), tasks: [], workspaces}).map(
         item => ({key: item.id, kind: 'event', item}),
       )
     case 'notes':
-      return notes.filter(isOwn).map(note => ({key: note.id, kind: 'note', note}))
+      return notes.filter(isInWorkspace).map(note => ({key: note.id, kind: 'note', note}))
   }
 }

@@ -17,7 +17,7 @@ import {addPhase, mergePhaseEdits, type PhaseFields} from '../phases/phaseChange
 import {completePhaseLifecycle} from '../phaseSchedule'
 import {useProjectUpdate} from '../useProjectUpdate'
 
-/** What lies over the project: one thing at a time. */
+/** The open sheet; only one can be open at a time. */
 type Layer =
   | {kind: 'edit' | 'share' | 'newPhase'}
   | {kind: 'phase' | 'editPhase'; phase: WorkspacePhase}
@@ -27,10 +27,10 @@ type Layer =
 
 export type WorkspaceDetailModel = ReturnType<typeof useWorkspaceDetail>
 
-/** All that is done in an open project. */
+/** State and actions of an open workspace. */
 export function useWorkspaceDetail(workspace: Workspace) {
   const [layer, setLayer] = useState<Layer | null>(null)
-  // A sheet may say that it has closed when the next one is open already.
+  // Ignores other kinds, because a sheet's close event may arrive after the next sheet has opened.
   const close = (kind: Layer['kind']) => setLayer(open => (open?.kind === kind ? null : open))
   const taskEdits = useTaskEdits()
   const eventEdits = useEventEdits()
@@ -38,7 +38,7 @@ export function useWorkspaceDetail(workspace: Workspace) {
   const updateProject = useProjectUpdate(workspace)
 
   type Texts = typeof workspacesCopy.detail
-  /** Sends only what it changes, and says whether that went well. */
+  /** Saves only the changed fields. Shows an alert on failure, and resolves with whether it succeeded. */
   const update = async (
     change: Partial<Workspace>,
     failed: 'addPhaseFailed' | 'updatePhaseFailed' | 'updateTypeFailed',
@@ -54,7 +54,7 @@ export function useWorkspaceDetail(workspace: Workspace) {
   }
   const phases = workspace.phases ?? []
   const savedForm = useRef<Layer | null>(null)
-  /** A form can still be pressed while it closes, and saves once all the same. */
+  /** Saves a form once, even if its button is pressed again during the closing animation. */
   const saveForm = async (
     changed: WorkspacePhase[],
     failed: 'addPhaseFailed' | 'updatePhaseFailed',

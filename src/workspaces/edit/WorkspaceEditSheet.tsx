@@ -18,7 +18,7 @@ interface WorkspaceEditSheetProps {
   onClose: () => void
 }
 
-/** A project's name, goal and colours. */
+/** Form for the name, goal and colours of a workspace. */
 export function WorkspaceEditSheet({visible, workspace, onClose}: WorkspaceEditSheetProps) {
   const model = useProjectForm(visible, workspace, onClose)
   return (
@@ -36,7 +36,7 @@ export function WorkspaceEditSheet({visible, workspace, onClose}: WorkspaceEditS
   )
 }
 
-/** Shows the card as it is going to look. */
+/** Preview of the workspace card. */
 function EditHeader({model}: {model: ProjectFormModel}) {
   const {colors, mode} = useTheme()
   const themed = useThemedStyles(editStyles)
@@ -105,7 +105,7 @@ function EditFields({model: {form, change, showNextPalette}}: {model: ProjectFor
         <View style={styles.colorFields}>
           <ColorField
             label={texts.background}
-            spoken={texts.backgroundLabel}
+            accessibilityLabel={texts.backgroundLabel}
             placeholder="#F7F2EA"
             value={form.bgColor}
             empty={colors.cream}
@@ -113,7 +113,7 @@ function EditFields({model: {form, change, showNextPalette}}: {model: ProjectFor
           />
           <ColorField
             label={texts.border}
-            spoken={texts.borderLabel}
+            accessibilityLabel={texts.borderLabel}
             placeholder="#E6DED1"
             value={form.borderColor}
             empty={colors.border}
@@ -135,15 +135,22 @@ function EditFields({model: {form, change, showNextPalette}}: {model: ProjectFor
 
 interface ColorFieldProps {
   label: string
-  spoken: string
+  accessibilityLabel: string
   placeholder: string
   value: string
-  /** The swatch of a field that holds no colour. */
+  /** Colour of the swatch when the value isn't a valid colour. */
   empty: string
   onChange: (typed: string) => void
 }
 
-function ColorField({label, spoken, placeholder, value, empty, onChange}: ColorFieldProps) {
+function ColorField({
+  label,
+  accessibilityLabel,
+  placeholder,
+  value,
+  empty,
+  onChange,
+}: ColorFieldProps) {
   const themed = useThemedStyles(editStyles)
   const {faint} = useColors()
   return (
@@ -152,7 +159,7 @@ function ColorField({label, spoken, placeholder, value, empty, onChange}: ColorF
       <View style={themed.colorInput}>
         <View style={[themed.swatch, {backgroundColor: normalizeHexColor(value) ?? empty}]} />
         <TextInput
-          accessibilityLabel={spoken}
+          accessibilityLabel={accessibilityLabel}
           value={value}
           onChangeText={onChange}
           placeholder={placeholder}
@@ -171,7 +178,7 @@ function EditFooter({model}: {model: ProjectFormModel}) {
   const themed = useThemedStyles(editStyles)
   return (
     <View style={styles.footer}>
-      {/* Here it is seen however far the fields are scrolled. */}
+      {/* In the footer, so that it is visible whatever the scroll position. */}
       {error !== '' && (
         <Text role="alert" style={themed.error}>
           {error}

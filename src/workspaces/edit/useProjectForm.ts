@@ -23,7 +23,7 @@ const fillForm = (workspace: Workspace): ProjectForm => ({
   borderColor: workspace.borderColor ?? '',
 })
 
-/** What was edited and nothing else: somebody may have changed the rest since. */
+/** Returns only the edited fields, because others may have changed the rest meanwhile. */
 const getProjectChanges = (
   filled: ProjectForm,
   {name, ...form}: ProjectForm,

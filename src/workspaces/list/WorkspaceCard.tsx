@@ -17,10 +17,10 @@ interface WorkspaceCardProps {
   onDelete: (workspace: Workspace) => void
 }
 
-/** The end of a swipe may look like a tap. */
+/** Ignores presses for this long after a swipe, which may end with a press event. */
 const SWIPE_TAP_GUARD_MS = 160
 
-/** A project in the list, in its own colours. */
+/** A workspace in the list, in its own colours. */
 export const WorkspaceCard = memo(function WorkspaceCard({
   workspace,
   onOpen,
@@ -59,7 +59,8 @@ export const WorkspaceCard = memo(function WorkspaceCard({
         <TruncatedText numberOfLines={1} style={[styles.name, {color: tone.text}]}>
           {workspace.name}
         </TruncatedText>
-        {/* Keeps all cards at one height; a browser gives an ordinary blank no room. */}
+        {/* Without a goal, a non-breaking space keeps the card's height; browsers give an ordinary space no
+            height. */}
         <TruncatedText numberOfLines={1} style={[styles.goal, {color: tone.muted}]}>
           {workspace.goal?.trim() || '\u00a0'}
         </TruncatedText>
@@ -100,19 +101,19 @@ const SHOWN_MEMBERS = 2
 function WorkspaceMembersPreview({workspace, tone}: TonedProps) {
   const {selectedInk} = useTheme().colors
   const members = workspace.members ?? []
-  const discs = members
+  const avatars = members
     .slice(0, SHOWN_MEMBERS)
     .map(member => ({key: member.userId, text: getMemberInitials(member)}))
-  const others = members.length - discs.length
-  if (others > 0) discs.push({key: 'others', text: `+${others}`})
+  const others = members.length - avatars.length
+  if (others > 0) avatars.push({key: 'others', text: `+${others}`})
   return (
     <View style={styles.members}>
-      {discs.map(({key, text}, place) => (
+      {avatars.map(({key, text}, index) => (
         <View
           key={key}
           style={[
-            styles.disc,
-            place > 0 && styles.overlapping,
+            styles.avatar,
+            index > 0 && styles.overlapping,
             {backgroundColor: tone.avatarBackground, borderColor: tone.background},
           ]}
         >
@@ -150,7 +151,7 @@ const styles = StyleSheet.create({
   tag: {paddingHorizontal: 9, paddingVertical: 4, borderRadius: 999},
   tagText: {fontSize: 11, fontWeight: '600'},
   members: {flexDirection: 'row'},
-  disc: {
+  avatar: {
     width: 26,
     height: 26,
     borderRadius: 13,

@@ -13,17 +13,16 @@ import {workspacesCopy} from '../copy'
 
 interface WorkspaceDeleteSwipeableRowProps {
   title: string
-  /** The card. */
   children: ReactNode
   onDelete: () => void
-  /** True while the row moves. */
+  /** Called with true when a swipe starts, and false when the row is closed. */
   onSwipeActiveChange: (active: boolean) => void
 }
 
 const PANE_WIDTH =
   MOBILE_SWIPE_DELETE_BUTTON_SIZE + MOBILE_SWIPE_ACTION_GAP + MOBILE_SWIPE_ACTION_TRAILING_OFFSET
 
-/** A swipe to the left uncovers the button that deletes. */
+/** Shows a delete button when the row is swiped to the left. */
 export function WorkspaceDeleteSwipeableRow({
   title,
   children,

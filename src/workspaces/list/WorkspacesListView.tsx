@@ -26,11 +26,11 @@ interface WorkspacesListViewProps {
   pullRefresh: ReturnType<typeof usePullRefresh>
   onCreateWorkspace: () => void
   onSelectWorkspace: (workspace: Workspace) => void
-  /** The card doesn't ask before. */
+  /** Must ask for confirmation, because the card doesn't. */
   onDeleteWorkspace: (workspace: Workspace) => void
 }
 
-/** All projects, one card each. */
+/** The list of workspaces, with filters. */
 export function WorkspacesListView({
   isLoading,
   workspaces,
@@ -119,7 +119,7 @@ function Header({filter, onFilter, onCreate}: HeaderProps) {
           />
         </OnboardingCoachmark>
       </View>
-      {/* The guide's hint stands below the button. */}
+      {/* Makes room for the coachmark below the button. */}
       <AnimatedWorkspaceTabs
         value={filter}
         options={getFilterTabs()}

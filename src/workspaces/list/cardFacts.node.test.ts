@@ -11,15 +11,15 @@ beforeAll(() => i18n.setLanguage('en'))
 
 const project = (fields: object) => fields as Workspace
 
-test('a shared project for work is found among the shared ones only', () => {
+test('a shared work project is listed under Shared but not under Work', () => {
   const shared = project({type: 'Work', visibility: 'Shared'})
-  const own = project({type: 'Work', visibility: 'Private'})
+  const unshared = project({type: 'Work', visibility: 'Private'})
   const listed = (one: Workspace) =>
     (['All', 'Personal', 'Work', 'Shared'] as const).filter(filter =>
       matchesWorkspaceFilter(one, filter),
     )
   expect(listed(shared)).toEqual(['All', 'Shared'])
-  expect(listed(own)).toEqual(['All', 'Work'])
+  expect(listed(unshared)).toEqual(['All', 'Work'])
   expect(listed(project({type: 'Other'}))).toEqual(['All'])
 })
 
@@ -41,7 +41,7 @@ test.each([
   expect(getMemberInitials(member as WorkspaceMember)).toBe(expected)
 })
 
-test('the year is told only when it is another one', () => {
+test('the year is shown only when it isn’t the current one', () => {
   const now = new Date(2026, 2, 10)
   const label = (updatedAt: string) => getUpdatedLabel(project({updatedAt}), now)
   expect(label('2026-03-05T10:00:00.000Z')).not.toContain('2026')

@@ -2,11 +2,11 @@ import type {Workspace, WorkspaceMember} from '@/data/types'
 import {formatDate, safeDate} from '@/i18n/dates'
 import {workspacesCopy} from '../copy'
 
-/** What a project's card reads out of its project, and which projects a tab lists. */
+/** Texts on a workspace card, and the list's filters. */
 
 export type WorkspaceFilter = 'All' | 'Personal' | 'Work' | 'Shared'
 
-/** A shared project counts as that, whatever it is for. */
+/** Returns whether a filter includes a workspace. Shared ones only match "Shared" and "All". */
 export function matchesWorkspaceFilter(
   {type, visibility}: Workspace,
   filter: WorkspaceFilter,
@@ -19,7 +19,10 @@ export function matchesWorkspaceFilter(
 const PROGRESS_FIELDS = ['completionPercent', 'progressPercent', 'progress'] as const
 type Progress = Partial<Record<(typeof PROGRESS_FIELDS)[number], unknown>>
 
-/** The service may send it, and may call it several names; the first one that is there decides. */
+/**
+ * Returns the progress in percent, or null. The service sends it under one of several names; the first one
+ * present is used.
+ */
 export function getWorkspaceProgress(workspace: Workspace & Progress): number | null {
   const value = PROGRESS_FIELDS.map(name => workspace[name]).find(one => one != null)
   return typeof value === 'number' && Number.isFinite(value)
@@ -35,11 +38,11 @@ export function getUpdatedLabel({updatedAt}: Workspace, now = new Date()): strin
   return workspacesCopy.card.updatedAt(formatDate(date, {day: 'numeric', month: 'short', year}))
 }
 
-/** Two letters at most. */
+/** Returns at most two letters. */
 export const getMemberInitials = ({userId, user}: WorkspaceMember): string =>
   (user?.name || user?.email || userId || '?')
     .split(' ')
-    // By characters, not by halves of one.
+    // `Array.from` keeps emoji and other surrogate pairs whole.
     .flatMap(word => Array.from(word).slice(0, 1))
     .slice(0, 2)
     .join('')

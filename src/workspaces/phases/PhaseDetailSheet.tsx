@@ -19,7 +19,7 @@ interface PhaseDetailSheetProps {
   plannedStart: string | null
   visible: boolean
   onClose: () => void
-  /** Only for the phase under way. */
+  /** Set only for the current phase. */
   onToggleCompletion?: () => void
   onEdit?: () => void
 }

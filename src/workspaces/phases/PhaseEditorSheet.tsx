@@ -16,26 +16,26 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {workspacesCopy} from '../copy'
 import type {PhaseFields} from './phaseChanges'
-import {fillPhaseForm, isPhaseFormValid, readAmount, toPhaseFields} from './phaseForm'
+import {fillPhaseForm, isPhaseFormValid, parseAmount, toPhaseFields} from './phaseForm'
 import {PhasePlannedEndField} from './PhasePlannedEndField'
 
 interface PhaseEditorSheetProps {
   workspaceId: string
-  /** None for a new one. */
+  /** Null for a new phase. */
   phase: WorkspacePhase | null
-  /** Its place, or that which a new one will have. */
+  /** Index of the phase, or the index that a new one will have. */
   index: number
-  /** With what stood in the form at first. The owner closes the sheet once that is done. */
+  /** Called with the new and the initial values. The parent closes the sheet after saving. */
   onSave: (fields: PhaseFields, filled: PhaseFields) => void
   onClose: () => void
 }
 
 const SNAP_POINTS = ['92%']
-/** A number says nothing without its unit. */
-const LENGTH = ['amount', 'unit'] as const
+/** Fields that are restored and merged together, because the amount depends on its unit. */
+const DURATION_FIELDS = ['amount', 'unit'] as const
 const UNITS: readonly PhaseType[] = ['day', 'week', 'month']
 
-/** Mounted for each opening, so that nothing which arrives meanwhile changes what was typed. */
+/** Mount it anew for each opening, so that updates from the service don't change the input. */
 export function PhaseEditorSheet({
   workspaceId,
   phase,
@@ -46,11 +46,11 @@ export function PhaseEditorSheet({
   const themed = useThemedStyles(formStyles)
   const colors = useColors()
   const {bottom} = useSafeAreaInsets()
-  const place = `phase:${workspaceId}:${phase ? (phase.id ?? index) : 'new'}`
+  const draftKey = `phase:${workspaceId}:${phase ? (phase.id ?? index) : 'new'}`
   const {form, filled, change, ...persisted} = usePersistedForm(
-    place,
+    draftKey,
     () => fillPhaseForm(phase, index),
-    {groups: [LENGTH]},
+    {groups: [DURATION_FIELDS]},
   )
   const hasChanges = persisted.hasChanges()
   useUnsavedChangesGuard(() => hasChanges)
@@ -94,7 +94,7 @@ export function PhaseEditorSheet({
             <BottomSheetTextInput
               accessibilityLabel={texts.duration}
               value={form.amount}
-              onChangeText={typed => change({amount: readAmount(typed)})}
+              onChangeText={typed => change({amount: parseAmount(typed)})}
               placeholder={String(index + 1)}
               placeholderTextColor={colors.faint}
               keyboardType="number-pad"
@@ -110,7 +110,7 @@ export function PhaseEditorSheet({
                   style={[themed.unit, unit === form.unit && themed.chosenUnit]}
                 >
                   <Text
-                    // Three words share one line, and none has a place to break.
+                    // Limited, because three words share one line and can't wrap.
                     maxFontSizeMultiplier={1.3}
                     style={[themed.unitText, unit === form.unit && themed.chosenUnitText]}
                   >
@@ -168,7 +168,7 @@ const styles = StyleSheet.create({
   },
   content: {paddingHorizontal: 20, gap: 18},
   field: {gap: 7},
-  // The units have a line of their own where a page was enlarged and little room is left.
+  // Wraps the units onto their own line when there is little room, as in a zoomed browser window.
   duration: {flexDirection: 'row', flexWrap: 'wrap', gap: 10},
   amount: {width: 72, textAlign: 'center'},
   result: {minHeight: 110, paddingTop: 13, textAlignVertical: 'top'},

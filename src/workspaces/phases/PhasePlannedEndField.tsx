@@ -20,7 +20,7 @@ interface PhasePlannedEndProps {
   onChange: (plannedEnd: string | null) => void
 }
 
-/** The day by which a phase is to be done. */
+/** Date field for the planned end of a phase. */
 export function PhasePlannedEndField({plannedEnd, onChange}: PhasePlannedEndProps) {
   const themed = useThemedStyles(fieldStyles)
   const colors = useColors()

@@ -15,18 +15,18 @@ import {workspacesCopy} from '../copy'
 import {getDerivedPhasePlannedStart, getPhaseScheduleState} from '../phaseSchedule'
 import {getPhaseDates, getPhaseTitle, getPhaseUnitLabel} from './phaseTexts'
 
-/** What the phases read of their project, which may not be made yet. */
+/** The fields of a workspace or draft that the phases need. */
 type PhaseProject = Pick<Workspace, 'color' | 'bgColor'> & {createdAt?: string | null}
 
 interface PhaseRoadmapProps {
   phases: readonly WorkspacePhase[]
   workspace: PhaseProject
-  /** Below the phases. */
+  /** Rendered below the phases. */
   withAddSlot?: ReactNode
   onOpenPhaseDetails?: (phase: WorkspacePhase) => void
 }
 
-/** A project's phases in their order. */
+/** The phases of a workspace in order. */
 export function PhaseRoadmap({
   phases,
   workspace,
@@ -77,11 +77,11 @@ export function PhaseAddRow({onPress}: {onPress: () => void}) {
 
 interface PhaseCardProps {
   phase: WorkspacePhase
-  /** Counts from 0. */
+  /** Zero-based. */
   index: number
   plannedStart: string | null
   workspace: PhaseProject
-  /** Without it the card is only looked at. */
+  /** When missing, the card can't be pressed. */
   onOpenDetails?: (phase: WorkspacePhase) => void
 }
 
@@ -92,7 +92,11 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
   const isDone = state === 'completed'
   const isOverdue = state === 'overdue'
   const texts = workspacesCopy.detail
-  const word = isDone ? texts.phaseCompleted : isOverdue ? texts.phaseOverdue : texts.phaseActive
+  const statusLabel = isDone
+    ? texts.phaseCompleted
+    : isOverdue
+      ? texts.phaseOverdue
+      : texts.phaseActive
   const title = getPhaseTitle(phase)
   const dates = getPhaseDates(phase, plannedStart)
   const project = useProjectColors(workspace)
@@ -100,7 +104,7 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
   return (
     <Pressable
       accessibilityRole={onOpenDetails && 'button'}
-      accessibilityLabel={texts.phaseLabel(word, title)}
+      accessibilityLabel={texts.phaseLabel(statusLabel, title)}
       disabled={!onOpenDetails}
       onPress={() => onOpenDetails?.(phase)}
       style={({pressed}) => [styles.card, isDone && themed.doneCard, pressed && styles.pressed]}
@@ -113,7 +117,7 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
         </View>
         <Text style={[styles.number, {color}]}>{twoDigits(index + 1)}</Text>
       </View>
-      <View style={styles.words}>
+      <View style={styles.texts}>
         <View style={styles.heading}>
           <Text style={[themed.title, isDone && themed.doneTitle]}>{title}</Text>
           <ArrowUpRight size={18} color={colors.muted} />
@@ -140,13 +144,13 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
 const styles = StyleSheet.create({
   pressed: {opacity: 0.78},
   card: {minHeight: 150, padding: 14, flexDirection: 'row', gap: 14},
-  // Large letters need more room for "week 2", which has no other place to break than inside the word.
+  // Flexible width, because "week 2" in a large font would otherwise break inside the word.
   side: {minWidth: 70, maxWidth: 130, alignItems: 'flex-start', gap: 10},
   unit: {paddingHorizontal: 8, paddingVertical: 4, borderRadius: 12},
   unitText: {fontSize: 10, fontWeight: '700', textTransform: 'uppercase'},
   number: {fontSize: 34, lineHeight: 40, fontWeight: '600'},
-  words: {flex: 1, minWidth: 0, gap: 7},
-  // It has the colour of its card.
+  texts: {flex: 1, minWidth: 0, gap: 7},
+  // No padding, because the badge has the same colour as its card.
   doneBadge: {paddingHorizontal: 0},
   heading: {flexDirection: 'row', alignItems: 'flex-start', gap: 8},
   addRow: {

@@ -12,14 +12,14 @@ const phase = (id: string, status: WorkspacePhase['status']): WorkspacePhase => 
 })
 
 test.each([
-  ['the first one is under way', [], {status: 'current', enteredAt: now.toISOString()}],
-  ['one after an open one waits', [phase('ph-0', 'current')], {status: 'planned'}],
-  ['one after the last is under way', [phase('ph-0', 'done')], {status: 'current'}],
+  ['the first one is current', [], {status: 'current', enteredAt: now.toISOString()}],
+  ['one after an open phase is planned', [phase('ph-0', 'current')], {status: 'planned'}],
+  ['one after completed phases is current', [phase('ph-0', 'done')], {status: 'current'}],
 ])('of added phases, %s', (_rule, phases, expected) => {
   expect(addPhase(phases, fields, now).at(-1)).toMatchObject({title: 'Next', ...expected})
 })
 
-test('phases that two devices add without a connection are both in the plan', () => {
+test('phases added offline on two devices are both kept', () => {
   const {request} = createTestService()
   const {id, phases} = request<Workspace>('POST', '/workspaces', {name: 'Ремонт'})
   const add = (title: string) =>
@@ -34,7 +34,7 @@ test('phases that two devices add without a connection are both in the plan', ()
   ).toEqual(['Полы', 'Стены'])
 })
 
-test('an edit keeps what somebody else did to the phase meanwhile', () => {
+test('an edit keeps changes that others made to the phase meanwhile', () => {
   const opened = {...phase('ph-0', 'current'), result: 'Plan'}
   const newest = [{...opened, status: 'done' as const, completedAt: now.toISOString()}]
   const [changed] = mergePhaseEdits(newest, opened, form)
@@ -42,7 +42,7 @@ test('an edit keeps what somebody else did to the phase meanwhile', () => {
   expect(changed).not.toHaveProperty('result')
 })
 
-test('a field that only somebody else edited stays as they left it', () => {
+test('a field that only others edited keeps their value', () => {
   const opened = {...phase('ph-0', 'current'), result: 'Plan', plannedEnd: '2026-03-20'}
   const newest = [{...opened, title: 'Theirs', result: 'Theirs', plannedEnd: null}]
   const filled = {...fields, title: 'ph-0', result: 'Plan', plannedEnd: '2026-03-20'}
@@ -52,13 +52,13 @@ test('a field that only somebody else edited stays as they left it', () => {
   ])
 })
 
-test('a phase without an id is still known after the project was read again', () => {
+test('a phase without an ID is found after the project was reloaded', () => {
   const read = () => [{title: 'Walls'}, {title: 'Floors'}]
   const changed = mergePhaseEdits(read(), read()[1]!, form)
   expect(changed.map(({title}) => title)).toEqual(['Walls', 'Next'])
 })
 
-test('where two phases share an id, only the opened one changes', () => {
+test('of two phases with the same ID, only the opened one changes', () => {
   const twins = [phase('ph-1', 'done'), phase('ph-1', 'current')]
   expect(mergePhaseEdits(twins, twins[1]!, form).map(({title}) => title)).toEqual(['ph-1', 'Next'])
 })

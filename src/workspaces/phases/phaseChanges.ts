@@ -4,54 +4,57 @@ import {isPhaseDone} from '../phaseSchedule'
 
 const EDITED_FIELDS = ['title', 'result', 'dateType', 'datePhase', 'plannedEnd'] as const
 
-/** What the phase editor fills in. */
+/** The fields of the phase editor. */
 export type PhaseFields = Pick<WorkspacePhase, (typeof EDITED_FIELDS)[number]>
 
 /**
- * In a stored project somebody may add a phase at the same moment, or without a connection: with the
- * number alone both would get one id, and one phase would take the other's place.
+ * Returns the ID of a new phase. In a stored workspace it includes a UUID, because two devices may add a
+ * phase at the same time, and with equal IDs one would overwrite the other.
  */
-const createPhaseId = (place: number, isStored: boolean): string =>
-  isStored ? `ph-${place}-${deviceCrypto.randomUUID()}` : `ph-${place}`
+const createPhaseId = (index: number, isStored: boolean): string =>
+  isStored ? `ph-${index}-${deviceCrypto.randomUUID()}` : `ph-${index}`
 
-/** At the end of the plan, and under way at once when nothing else is. A project still to be made has no `now`. */
+/**
+ * Appends a phase. It becomes the current one if all others are completed. For a workspace draft, `now` is
+ * null.
+ */
 export function addPhase(
   phases: readonly WorkspacePhase[],
   fields: PhaseFields,
   now: Date | null = new Date(),
 ): WorkspacePhase[] {
-  const isWaiting = phases.some(phase => !isPhaseDone(phase))
+  const hasOpenPhase = phases.some(phase => !isPhaseDone(phase))
   const phase: WorkspacePhase = {
     id: createPhaseId(phases.length, now !== null),
     ...fields,
-    ...(isWaiting
+    ...(hasOpenPhase
       ? {status: 'planned'}
       : {status: 'current', ...(now && {enteredAt: now.toISOString()})}),
   }
   return [...phases, phase]
 }
 
-/** Phases of old records may lack an id, or share one. */
+/** Old phases may have no ID, or share one. */
 const keyOf = ({id, title}: WorkspacePhase) => id ?? title
 
-/** Where the opened phase stands by now; -1 when it is gone. */
+/** Returns the current index of the phase that was opened; -1 when it was deleted. */
 export function findPhaseIndex(phases: readonly WorkspacePhase[], opened: WorkspacePhase): number {
-  const same = phases.indexOf(opened)
-  return same === -1 ? phases.findIndex(phase => keyOf(phase) === keyOf(opened)) : same
+  const exactIndex = phases.indexOf(opened)
+  return exactIndex === -1 ? phases.findIndex(phase => keyOf(phase) === keyOf(opened)) : exactIndex
 }
 
 /**
- * The phase as the form has it now. Where only others changed a field since the form was `filled`, theirs
- * stays, and so does all that the form doesn't show.
+ * Applies the form to the phase. Fields that only others have changed since the form was opened keep their
+ * new values, as do fields that aren't in the form.
  */
 export function mergePhaseEdits(
   phases: readonly WorkspacePhase[],
   opened: WorkspacePhase,
   form: {filled: PhaseFields; fields: PhaseFields},
 ): WorkspacePhase[] {
-  const place = findPhaseIndex(phases, opened)
+  const editedIndex = findPhaseIndex(phases, opened)
   return phases.map((phase, index) => {
-    if (index !== place) return phase
+    if (index !== editedIndex) return phase
     const kept = EDITED_FIELDS.filter(
       field => form.fields[field] === form.filled[field] && phase[field] !== opened[field],
     )

@@ -5,14 +5,14 @@ import type {PhaseFields} from './phaseChanges'
 export interface PhaseForm {
   title: string
   result: string
-  /** As the service sent it, until a unit is chosen. */
+  /** May be a value unknown to the app until the user chooses a unit. */
   unit: PhaseType
-  /** Digits. */
+  /** At most two digits. */
   amount: string
   plannedEnd: string | null
 }
 
-/** `index` is the phase's place, or that which a new one will have. */
+/** Returns the form's initial values. `index` is the phase's index, or the index that a new one will have. */
 export const fillPhaseForm = (phase: WorkspacePhase | null, index: number): PhaseForm => ({
   title: phase?.title ?? '',
   result: phase?.result ?? '',
@@ -21,7 +21,7 @@ export const fillPhaseForm = (phase: WorkspacePhase | null, index: number): Phas
   plannedEnd: phase && getEffectivePhasePlannedEnd(phase),
 })
 
-export const readAmount = (typed: string): string => typed.replace(/\D/g, '').slice(0, 2)
+export const parseAmount = (typed: string): string => typed.replace(/\D/g, '').slice(0, 2)
 
 export const isPhaseFormValid = ({title, amount}: PhaseForm): boolean =>
   title.trim() !== '' && Number(amount) > 0

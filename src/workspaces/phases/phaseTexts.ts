@@ -3,7 +3,7 @@ import {getDateTimeLocale} from '@/i18n/locale'
 import {workspacesCopy} from '../copy'
 import {getPhaseScheduleLabel} from '../phaseSchedule'
 
-/** "week 2", which is drawn in capitals. */
+/** Returns a label such as "week 2", which is displayed in capitals. */
 export const getPhaseUnitLabel = ({dateType, datePhase}: WorkspacePhase): string =>
   `${typeof dateType === 'string' ? dateType : 'week'} ${datePhase || 1}`
 
