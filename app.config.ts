@@ -196,12 +196,12 @@ const config: ExpoConfig = {
   },
   web: {bundler: 'metro', output: 'single', favicon: './assets/images/favicon.png'},
   plugins: [
-    // One script for every route: a tab must open without a connection, too.
+    // One script for all routes, so that every tab also opens offline.
     ['expo-router', {root: './src/routes', asyncRoutes: false, sitemap: false}],
     ['expo-build-properties', {android: {usesCleartextTraffic: !isRelease}}],
     ['expo-secure-store', {configureAndroidBackup: false, faceIDPermission: false}],
     'expo-font',
-    // None of its languages is written from right to left.
+    // No supported language is written from right to left.
     ['expo-localization', {supportsRTL: false}],
     'expo-sqlite',
     'expo-web-browser',

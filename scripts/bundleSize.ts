@@ -13,7 +13,7 @@ const scripts = (folder: string): string[] =>
 const compressed = (files: readonly string[]) =>
   files.reduce((sum, file) => sum + gzipSync(readFileSync(file), {level: 9}).length, 0)
 
-/** The size of an exported build's scripts, as stored and as downloaded. */
+/** Returns the size of a build's scripts, uncompressed and compressed. */
 export function describeSize(folder: string): string {
   const all = scripts(folder)
   const stored = all.reduce((sum, file) => sum + statSync(file).size, 0)

@@ -7,12 +7,12 @@ import {root} from './command'
 const {env} = process
 const appPort = env.TANDEO_WEB_PORT || '4011'
 
-// If the port is taken, the bundler would offer another one, and links in mails would lead nowhere.
+// If the port is taken, Expo would offer another one, and links in emails wouldn't work.
 const probe = createServer()
 await listen(probe, Number(appPort), 'localhost', 'TANDEO_WEB_PORT')
 await new Promise(resolve => probe.close(resolve))
 
-// The bundler serves the app, so links in mails and sign-in providers lead to its port.
+// Expo serves the app, so links in emails and sign-in redirects use its port.
 env.TANDEO_WEB_ORIGIN ??= `http://localhost:${appPort}`
 env.TANDEO_DEMO ??= '1'
 await import('../service/main')

@@ -40,7 +40,7 @@ function longestFrame(page: Page, client: CDPSession): Promise<number> {
   )
 }
 
-/** Scrolls the list in the middle of the page to its first row. */
+/** Scrolls the list in the middle of the page to the top. */
 async function scrollToTop(page: Page) {
   const {width, height} = page.viewportSize()!
   await page.evaluate(

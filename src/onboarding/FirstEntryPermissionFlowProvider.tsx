@@ -13,7 +13,7 @@ import {useApiFetchWithTimeout} from '@/auth/useApiFetchWithTimeout'
 import {keyValueStore} from '@/platform/keyValue'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {lazyComponent} from '@/ui/lazyComponent'
-import {createFirstEntry} from './first-entry/firstEntry'
+import {createFirstEntryStore} from './first-entry/firstEntry'
 import type {FirstEntryFlowPhase} from './first-entry/flow'
 
 const FirstEntryOnboardingPager = lazyComponent(
@@ -41,7 +41,7 @@ export function FirstEntryPermissionFlowProvider({children}: {children: ReactNod
   const {isAuthenticated, isBootstrapping, mergeUser, refreshUser, user, ...lock} = useAuth()
   const apiFetch = useApiFetchWithTimeout()
   const {pinEnabled, pinPromptDismissed} = lock
-  const [firstEntry] = useState(() => createFirstEntry(keyValueStore))
+  const [firstEntry] = useState(() => createFirstEntryStore(keyValueStore))
   const {phase, flow, resolvedFor} = useSyncExternalStore(
     firstEntry.subscribe,
     firstEntry.get,

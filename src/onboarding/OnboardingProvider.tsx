@@ -11,11 +11,11 @@ import {useAuth} from '@/auth/AuthProvider'
 import {useAiConsent} from '@/auth/consent/context'
 import {useApiFetchWithTimeout} from '@/auth/useApiFetchWithTimeout'
 import {keyValueStore} from '@/platform/keyValue'
-import {createTutorial, readTutorial} from './tutorial/tutorial'
+import {createTutorialStore, getTutorialState} from './tutorial/tutorial'
 import {CompleteTutorialActionContext} from './useCompleteTutorialAction'
 
-export type OnboardingContextValue = ReturnType<typeof readTutorial> &
-  ReturnType<typeof createTutorial>['operations']
+export type OnboardingContextValue = ReturnType<typeof getTutorialState> &
+  ReturnType<typeof createTutorialStore>['operations']
 
 const OnboardingContext = createContext<OnboardingContextValue | null>(null)
 
@@ -24,7 +24,7 @@ export function OnboardingProvider({children}: {children: ReactNode}) {
   const {isAuthenticated, isBootstrapping, mergeUser, user} = useAuth()
   const apiFetch = useApiFetchWithTimeout()
   const {hasAiConsent} = useAiConsent()
-  const [tutorial] = useState(() => createTutorial(keyValueStore))
+  const [tutorial] = useState(() => createTutorialStore(keyValueStore))
   const state = useSyncExternalStore(tutorial.subscribe, tutorial.get, tutorial.get)
   useLayoutEffect(
     () =>
@@ -41,7 +41,7 @@ export function OnboardingProvider({children}: {children: ReactNode}) {
   const userId = user?.id
   const value = useMemo(
     () => ({
-      ...readTutorial(state, {hasAiConsent, isAuthenticated, isBootstrapping, userId}),
+      ...getTutorialState(state, {hasAiConsent, isAuthenticated, isBootstrapping, userId}),
       ...tutorial.operations,
     }),
     [tutorial, state, hasAiConsent, isAuthenticated, isBootstrapping, userId],

@@ -23,7 +23,7 @@ interface NotificationsStub {
   scheduled?: (LocalNotification & {id: string; date: string})[]
   /** Number of permission prompts shown. */
   requests?: number
-  /** How the last arrival was presented. */
+  /** How the last notification was presented. */
   presented?: NotificationPresentation
 }
 

@@ -1,8 +1,8 @@
 import type {UserProfile} from '@/auth/types'
 import {createMemoryStore} from '../../../testing/sessionDevice'
 import {flushPromises} from '../../../testing/virtualClock'
-import {createFirstEntry, type FirstEntryAccount} from './firstEntry'
-import {type FirstEntryFlow, storageKey} from './flow'
+import {createFirstEntryStore, type FirstEntryAccount} from './firstEntry'
+import {type FirstEntryFlow, getFirstEntryStorageKey} from './flow'
 
 const open = {
   version: 2,
@@ -38,8 +38,8 @@ const account = (user: object, changes: Partial<FirstEntryAccount> = {}): FirstE
 
 function createTestFlow(record?: unknown) {
   const device = createMemoryStore()
-  if (record) device.values.set(storageKey('anna'), JSON.stringify(record))
-  return {device, ...createFirstEntry(device)}
+  if (record) device.values.set(getFirstEntryStorageKey('anna'), JSON.stringify(record))
+  return {device, ...createFirstEntryStore(device)}
 }
 
 const done = service('show', 'enabled', 'skipped', 'skipped')

@@ -9,7 +9,7 @@ import {
   isFirstEntryOnboardingState,
   isStoredFlow,
   isTrainingChosen,
-  storageKey,
+  getFirstEntryStorageKey,
 } from './flow'
 
 export type FirstEntryAccount = Pick<
@@ -40,7 +40,7 @@ export type SaveFirstEntryStep = (
 const signedOutState: FirstEntryState = {phase: 'idle', flow: null, resolvedFor: null}
 
 /** Manages a user's first-entry questions on this device and persists the current step. */
-export function createFirstEntry(keyValueStore: KeyValueStore) {
+export function createFirstEntryStore(keyValueStore: KeyValueStore) {
   const state = createStore<FirstEntryState>(signedOutState)
   let account: FirstEntryAccount | null = null
   /** Incremented to invalidate a pending `resolve`. */
@@ -50,14 +50,14 @@ export function createFirstEntry(keyValueStore: KeyValueStore) {
 
   async function persist(userId: string, flow: FirstEntryFlow | null): Promise<void> {
     // If saving fails, the next start uses the service's state.
-    const key = storageKey(userId)
+    const key = getFirstEntryStorageKey(userId)
     await (
       flow ? keyValueStore.setItem(key, JSON.stringify(flow)) : keyValueStore.removeItem(key)
     ).catch(() => {})
   }
 
   async function readFlow(userId: string): Promise<FirstEntryFlow | null> {
-    const stored = await readStored(keyValueStore, storageKey(userId))
+    const stored = await readStored(keyValueStore, getFirstEntryStorageKey(userId))
     return isStoredFlow(stored) ? stored : null
   }
 

@@ -15,7 +15,8 @@ export interface FirstEntryFlow {
 /** "idle": no open questions; "complete": all were answered since the app started. */
 export type FirstEntryFlowPhase = FirstEntryFlow['phase'] | 'idle' | 'complete'
 
-export const storageKey = (userId: string) => `tandeo.mobile.first_entry_flow.v2.${userId}`
+export const getFirstEntryStorageKey = (userId: string) =>
+  `tandeo.mobile.first_entry_flow.v2.${userId}`
 
 export const isStoredFlow = (value: unknown): value is FirstEntryFlow =>
   isRecord(value) &&

@@ -1,10 +1,10 @@
 import type {FirstEntryFlow} from './flow'
 import {
   clampPage,
-  dragOffset,
+  getDragOffset,
   firstOpenPage,
   isSwipe,
-  pageAfterSwipe,
+  getPageAfterSwipe,
   type PagerFacts,
 } from './pages'
 
@@ -36,8 +36,8 @@ test.each([
   ['back from the first page', notified, 1, 300, 1],
   ['forward before the AI choice', facts({}, true), 0, -300, 0],
 ])('a swipe %s', (_situation, state, page, dx, expected) => {
-  expect(pageAfterSwipe(state, page, dx)).toBe(expected)
-  if (Math.abs(dx) > 56) expect(dragOffset(state, page, dx)).toBe(0)
+  expect(getPageAfterSwipe(state, page, dx)).toBe(expected)
+  if (Math.abs(dx) > 56) expect(getDragOffset(state, page, dx)).toBe(0)
 })
 
 test('vertical or short movements are not swipes', () => {

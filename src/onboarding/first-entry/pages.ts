@@ -37,12 +37,12 @@ const MIN_SWIPE_DISTANCE = 56
 export const isSwipe = (dx: number, dy: number) => Math.abs(dx) > 12 && Math.abs(dx) > Math.abs(dy)
 
 /** Returns how far the pages move with the finger: 0 when there is no page in that direction. */
-export function dragOffset(facts: PagerFacts, page: number, dx: number): number {
+export function getDragOffset(facts: PagerFacts, page: number, dx: number): number {
   const isBlocked = dx > 0 ? page <= minimumPage(facts) : !isPageDone(facts, page)
   return isBlocked ? 0 : dx
 }
 
-export function pageAfterSwipe(facts: PagerFacts, page: number, dx: number): number {
+export function getPageAfterSwipe(facts: PagerFacts, page: number, dx: number): number {
   if (dx <= -MIN_SWIPE_DISTANCE && isPageDone(facts, page)) return clampPage(facts, page + 1)
   if (dx >= MIN_SWIPE_DISTANCE) return clampPage(facts, page - 1)
   return page

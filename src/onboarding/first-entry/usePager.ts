@@ -4,12 +4,12 @@ import {cancelAnimation, useSharedValue, withTiming} from 'react-native-reanimat
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {
   clampPage,
-  dragOffset,
+  getDragOffset,
   firstOpenPage,
   isSwipe,
   minimumPage,
   type PagerFacts,
-  pageAfterSwipe,
+  getPageAfterSwipe,
 } from './pages'
 
 export type GoToPage = (target: number, animate?: boolean) => void
@@ -39,10 +39,10 @@ export function usePager(facts: PagerFacts, pageWidth: number) {
 
   const drag = useLatestCallback((dx: number) => {
     const now = latestPage.current
-    translation.set(-now * pageWidth + dragOffset(facts, now, dx))
+    translation.set(-now * pageWidth + getDragOffset(facts, now, dx))
   })
   const release = useLatestCallback((dx: number) =>
-    goToPage(pageAfterSwipe(facts, latestPage.current, dx)),
+    goToPage(getPageAfterSwipe(facts, latestPage.current, dx)),
   )
   const [{panHandlers}] = useState(() =>
     PanResponder.create({

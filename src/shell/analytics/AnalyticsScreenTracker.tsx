@@ -1,10 +1,10 @@
 import {usePathname} from 'expo-router'
 import {useEffect} from 'react'
 import {analytics} from '@/platform/analytics/analytics'
-import {reportedScreenName} from './reportedScreenName'
+import {getReportedScreenName} from './getReportedScreenName'
 
 export function AnalyticsScreenTracker() {
   const path = usePathname()
-  useEffect(() => analytics.screen(reportedScreenName(path)), [path])
+  useEffect(() => analytics.screen(getReportedScreenName(path)), [path])
   return null
 }

@@ -19,9 +19,9 @@ import {Text} from '@/ui/Text'
 import {useTheme} from '@/ui/theme/ThemeProvider'
 import {lazyComponent} from '@/ui/lazyComponent'
 import {centeredColumnStyle} from '../centeredColumnStyle'
-import {countBadge} from '../countBadge'
+import {formatBadgeCount} from '../formatBadgeCount'
 import {BellIcon} from './BellIcon'
-import {bellBadgePlace, type HeaderLayout, headerLayout} from './headerLayout'
+import {getBellBadgePosition, type HeaderLayout, getHeaderLayout} from './headerLayout'
 import {useHeaderNotifications} from './useHeaderNotifications'
 
 const NotificationCenter = lazyComponent(
@@ -45,7 +45,7 @@ export function MobileHeader() {
   const {width} = useWindowDimensions()
   const router = useRouter()
   const path = usePathname()
-  const layout = headerLayout(path, width)
+  const layout = getHeaderLayout(path, width)
   const {openSettings} = useSettingsSheet()
   const {list, shown, surfaces, canOpenNotification, activateNotification} =
     useHeaderNotifications()
@@ -179,11 +179,11 @@ const HeaderButton = ({layout, children, ...rest}: HeaderButtonProps) => (
 )
 
 function UnreadBadge({layout, unread}: {layout: HeaderLayout; unread: number}) {
-  const text = countBadge(unread)
+  const text = formatBadgeCount(unread)
   if (!text) return null
   const {fontSize, lineHeight} = layout.badge
   return (
-    <View style={[styles.badge, bellBadgePlace(layout, unread)]}>
+    <View style={[styles.badge, getBellBadgePosition(layout, unread)]}>
       <Text
         numberOfLines={1}
         // Not scaled, because the badge has a fixed size. Screen readers read the number with the bell.

@@ -1,5 +1,5 @@
-import {countBadge} from '../countBadge'
-import {bellBadgePlace, HEADER_LAYOUTS, headerLayout} from './headerLayout'
+import {formatBadgeCount} from '../formatBadgeCount'
+import {getBellBadgePosition, HEADER_LAYOUTS, getHeaderLayout} from './headerLayout'
 
 const {regular, compact, aiTablet, aiWide} = HEADER_LAYOUTS
 
@@ -10,7 +10,7 @@ test.each([
   ['/ai', 860, aiWide],
   ['/tasks', 1280, regular],
 ])('%s at %i points', (path, width, layout) => {
-  expect(headerLayout(path, width)).toBe(layout)
+  expect(getHeaderLayout(path, width)).toBe(layout)
 })
 
 test.each([
@@ -22,7 +22,7 @@ test.each([
   [compact, 10, {top: 5, right: 0, width: 18, paddingHorizontal: 0}],
   [compact, 100, {top: 5, right: 0, width: 21, paddingHorizontal: 0}],
 ])('the badge position depends on its digits (%#)', (layout, unread, place) => {
-  expect(bellBadgePlace(layout, unread)).toMatchObject(place)
+  expect(getBellBadgePosition(layout, unread)).toMatchObject(place)
 })
 
 test.each([
@@ -32,5 +32,5 @@ test.each([
   ['3', undefined],
   [undefined, undefined],
 ])('the badge text for %j is %j', (count, text) => {
-  expect(countBadge(count)).toBe(text)
+  expect(formatBadgeCount(count)).toBe(text)
 })

@@ -70,14 +70,14 @@ const aiWide: HeaderLayout = {
 export const HEADER_LAYOUTS = {regular, compact, aiTablet, aiWide}
 
 /** Returns the header's sizes. Only the AI tab has larger ones in wide windows. */
-export function headerLayout(path: string, windowWidth: number): HeaderLayout {
+export function getHeaderLayout(path: string, windowWidth: number): HeaderLayout {
   if (windowWidth < 700) return compact
   if (!path.endsWith('/ai')) return regular
   return windowWidth < 860 ? aiTablet : aiWide
 }
 
 /** Returns the position of the unread badge. With more digits it moves outwards, to keep the bell visible. */
-export function bellBadgePlace(
+export function getBellBadgePosition(
   {badge, compact: isCompact}: HeaderLayout,
   unread: number,
 ): ViewStyle {

@@ -15,7 +15,7 @@ import {useSettingsSheet} from '@/settings/SettingsSheetProvider'
 import {AppLockedContext} from '@/ui/appLockedContext'
 import {TandeoLoader} from '@/ui/loaders/TandeoLoader'
 import {lazyComponent} from '@/ui/lazyComponent'
-import {lockLayers} from './lockLayers'
+import {getVisibleLockScreens} from './visibleLockScreens'
 
 const BiometricSetupSheet = lazyComponent(
   () => import('@/auth/lock/BiometricSetupSheet'),
@@ -46,7 +46,7 @@ function LockLayers() {
   const {isAwaitingAiConsent} = useAiConsent()
   const {isFirstEntryPermissionFlowActive} = useFirstEntryPermissionFlow()
   const {isSettingsOpen} = useSettingsSheet()
-  const layers = lockLayers(auth, {
+  const layers = getVisibleLockScreens(auth, {
     suppressesPrompts:
       shouldSuppressPrompts || isAwaitingAiConsent || isFirstEntryPermissionFlowActive,
     isSettingsOpen,

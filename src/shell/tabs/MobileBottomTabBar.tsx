@@ -12,11 +12,11 @@ import {analytics} from '@/platform/analytics/analytics'
 import {useTheme} from '@/ui/theme/ThemeProvider'
 import {lazyComponent} from '@/ui/lazyComponent'
 import {TAB_BAR_COLORS} from './barColors'
-import {barLayout, maxLabelFontScale} from './barLayout'
+import {getBarLayout, maxLabelFontScale} from './barLayout'
 import {CaptureFab} from './CaptureFab'
 import {NavItem} from './NavItem'
 import {SlidingPill} from './SlidingPill'
-import {columnOf, TAB_GRID_ORDER, TAB_ITEMS} from './tabItems'
+import {getTabColumn, TAB_GRID_ORDER, TAB_ITEMS} from './tabItems'
 
 const QuickCreateSheet = lazyComponent(
   () => import('@/quick-create/QuickCreateSheet'),
@@ -57,8 +57,8 @@ function FloatingBar({
   const colors = TAB_BAR_COLORS[mode]
 
   const activeRoute = state.routes[state.index]
-  const activeColumn = columnOf(activeRoute?.name)
-  const layout = barLayout(activeRoute?.name, windowWidth)
+  const activeColumn = getTabColumn(activeRoute?.name)
+  const layout = getBarLayout(activeRoute?.name, windowWidth)
   const labelScale = Math.min(fontScale, maxLabelFontScale(layout, windowWidth))
   const spaceBelow = Math.max(insets.bottom, 2)
 
@@ -161,7 +161,7 @@ function CaptureButton({
   layout,
 }: {
   isToday: boolean
-  layout: ReturnType<typeof barLayout>
+  layout: ReturnType<typeof getBarLayout>
 }) {
   const {t} = useTranslation()
   const {activeGuide, consumeGuide} = useOnboarding()

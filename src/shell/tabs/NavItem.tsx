@@ -2,7 +2,7 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import Animated from 'react-native-reanimated'
 import {Text} from '@/ui/Text'
 import {useTheme} from '@/ui/theme/ThemeProvider'
-import {countBadge} from '../countBadge'
+import {formatBadgeCount} from '../formatBadgeCount'
 import {TAB_BAR_COLORS} from './barColors'
 import type {BarLayout} from './barLayout'
 import type {TabItem} from './tabItems'
@@ -81,7 +81,7 @@ function TabIcon({
   badge,
   layout,
 }: Pick<NavItemProps, 'icon' | 'badge' | 'layout'> & {color: string}) {
-  const badgeText = countBadge(badge)
+  const badgeText = formatBadgeCount(badge)
   return (
     <View style={styles.iconBox}>
       <Icon size={layout.icon} color={color} />

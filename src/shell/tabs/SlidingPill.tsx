@@ -9,7 +9,7 @@ import Animated, {
   withTiming,
 } from 'react-native-reanimated'
 import type {BarLayout} from './barLayout'
-import {pillGeometry} from './pill'
+import {getPillGeometry} from './pill'
 
 interface SlidingPillProps {
   column: number
@@ -41,7 +41,7 @@ export function SlidingPill({column, gridWidth, shape, color}: SlidingPillProps)
   }, [column, direction, impulse, progress])
 
   const moving = useAnimatedStyle(() => {
-    const {width, left, scaleX, scaleY} = pillGeometry({
+    const {width, left, scaleX, scaleY} = getPillGeometry({
       gridWidth,
       restWidth: shape.width,
       activeColumn: column,

@@ -90,7 +90,7 @@ export function maxLabelFontScale(layout: BarLayout, windowWidth: number): numbe
  * Returns the tab bar's layout. Only the AI tab has larger ones for wide windows. Below 360 points, as in a
  * zoomed browser window, labels shrink to fit.
  */
-export function barLayout(routeName: string | undefined, windowWidth: number): BarLayout {
+export function getBarLayout(routeName: string | undefined, windowWidth: number): BarLayout {
   if (windowWidth < 360) return {...phone, label: {...phone.label, fontSize: windowWidth / 40}}
   if (routeName !== 'ai' || windowWidth < 700) return phone
   return windowWidth < 860 ? tablet : wide

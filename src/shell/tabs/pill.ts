@@ -18,7 +18,7 @@ interface PillPose {
  * Returns the pill's size and position: centred in its column at rest, slightly stretched in the direction
  * of a move.
  */
-export function pillGeometry(pose: PillPose) {
+export function getPillGeometry(pose: PillPose) {
   'worklet'
   const {gridWidth, restWidth, activeColumn, progress, direction, impulse} = pose
   const columnWidth = gridWidth / TAB_COLUMNS

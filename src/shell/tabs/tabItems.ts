@@ -45,5 +45,5 @@ export const TAB_GRID_ORDER = [
 const isTabName = (name: string | undefined): name is TabName =>
   name !== undefined && Object.hasOwn(TAB_ITEMS, name)
 
-export const columnOf = (routeName: string | undefined) =>
+export const getTabColumn = (routeName: string | undefined) =>
   isTabName(routeName) ? TAB_ITEMS[routeName].column : 0

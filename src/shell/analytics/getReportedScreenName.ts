@@ -6,5 +6,5 @@ const privatePages = [
   ['/settings/', '/settings'],
 ] as const
 
-export const reportedScreenName = (path: string): string =>
+export const getReportedScreenName = (path: string): string =>
   privatePages.find(([prefix]) => path.startsWith(prefix))?.[1] ?? (path || '/')

@@ -1,3 +1,3 @@
 /** Returns a badge's text; undefined when there is nothing to count. */
-export const countBadge = (count: unknown) =>
+export const formatBadgeCount = (count: unknown) =>
   typeof count !== 'number' || !(count > 0) ? undefined : count > 99 ? '99+' : String(count)

@@ -1,4 +1,4 @@
-import {lockLayers} from './lockLayers'
+import {getVisibleLockScreens} from './visibleLockScreens'
 
 const unlocked = {
   biometricSetupPromptVisible: false,
@@ -31,7 +31,7 @@ test.each([
     ['biometricLock', 'pinLock'],
   ],
 ] as const)('%s', (_situation, lock, surroundings, expected) => {
-  const layers = lockLayers(
+  const layers = getVisibleLockScreens(
     {...unlocked, ...lock},
     {suppressesPrompts: false, isSettingsOpen: false, ...surroundings},
   )

@@ -17,7 +17,10 @@ interface Surroundings {
 }
 
 /** Returns which lock screens are visible, from bottom to top. */
-export function lockLayers(lock: LockMembers, {suppressesPrompts, isSettingsOpen}: Surroundings) {
+export function getVisibleLockScreens(
+  lock: LockMembers,
+  {suppressesPrompts, isSettingsOpen}: Surroundings,
+) {
   return {
     biometricSetup: lock.biometricSetupPromptVisible && !suppressesPrompts,
     biometricLock: lock.biometricUnlockRequired,
