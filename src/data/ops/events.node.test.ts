@@ -167,6 +167,16 @@ describe('a series', () => {
     expect(calls.slice(-4).map(({method}) => method)).toEqual(['GET', 'DELETE', 'PATCH', 'POST'])
   })
 
+  test("a reminder whose response was lost isn't created twice", async () => {
+    const {world, device} = await startWithSeries()
+    const {id} = occurrence(device, 11)
+    world.control.intercept({method: 'POST', path: '/events-reminders', loses: 'reply'})
+    const reminders = [{kind: 'before' as const, offsetMinutes: 5}]
+    const event = await device.data.updateEvent({id, reminders})
+    expect(event.reminders).toMatchObject(reminders)
+    expect(world.control.requests({method: 'POST', path: '/events-reminders'})).toHaveLength(1)
+  })
+
   test('the reminders of a moved occurrence are saved with their new times', async () => {
     const {world, device} = await startWithSeries()
     const {id} = occurrence(device, 11)
