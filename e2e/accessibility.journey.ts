@@ -12,8 +12,8 @@ before(async () => {
 })
 after(() => closeAndAssertClean(world))
 
-/** What a screen reader can't call by a name, of all that the keyboard reaches. */
-async function findNameless(): Promise<string[]> {
+/** Returns the focusable elements that have no accessible name. */
+async function findUnnamedControls(): Promise<string[]> {
   const browser = await page.context().newCDPSession(page)
   const {nodes} = await browser.send('Accessibility.getFullAXTree')
   const found: string[] = []
@@ -22,9 +22,9 @@ async function findNameless(): Promise<string[]> {
     if (ignored || !isFocusable || name?.value || backendDOMNodeId === undefined) continue
     const {node} = await browser.send('DOM.describeNode', {backendNodeId: backendDOMNodeId})
     const html = [node.localName, ...(node.attributes ?? [])].join(' ')
-    // Some take the focus only from the app, and others send it round in a window.
-    const isPassed = /tabindex -1|role presentation/.test(html)
-    if (!isPassed) found.push(`${role?.value} <${html}>`)
+    // Skip elements that can only be focused by the app, and the focus traps of dialogs.
+    const isIgnored = /tabindex -1|role presentation/.test(html)
+    if (!isIgnored) found.push(`${role?.value} <${html}>`)
   }
   await browser.detach()
   return found
@@ -35,7 +35,7 @@ const openTab = (name: string) =>
 const focused = (control: Locator) => control.and(page.locator(':focus'))
 const button = (name: string | RegExp) => page.getByRole('button', {name}).first()
 
-test('somebody without a mouse reads the terms and signs in, at the second try', async () => {
+test('with only the keyboard the user opens the terms, fails to sign in and succeeds on the second try', async () => {
   const terms = page.getByRole('link', {name: 'Условия использования'})
   const [opened] = await Promise.all([page.context().waitForEvent('page'), terms.press('Enter')])
   await opened.close()
@@ -48,14 +48,14 @@ test('somebody without a mouse reads the terms and signs in, at the second try',
   await page.keyboard.type('не тот пароль 1')
   await page.getByRole('button', {name: 'Войти', exact: true}).press('Enter')
   await page.getByText('Не удалось войти. Проверьте почту и пароль.').waitFor()
-  // Not at the page's start, though the button rested meanwhile.
+  // The focus stays on a control, although the button was disabled meanwhile.
   await page.locator('body *:focus').waitFor()
   await page.locator('input[type="password"]').fill(demoAccount.password)
   await page.keyboard.press('Enter')
   await page.getByTestId('tab-grid').waitFor()
 })
 
-const places: [tab: string, control: string | RegExp][] = [
+const openers: [tab: string, control: string | RegExp][] = [
   ['Сегодня', /^Уведомления/],
   ['Сегодня', 'Открыть настройки'],
   ['Сегодня', 'План дня'],
@@ -78,23 +78,23 @@ const places: [tab: string, control: string | RegExp][] = [
   ['ИИ', 'Открыть чат с ассистентом'],
 ]
 
-for (const [tab, name] of places) {
-  test(`${tab}, ${name}: all has its name, and the keyboard finds its way back`, async () => {
+for (const [tab, name] of openers) {
+  test(`${tab}, ${name}: every control has an accessible name, and closing restores the focus`, async () => {
     await openTab(tab)
     const opener = button(name)
     await opener.waitFor()
-    deepEqual(await findNameless(), [])
+    deepEqual(await findUnnamedControls(), [])
     await opener.press('Enter')
     await focused(opener).waitFor({state: 'detached'})
     await page.keyboard.press('Tab')
     await page.locator('body *:focus').waitFor()
-    deepEqual(await findNameless(), [])
+    deepEqual(await findUnnamedControls(), [])
     await page.keyboard.press('Escape')
     await focused(opener).waitFor()
   })
 }
 
-test('one step back from its start leads to a window’s last control', async () => {
+test("Shift+Tab on a dialog's first element moves to its last", async () => {
   await openTab('Задачи')
   const opener = button(/^Назначить исполнителя/)
   await opener.press('Enter')
@@ -104,7 +104,7 @@ test('one step back from its start leads to a window’s last control', async ()
   await page.keyboard.press('Escape')
 })
 
-test('a page gives the keyboard back to the button that opened it', async () => {
+test('closing a page restores the focus to the button that opened it', async () => {
   const opener = button('Открыть активность и корзину')
   await opener.press('Enter')
   await page.getByRole('tab', {name: 'Показать корзину'}).press('Space')
@@ -112,12 +112,12 @@ test('a page gives the keyboard back to the button that opened it', async () => 
   await focused(opener).waitFor()
 })
 
-test('a setting is found again when its row tells of the new choice', async () => {
+test('a settings row receives the focus again after its label has changed', async () => {
   await button('Открыть настройки').press('Enter')
   await button(/^Язык приложения/).press('Enter')
   await page.getByRole('radio', {name: 'English'}).press('Space')
   await page.getByRole('radiogroup', {name: 'App language'}).waitFor()
   await page.keyboard.press('Escape')
   await focused(button(/^App language/)).waitFor()
-  deepEqual(await findNameless(), [])
+  deepEqual(await findUnnamedControls(), [])
 })

@@ -24,7 +24,7 @@ const runId = () => request<{agentRunId: string}>('GET', `/tasks/${taskId}`).age
 const putRun = (status: string) =>
   world.service.control!.setTaskRun({account, runId: runId(), status})
 
-/** The other tabs go on standing below the one that is seen. */
+/** Excludes tabs behind the open one: they stay mounted but are inert. */
 const seen = (device: Page) => device.locator(':not([inert] *)')
 const press = (name: string | RegExp, device = page) =>
   device.getByRole('button', {name}).and(seen(device)).click()
@@ -38,7 +38,7 @@ async function findTask(device = page) {
   await device.getByRole('heading', {name: 'Сегодня: 1'}).and(seen(device)).waitFor()
 }
 
-test('an agent is made with a picture and dictated instructions, and asks before it is lost', async () => {
+test('an agent is created with an avatar and dictated instructions, and closing its form asks first', async () => {
   await page.getByRole('tab', {name: 'Задачи', exact: true}).click()
   await press('Агенты')
   await press('Создать агента')
@@ -66,13 +66,13 @@ test('an agent is made with a picture and dictated instructions, and asks before
   request('PATCH', `/ai-agents/${agent!.id}`, {instructions: 'Написано на другом устройстве'})
   await press(`Открыть агента ${AGENT}`)
   await page.getByLabel('Название').waitFor()
-  // The listed agent shows first, then the service's reply.
+  // The form first shows the listed agent, then the service's response.
   await world.settled()
   equal(await instructions.inputValue(), 'Написано на другом устройстве')
   await page.goBack()
 })
 
-test('it asks about its task, takes the answer though the reply is lost, and ends with a note', async () => {
+test("an agent's question is answered once although the response is lost, and the result is a note", async () => {
   request('PUT', `/tasks/${taskId}`, {title: TITLE, scheduledAt: new Date().toISOString()})
   await findTask()
   await press('Назначить исполнителя')
@@ -108,7 +108,7 @@ test('it asks about its task, takes the answer though the reply is lost, and end
   equal(notes.filter(({title}) => title === `Результат: ${TITLE}`).length, 1)
 })
 
-test('a run is called off, and another one begun', async () => {
+test('a run is canceled and another one started', async () => {
   const {assigneeAgentId} = request('GET', `/tasks/${taskId}`)
   request('PATCH', `/tasks/${taskId}`, {assigneeType: 'AGENT', assigneeId: assigneeAgentId})
   const firstRun = runId()

@@ -11,7 +11,7 @@ after(() => closeAndAssertClean(world))
 
 const tabs = (page: Page) => page.getByTestId('tab-grid').getByRole('tab')
 
-/** Everything that is drawn or read out, also on the tabs behind the open one. */
+/** Returns all visible and accessible texts, including those of inactive tabs. */
 const allTexts = (page: Page): Promise<string[]> =>
   page.evaluate(() =>
     [...document.querySelectorAll('#root, #root *, body > div *')].flatMap(element => [
@@ -20,7 +20,10 @@ const allTexts = (page: Page): Promise<string[]> =>
     ]),
   )
 
-/** Names of days and months in every form. They follow the device, whatever language is chosen. */
+/**
+ * Russian names of days and months in every form. They follow the device's locale, not the app's
+ * language.
+ */
 const calendarWords = new Set(
   Array.from({length: 12}, (_, month) => new Date(2024, month, 1 + month))
     .flatMap(date =>
@@ -35,7 +38,7 @@ const calendarWords = new Set(
 const isRussian = (text: string) =>
   (text.toLowerCase().match(/[а-яё]{3,}/g) ?? []).some(word => !calendarWords.has(word))
 
-test('a language chosen in the settings reaches every text on every tab', async () => {
+test('changing the language translates every text on every tab', async () => {
   const page = await world.open('/')
   const replies: Promise<string>[] = []
   page.on('response', response => {
@@ -54,7 +57,7 @@ test('a language chosen in the settings reaches every text on every tab', async 
 
   await page.getByText('English', {exact: true}).click()
   await tabs(page).filter({hasText: 'Tasks'}).waitFor({state: 'attached'})
-  // What people wrote themselves came from the service and stays as it is; dates are the device's.
+  // Ignore user content, which comes from the service, and dates, which follow the device's locale.
   const data = (await Promise.all(replies)).join()
   const isOwn = (text: string) =>
     data.includes(`"${text}"`) || data.includes(`"${text.split(', ')[0]}"`)
@@ -70,7 +73,7 @@ test('a language chosen in the settings reaches every text on every tab', async 
   deepEqual(left, [])
 })
 
-test('an address opened at the start stays while the session and its store come back', async () => {
+test('a deep link is kept while the session and the store are restored', async () => {
   await world.settled()
   await world.restart()
   const page = await world.open('/calendar')
@@ -80,14 +83,14 @@ test('an address opened at the start stays while the session and its store come 
   equal(await tabs(page).nth(3).getAttribute('aria-selected'), 'true')
 })
 
-test('the app starts without its fonts, and says what broke it', async () => {
+test('the app starts without its fonts, and a crash shows its cause', async () => {
   const page = await world.open('/')
   await page.route(/Rubik|Caveat|Plush/, route => route.abort())
   await page.reload()
   await tabs(page).first().waitFor()
   await world.settled()
 
-  // Broken by the press itself: the screen below may draw again at any moment before it.
+  // Breaks the calendar on the press itself, because an earlier rerender would crash too soon.
   await page.evaluate(() => {
     const breakCalendar = () => {
       Intl.DateTimeFormat = class {

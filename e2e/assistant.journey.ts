@@ -15,7 +15,7 @@ before(async () => {
 after(() => closeAndAssertClean(world))
 
 const control = () => world.service.control!
-/** The other tabs go on standing below the one that is seen, and what is only read out beside it. */
+/** Excludes tabs behind the open one, which are inert, and live regions. */
 const seen = (text: string | RegExp) =>
   page.getByText(text).and(page.locator(':not([inert] *, body > [aria-live])'))
 const see = (text: string | RegExp) => seen(text).last().waitFor()
@@ -31,19 +31,19 @@ async function startNew() {
   await press('Новый чат')
 }
 
-/** The assistant speaks only while the service's clock ticks. */
-async function listenUntil(hasCome: () => boolean | Promise<boolean>) {
+/** The assistant's response continues only when the service's clock ticks. */
+async function tickUntil(isReached: () => boolean | Promise<boolean>) {
   const end = Date.now() + 90_000
-  while (!(await hasCome())) {
+  while (!(await isReached())) {
     ok(Date.now() < end, 'The assistant has fallen silent')
     world.service.tick()
     await page.waitForTimeout(100)
   }
 }
-/** The last line of every answer. */
+/** The last line of every response. */
 const SAMPLE = /^Это пример ответа/
-const hearAll = (answers = 1) =>
-  listenUntil(
+const waitForResponses = (answers = 1) =>
+  tickUntil(
     async () =>
       (await seen(SAMPLE).count()) === answers && (await seen('Ассистент отвечает').count()) === 0,
   )
@@ -55,69 +55,69 @@ interface Session {
 const read = <Body>(path: string) =>
   control().requestAs({account: demoAccount.email, method: 'GET', path}).body as Body
 const titles = () => read<{items: Session[]}>('/ai-chat').items.map(({title}) => title)
-/** What was said in the newest conversation, as the service keeps it. */
+/** Returns the roles of the newest chat's messages as stored by the service. */
 function storedRoles() {
   const [newest] = read<{items: Session[]}>('/ai-chat').items
   return read<{role: string}[]>(`/ai-chat/${newest!.id}/messages`).map(({role}) => role)
 }
 
-test('a question about one project is answered out of that project', async () => {
+test("a question about a project is answered with that project's data", async () => {
   await press('Открыть чат с ассистентом')
   await startNew()
   await press('Область: Вся работа')
   await page.getByRole('radio', {name: 'Новая кухня'}).click()
   await send('Что дальше?')
-  await hearAll()
+  await waitForResponses()
   await see('Выбрать затирку для фартука')
   equal(await seen('Продлить абонемент в бассейн').count(), 0)
   equal(await field().inputValue(), '')
 })
 
-test('an answer that a lost connection cuts in two ends whole, and the next question goes out', async () => {
+test('a response interrupted by a lost connection is completed, and the next question is sent', async () => {
   const begun = /^Сейчас идёт этап/
   await send('А ещё?')
-  await listenUntil(async () => (await seen(begun).count()) === 2)
+  await tickUntil(async () => (await seen(begun).count()) === 2)
   await world.setOffline(true)
   control().dropConnections()
-  // It ends while nobody hears it.
-  await listenUntil(() => storedRoles().length === 4)
+  // The response ends while the device is offline.
+  await tickUntil(() => storedRoles().length === 4)
   equal(await seen(SAMPLE).count(), 1)
   await world.setOffline(false)
-  await hearAll(2)
+  await waitForResponses(2)
   equal(await seen(begun).count(), 2)
 
   await send('И это всё?')
-  await hearAll(3)
+  await waitForResponses(3)
   deepEqual(storedRoles(), ['user', 'assistant', 'user', 'assistant', 'user', 'assistant'])
 })
 
-test('a question whose confirmation got lost stays in the field, and is asked once however often it is sent', async () => {
+test('a question without a confirmation stays in the field, and retrying it asks only once', async () => {
   const question = 'Что просрочено?'
   await startNew()
   control().interceptEmits({event: 'ai:chat:send', isWithheld: true})
   await send(question)
-  await listenUntil(() => titles()[0] === question)
+  await tickUntil(() => titles()[0] === question)
   control().dropConnections()
   await see('Подключение к серверу прервалось. Повторите запрос.')
   equal(await field().inputValue(), question)
-  await listenUntil(async () => {
-    // Refused for as long as the connection isn't back.
+  await tickUntil(async () => {
+    // Fails until the connection is restored.
     const again = page.getByRole('button', {name: 'Отправить', disabled: false})
     await again.click({timeout: 500}).catch(() => {})
     return (await field().inputValue()) === ''
   })
-  await hearAll()
+  await waitForResponses()
   deepEqual(storedRoles(), ['user', 'assistant'])
 })
 
-test('yesterday’s conversation is found and goes on; a deleted one is gone', async () => {
+test('an old chat is found and continued, and a deleted one is gone', async () => {
   await press('История чатов')
   await page.getByLabel('Найти чат').fill('среду')
   await page.getByRole('button', {name: 'Что просрочено?'}).waitFor({state: 'detached'})
   await press(/^Разгрузить среду/)
   await see('В среду слишком много всего. Что можно сдвинуть?')
   await send('А сегодня?')
-  await hearAll()
+  await waitForResponses()
   equal(titles()[0], 'Разгрузить среду')
 
   await press('Меню чата')
@@ -126,7 +126,7 @@ test('yesterday’s conversation is found and goes on; a deleted one is gone', a
   equal(titles().includes('Разгрузить среду'), false)
 })
 
-test('all projects are summed up, and one is judged', async () => {
+test('the summary of all projects and the review of one are generated', async () => {
   await press('Назад')
   await press('Собрать')
   await see(/Это пример сводки/)
@@ -137,7 +137,7 @@ test('all projects are summed up, and one is judged', async () => {
   await see('AI Project Manager')
 })
 
-test('judgements that could not be read at the start come with the next connection', async () => {
+test('a project review that failed to load is loaded after reconnecting', async () => {
   control().intercept({path: '/pm/portfolio/state', status: 503, times: 9})
   await page.reload()
   await see('Не удалось получить разбор')
@@ -146,7 +146,7 @@ test('judgements that could not be read at the start come with the next connecti
   await see('Фаза 2 из 3 · Стены и проводка')
 })
 
-test('with AI switched off nothing is asked of the assistant', async () => {
+test('with AI turned off, no AI requests are sent', async () => {
   await press('Открыть настройки')
   await press(/^Данные и AI/)
   await page.getByRole('switch', {name: 'AI-функции'}).click()
@@ -159,7 +159,7 @@ test('with AI switched off nothing is asked of the assistant', async () => {
   const asked = control()
     .requests()
     .map(({path}) => path)
-    // The day's applied plan is read with the tasks when a slow connection brings no snapshot.
+    // The applied day plan is loaded with the tasks if a slow connection delays the snapshot.
     .filter(path => path !== '/ai-plan' && /^\/(ai|pm)\b|\/pm\//.test(path))
   deepEqual(asked, [])
 

@@ -6,7 +6,7 @@ import {closeAndAssertClean, signIn, startWorld, type World} from './world'
 
 let world: World
 let page: Page
-/** Of the page that a link leads to. */
+/** Path of the booking page. */
 let path = ''
 before(async () => {
   world = await startWorld()
@@ -28,7 +28,7 @@ const bookings = () =>
 
 const timeButtons = (guest: Page) => guest.getByRole('button', {name: /^\d\d:\d\d$/})
 
-/** Goes to the first day after today on which the owner works, and chooses its last free time. */
+/** Selects the last free time on the first working day after today. */
 async function chooseTime(guest: Page) {
   for (let place = 1; place < 7; place++) {
     await guest.getByRole('radio').nth(place).click()
@@ -48,14 +48,14 @@ async function introduce(guest: Page, name: string) {
   await guest.getByLabel('Email').fill('guest@example.com')
 }
 
-test('a link is made and copied', async () => {
+test('a booking link is created and copied', async () => {
   await press('Создать ссылку')
   await page.getByText('Добавьте название, чтобы создать ссылку.').waitFor()
   await page.getByPlaceholder(/^Например, знакомство/).fill('Знакомство')
   world.service.control!.intercept({method: 'POST', path: '/booking-links', loses: 'reply'})
   await press('Создать ссылку')
   const title = page.getByPlaceholder(/^Например, знакомство/)
-  // A browser may have asked again by itself.
+  // The browser may have retried by itself.
   await page
     .getByText(/^(Ссылка создана|Не удалось создать|Нет связи)/)
     .first()
@@ -72,11 +72,11 @@ test('a link is made and copied', async () => {
   path = url.pathname
 })
 
-test('a guest in Tokyo books an hour of the owner’s clock, and a lost answer books it once', async () => {
+test("a guest in Tokyo books a time in the owner's time zone, and a lost response doesn't book twice", async () => {
   const guest = await world.openElsewhere(path, {timezoneId: 'Asia/Tokyo'})
   const time = await chooseTime(guest)
   await introduce(guest, 'Кэндзи')
-  // The browser sends it again by itself, too.
+  // The browser also retries by itself.
   world.service.control!.intercept({
     path: '/booking-links/*/bookings',
     loses: 'reply',
@@ -95,7 +95,7 @@ test('a guest in Tokyo books an hour of the owner’s clock, and a lost answer b
   )
 })
 
-test('who comes too late is told so and finds the time gone', async () => {
+test('a guest whose time was taken meanwhile is told, and the time is no longer offered', async () => {
   const [slow, quick] = [await world.openElsewhere(path), await world.openElsewhere(path)]
   const time = await chooseTime(slow)
   equal(await chooseTime(quick), time)
@@ -111,7 +111,7 @@ test('who comes too late is told so and finds the time gone', async () => {
   equal(bookings().length, 2)
 })
 
-test('free times of a day that was left meanwhile can’t be booked', async () => {
+test("the times of a previously selected day can't be booked", async () => {
   const guest = await world.openElsewhere(path)
   await chooseTime(guest)
   world.service.control!.intercept({path: '/booking-links/*/availability', delayMs: 1500})
@@ -124,7 +124,7 @@ test('free times of a day that was left meanwhile can’t be booked', async () =
   await guest.getByText(`${chosen} · 30 минут`).waitFor()
 })
 
-test('a time that is gone is told on another day, too, whose times can be taken', async () => {
+test('a taken time is reported even after selecting another day, whose times can be booked', async () => {
   const guest = await world.openElsewhere(path)
   await chooseTime(guest)
   await introduce(guest, 'Ирина')
@@ -141,7 +141,7 @@ test('a time that is gone is told on another day, too, whose times can be taken'
   await times.first().or(guest.getByText('В этот день свободного времени нет.')).waitFor()
 })
 
-test('a disabled link takes no more guests', async () => {
+test('a disabled link accepts no bookings', async () => {
   await press('Отключить')
   await page.getByText('Ссылка отключена. Записаться по ней больше нельзя.').waitFor()
   equal(await page.getByRole('button', {name: 'Скопировать', exact: true}).isDisabled(), true)

@@ -15,7 +15,7 @@ before(async () => {
 })
 after(() => closeAndAssertClean(world))
 
-/** The tabs beside this one keep their screens, which nobody can reach. */
+/** Excludes tabs behind the open one: they stay mounted but are inert. */
 const button = (name: string | RegExp, seenOn = page) =>
   seenOn.getByRole('button', {name, exact: true}).and(seenOn.locator(':not([inert] *)')).first()
 const press = (name: string | RegExp) => button(name).click()
@@ -40,7 +40,7 @@ const asAnna = (method: string, path: string, body?: unknown) =>
     headers: {'x-timezone': 'Europe/Berlin'},
   }).body as StoredEvent[]
 
-/** The event once the service has heard of it, however long the app's queue waits. */
+/** Returns the events with this title once the app's outbox has sent them. */
 async function stored(title: string) {
   for (let tries = 0; tries < 400; tries++) {
     const found = asAnna('GET', '/events').filter(event => event.title === title)
@@ -50,7 +50,7 @@ async function stored(title: string) {
   throw new Error(`The service never heard of ${title}`)
 }
 
-/** Two weeks on, where the middle of the day is free. */
+/** Opens the day two weeks later, which is free around noon. */
 async function goAhead() {
   await openTab('Неделя')
   await press('Вперед')
@@ -60,13 +60,13 @@ async function goAhead() {
 
 const HOUR = 80
 
-/** A point of the day's hours, 8 being the first, where it can be seen. */
+/** Scrolls to an hour of the day view and returns its position. The first visible hour is 8. */
 async function pointAt(hour: number) {
   const hours = page.getByTestId('calendar-timeline-grid')
   const top = async () => (await hours.boundingBox())!.y + (hour - 8) * HOUR
   await page.mouse.move(300, 600)
   await page.mouse.wheel(0, (await top()) - 560)
-  // The wheel moves on for a moment.
+  // Scrolling continues briefly after the wheel event.
   for (let before = Number.NaN; before !== (await top());) {
     before = await top()
     await page.waitForTimeout(150)
@@ -81,7 +81,7 @@ async function save() {
   await dialog().waitFor({state: 'detached'})
 }
 
-test('a press and a drag over the hours becomes an event of that length', async () => {
+test('pressing and dragging in the day view creates an event of that length', async () => {
   const {x, y} = await pointAt(11)
   await page.mouse.move(x, y + 5)
   await page.mouse.down()
@@ -93,7 +93,7 @@ test('a press and a drag over the hours becomes an event of that length', async 
   await button('Репетиция, 11:00 - 12:00').waitFor()
 })
 
-test('a finger draws the length, too, and the day stays where it is', async () => {
+test('dragging by touch also sets the length, without scrolling the day', async () => {
   const {x, y} = await pointAt(14)
   const screen = await page.context().newCDPSession(page)
   const touch = (
@@ -110,7 +110,7 @@ test('a finger draws the length, too, and the day stays where it is', async () =
   await dialog().waitFor({state: 'detached'})
 })
 
-test('it gets more time, a reminder and people, and becomes a call', async () => {
+test('an event gets a longer duration, a reminder and participants, and becomes a call', async () => {
   await press(/^Репетиция/)
   await dialog().getByRole('switch', {name: 'Тип события: Событие'}).click()
   await chip('11:00 – 12:00').click()
@@ -131,7 +131,7 @@ test('it gets more time, a reminder and people, and becomes a call', async () =>
   equal(event!.attendees.length, 1)
 })
 
-test('what was typed goes only when the user says so', async () => {
+test('typed changes are discarded only after a confirmation', async () => {
   await press(/^Репетиция/)
   await titleField().fill('Генеральная репетиция')
   await page.keyboard.press('Escape')
@@ -141,7 +141,7 @@ test('what was typed goes only when the user says so', async () => {
   await button(/^Генеральная репетиция/).waitFor()
 })
 
-test('a repeat stands in the next week, too, and is changed there for all weeks', async () => {
+test('a recurring event is shown in the next week and changed there for the whole series', async () => {
   await openTab('Неделя')
   await press('Вперед')
   const {x, y} = await pointAt(11)
@@ -163,7 +163,7 @@ test('a repeat stands in the next week, too, and is changed there for all weeks'
   await button(/^Хор у Софии, 11:00/).waitFor()
 })
 
-test('a search narrows the days, and AI finds by meaning', async () => {
+test('search filters the days, and AI search finds an event by meaning', async () => {
   await press('Поиск')
   await page.getByTestId('events-search-input').fill('софии')
   await button(/^(?!Хор).* \d\d:\d\d - /).waitFor({state: 'detached'})
@@ -183,7 +183,7 @@ test('a search narrows the days, and AI finds by meaning', async () => {
   await press('Очистить поиск')
 })
 
-test('without a connection an event is kept, over a restart, and goes out later', async () => {
+test('an event created offline survives a restart and is sent later', async () => {
   await world.setOffline(true)
   const {x, y} = await pointAt(13)
   await page.mouse.click(x, y + 15)
@@ -196,7 +196,7 @@ test('without a connection an event is kept, over a restart, and goes out later'
   equal((await stored('Урок без сети')).length, 1)
 })
 
-test('every tap on a notification opens its event', async () => {
+test('opening the same notification link twice opens its event each time', async () => {
   const [event] = await stored('Урок без сети')
   for (const _ of ['first', 'second']) {
     page = await world.open(`/calendar?openEventId=${encodeURIComponent(event!.id)}`)
@@ -206,7 +206,7 @@ test('every tap on a notification opens its event', async () => {
   }
 })
 
-test('a whole day stays that day in every time zone', async () => {
+test('an all-day event has the same date in every time zone', async () => {
   const day = new Date(Date.now() + 86_400_000)
   const date = new Intl.DateTimeFormat('sv-SE', {timeZone: 'Europe/Berlin'}).format(day)
   asAnna('POST', '/events', {

@@ -13,7 +13,7 @@ function isRunnable(file: string): boolean {
   }
 }
 
-/** CHROMIUM_PATH, else the first one on PATH. */
+/** Returns `CHROMIUM_PATH`, or else the first Chromium on `PATH`. */
 export function findChromium(): string | undefined {
   if (process.env.CHROMIUM_PATH) return process.env.CHROMIUM_PATH
   return (process.env.PATH ?? '')
@@ -22,7 +22,7 @@ export function findChromium(): string | undefined {
     .find(isRunnable)
 }
 
-/** Only root on Debian may install; anybody else is told how to get it. */
+/** Installs Chromium with apt if run as root on Debian; otherwise returns instructions. */
 export async function installChromium(): Promise<Result> {
   const isRoot = process.getuid?.() === 0
   if (isRoot && (await run('apt-get', ['--version'])).ok) {

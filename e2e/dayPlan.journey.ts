@@ -16,7 +16,7 @@ const sheet = () => page.getByRole('dialog')
 const press = (name: string | RegExp) => sheet().getByRole('button', {name}).click()
 const planCard = () => page.getByRole('button', {name: /План дня/})
 
-/** Opens one of the sheets from the menu of the AI. */
+/** Opens a sheet from the AI menu. */
 async function openFromMenu(name: string) {
   await page.getByRole('button', {name: 'AI-ассистент'}).click()
   await page
@@ -25,7 +25,7 @@ async function openFromMenu(name: string) {
     .click()
 }
 
-test('a draft outlives a closed sheet and a restart, and becomes the day’s plan', async () => {
+test('a draft plan survives closing the sheet and a restart, and can be applied', async () => {
   await planCard().click()
   await press('Собрать заново')
   await sheet().getByRole('radio', {name: /Фокус/}).click()
@@ -49,7 +49,7 @@ test('a draft outlives a closed sheet and a restart, and becomes the day’s pla
   await page.keyboard.press('Escape')
 })
 
-test('the applied plan is there on another device, and goes when it is deleted', async () => {
+test('an applied plan is shown on another device, and removed there when deleted', async () => {
   const other = await world.openElsewhere()
   await signIn(other)
   await other.getByRole('button', {name: /План дня/}).click()
@@ -60,7 +60,7 @@ test('the applied plan is there on another device, and goes when it is deleted',
   await planCard().waitFor({state: 'detached'})
 })
 
-test('without a connection the plan says what is wrong, and is built once it is back', async () => {
+test('building a plan offline shows an error, and retrying online succeeds', async () => {
   await openFromMenu('План дня')
   await world.setOffline(true)
   await press('Собрать план')
@@ -74,7 +74,7 @@ test('without a connection the plan says what is wrong, and is built once it is 
   await sheet().waitFor({state: 'detached'})
 })
 
-test('a next step that is added to the day stands in it', async () => {
+test('a next step added to today is listed there', async () => {
   await openFromMenu('Следующие шаги')
   await sheet()
     .getByRole('radio', {name: /Новая кухня/})

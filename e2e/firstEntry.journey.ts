@@ -22,7 +22,7 @@ const press = (page: Page, name: string) => page.getByRole('button', {name, exac
 const step = (page: Page, number: number) => page.getByText(`Шаг ${number} из 5`).waitFor()
 const steps = (page: Page) => page.getByTestId('onboarding-checklist')
 
-/** What the service was told of the first questions, in order. */
+/** Returns the saved answers to the onboarding questions, in order. */
 const choices = () =>
   world.service
     .control!.requests({method: 'PATCH', path: '/onboarding/first-entry'})
@@ -32,7 +32,7 @@ const choices = () =>
         .join(' '),
     )
 
-test('a choice that can’t be saved says so and can be made again', async () => {
+test('an answer that could not be saved shows an error and can be given again', async () => {
   const {link} = world.mails().find(mail => mail.to === newcomer.email)!
   const page = await world.open(new URL(link!).pathname + new URL(link!).search)
   await step(page, 1)
@@ -43,7 +43,7 @@ test('a choice that can’t be saved says so and can be made again', async () =>
   await step(page, 2)
 })
 
-test('closed halfway, it goes on there; what the device lacks is passed over', async () => {
+test("onboarding resumes after a restart and skips steps that the device doesn't support", async () => {
   await world.settled()
   await world.restart()
   const page = await world.open('/')
@@ -59,7 +59,7 @@ test('closed halfway, it goes on there; what the device lacks is passed over', a
   deepEqual(choices(), ['notifications skipped', 'biometrics unavailable', 'pin skipped'])
 })
 
-test('the training points at the way to a first task, and steps are ticked off', async () => {
+test('the tutorial highlights how to create a task, and its steps are checked off', async () => {
   const page = await world.open('/')
   await press(page, 'Показать основы')
   await page.getByTestId('onboarding-smart-capture-coachmark').waitFor()
@@ -83,7 +83,7 @@ test('the training points at the way to a first task, and steps are ticked off',
   await done('Создать заметку')
 })
 
-test('another device asks only for itself, and goes on with the same tutorial', async () => {
+test("on another device only its own steps are asked, and the tutorial's progress is shared", async () => {
   const page = await world.openElsewhere('/')
   await signIn(page, newcomer)
   await step(page, 2)

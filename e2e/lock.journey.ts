@@ -12,7 +12,7 @@ after(() => closeAndAssertClean(world))
 
 const lock = (page: Page) => page.getByRole('heading', {name: 'Введите PIN-код'})
 
-/** Ends the app and opens it by a link to a page of the account. */
+/** Restarts the app with a deep link. */
 async function reopen(): Promise<Page> {
   await world.settled()
   await world.restart()
@@ -21,7 +21,7 @@ async function reopen(): Promise<Page> {
   return page
 }
 
-test('a PIN survives a restart; only the right one opens the app', async () => {
+test('a PIN survives a restart, and only the correct one unlocks the app', async () => {
   let page = await world.open('/')
   await signIn(page)
   await page.goto(`${world.appOrigin}/settings/security`)
@@ -43,7 +43,7 @@ test('a PIN survives a restart; only the right one opens the app', async () => {
   await lock(page).waitFor({state: 'detached'})
 })
 
-test('a locked app holds nothing of the account, whatever link opens it and whatever happens elsewhere', async () => {
+test('a locked app contains no account data, whatever deep link opens it and whatever changes remotely', async () => {
   const ask = <Body>(method: string, path: string, body?: unknown) =>
     world.service.control!.requestAs({account: demoAccount.email, method, path, body}).body as Body
   const records = (['tasks', 'notes', 'events', 'workspaces'] as const).map(kind =>
@@ -52,13 +52,13 @@ test('a locked app holds nothing of the account, whatever link opens it and what
   const [task, note, event] = records.map(([first]) => first!.id)
   const names = records.flat().map(({title, name}) => title ?? name ?? '')
   const renamed = 'Переименовано на другом устройстве'
-  // Short ones stand in a page by chance.
+  // Short texts may occur in the page by chance.
   const secrets = [demoAccount.email, demoAccount.name, renamed, ...names].filter(
     text => text.length > 7,
   )
 
   const page = await reopen()
-  /** Also what is only out of sight, or in a field. */
+  /** Includes hidden text, input values and accessible names. */
   async function found() {
     const held = (await page.content()) + (await page.title()) + (await page.ariaSnapshot())
     return secrets.filter(text => held.includes(text))
@@ -86,7 +86,7 @@ test('a locked app holds nothing of the account, whatever link opens it and what
   notDeepEqual(await found(), [])
 })
 
-test('a forgotten PIN is set anew after a sign-in, and nothing opens before', async () => {
+test('a forgotten PIN is replaced after signing in, and nothing opens before that', async () => {
   await world.settled()
   await world.restart()
   let page = await world.open('/')

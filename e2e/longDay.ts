@@ -1,4 +1,4 @@
-/** One day with the whole app, as a newcomer would live it; each language has a journey of its own. */
+/** A whole day in the app of a new user, tested in each language. */
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import type {Words} from './longDayWords'
@@ -30,11 +30,11 @@ export function testLongDay(words: Words, options: WorldOptions = {}) {
   const ask = <Body>(path: string) =>
     control().requestAs({account: olga.email, method: 'GET', path}).body as Body
 
-  /** The other tabs go on standing below the one that is seen. */
+  /** Excludes tabs behind the open one: they stay mounted but are inert. */
   const seen = (on: Page) => on.locator(':not([inert] *)')
   const press = async (name: string | RegExp, on = page) => {
     const button = on.getByRole('button', {name, exact: true}).and(seen(on)).last()
-    // A tab that is just being left may still offer its copy: then the button is looked for anew.
+    // A tab that is being left may still contain the same button, so look for it again.
     await button.click({timeout: 5000}).catch(() => button.click())
   }
   const see = (text: string | RegExp, on = page) =>
@@ -44,7 +44,7 @@ export function testLongDay(words: Words, options: WorldOptions = {}) {
   const dialog = (on = page) => on.getByRole('dialog').last()
   const backToScreen = () => page.getByRole('dialog').waitFor({state: 'detached'})
 
-  test('she registers and answers the first questions', async () => {
+  test('she registers and answers the onboarding questions', async () => {
     await openEmailForm(page)
     await press(words.register)
     await page.getByLabel(words.name, {exact: true}).fill(olga.name)
@@ -55,13 +55,13 @@ export function testLongDay(words: Words, options: WorldOptions = {}) {
     await press(words.enableAi)
     await see(words.step(2))
     await press(words.notNow)
-    // This device has no fingerprint to sign in with.
+    // This device has no biometrics, so step 3 is skipped.
     await see(words.step(4))
     await press(words.notNow)
     await press(words.explore)
   })
 
-  test('what she says aloud stands in the day, and in its plan', async () => {
+  test('spoken items are listed today and included in the day plan', async () => {
     const today = new Date().toLocaleDateString('sv', {timeZone: 'Europe/Berlin'})
     const cake = {title: words.cake, scheduledAt: `${today}T00:00:00.000`, scheduledHasTime: false}
     const call = {title: words.call, date: today, start: '15:30', type: 'call'}
@@ -88,7 +88,7 @@ export function testLongDay(words: Words, options: WorldOptions = {}) {
     await see(words.dayPlan)
   })
 
-  test('a meeting is moved an hour on', async () => {
+  test('an event is moved by an hour', async () => {
     await openTab(words.calendar)
     await press(new RegExp(`^${words.call}`))
     await dialog().getByRole('button', {name: /:30/}).click()
@@ -99,7 +99,7 @@ export function testLongDay(words: Words, options: WorldOptions = {}) {
     await page.getByRole('button', {name: new RegExp(`^${words.call}, (16|04):30`)}).waitFor()
   })
 
-  test('a friend is invited to a note, and both write in it', async () => {
+  test('a friend is invited to a note, and both edit it', async () => {
     const text = (on: Page) => on.frameLocator('iframe').locator('.ProseMirror')
     await page.getByTestId('smart-capture-fab').click()
     await press(words.note)
@@ -157,7 +157,7 @@ export function testLongDay(words: Words, options: WorldOptions = {}) {
     await backToScreen()
   })
 
-  test('a sentence becomes a project', async () => {
+  test('a project is created from a sentence', async () => {
     await openTab(words.projects)
     const create = new RegExp(`${words.createProject}$`)
     await press(create)
@@ -170,14 +170,14 @@ export function testLongDay(words: Words, options: WorldOptions = {}) {
     await press(new RegExp(`^${words.project}`))
   })
 
-  test('an agent asks while the app is closed, and is answered from its notification', async () => {
+  test('an agent asks a question while the app is closed, and is answered from the notification', async () => {
     await openTab(words.tasks)
     await press(words.agents)
     await press(words.createAgent)
     await page.getByLabel(words.agentName, {exact: true}).fill(words.cook)
     await page.getByLabel(words.agentWork).fill(words.menu)
     await press(words.createAgent)
-    // The sheet of the agents comes back, and has to stand before it can go.
+    // Wait until the agents sheet has opened again, because Escape must close it.
     await page.getByRole('button', {name: new RegExp(`${words.cook}$`)}).click({trial: true})
     await page.keyboard.press('Escape')
     await backToScreen()
@@ -200,14 +200,15 @@ export function testLongDay(words: Words, options: WorldOptions = {}) {
     await backToScreen()
   })
 
-  test('a deleted task comes back from the trash', async () => {
+  test('a deleted task is restored from the trash', async () => {
     await openTab(words.tasks)
     await press(new RegExp(`${words.cake}$`))
     await dialog().getByRole('button', {name: words.delete}).click()
     await backToScreen()
     await press(words.openActivity)
     await page.getByRole('tab', {name: words.showTrash}).click()
-    // It comes when the time for undoing is over, which is as long as a press is tried.
+    // The task appears in the trash after the undo period, which is as long as the timeout of a
+    // click.
     const deleted = new RegExp(`^${words.task}: ${words.cake}`)
     await page.getByRole('button', {name: deleted}).waitFor()
     await press(deleted)
@@ -217,7 +218,7 @@ export function testLongDay(words: Words, options: WorldOptions = {}) {
     await see(words.cake)
   })
 
-  test('after an hour without a connection, two devices show the same', async () => {
+  test('after an hour offline, both devices show the same tasks', async () => {
     const tablet = await world.openElsewhere('/')
     await signIn(tablet, olga)
     await see(words.step(2), tablet)
@@ -237,10 +238,10 @@ export function testLongDay(words: Words, options: WorldOptions = {}) {
     const cakeOn = (on: Page) => on.getByRole('checkbox', {name: new RegExp(words.cake)})
     await cakeOn(tablet).click()
 
-    // By then the session has to be renewed.
+    // The access token has expired meanwhile and must be renewed.
     control().intercept({method: 'PUT', path: '/tasks/*', status: 401})
     await world.setOffline(false)
-    // The app tries again by itself, but not all the time.
+    // Retries have a backoff, so this may take a while.
     const timeout = 60_000
     await tablet.getByText(words.flowers).waitFor({timeout})
     await cakeOn(page).waitFor({state: 'detached', timeout})

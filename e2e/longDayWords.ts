@@ -1,8 +1,8 @@
-/** What the person of the long day reads and presses, and what she says and writes, in each language. */
+/** Texts of the app and of the user for `longDay.ts`, in each language. */
 
 export const ru = {
   locale: 'ru-RU',
-  // The app's words
+  // Texts of the app
   register: 'Зарегистрироваться',
   name: 'Имя',
   checkEmail: 'Проверьте почту',
@@ -60,7 +60,7 @@ export const ru = {
   openSettings: 'Открыть настройки',
   signOut: 'Выйти из аккаунта',
   confirmSignOut: 'Выйти',
-  // Her own
+  // Texts of the user
   she: 'Ольга',
   friend: 'Анна',
   cake: 'Заказать торт',

@@ -1,4 +1,4 @@
-/** Notes that somebody prepared, or that got damaged: they open, run nothing and lose nothing. */
+/** Malicious or damaged notes: each must open, execute no script and lose no content. */
 import {deepEqual, equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
@@ -8,7 +8,7 @@ import {closeAndAssertClean, signIn, startWorld, type World} from './world'
 const text = (content: string, ...marks: object[]) => ({type: 'text', text: content, marks})
 const paragraph = (...content: object[]) => ({type: 'paragraph', content})
 
-/** Would leave its mark on the page that it runs in, and call the app. */
+/** If executed, changes the page's title and sends a message to the app. */
 const attack = `document.title='ran';parent.postMessage('ran','*')`
 
 const notes: Record<string, unknown[]> = {
@@ -79,13 +79,13 @@ for (const title of Object.keys(notes))
     await editor.waitFor({timeout: 60_000})
     const [link] = await editor.locator('a').all()
     await link?.click()
-    // Whatever can run by itself has had its time.
+    // Leaves time for scripts that run by themselves.
     await page.waitForTimeout(500)
     const frame = page.frames().find(one => one !== page.mainFrame())
     equal(await frame?.title(), 'Tandeo note editor')
     deepEqual(said, [])
 
-    // It can be written in, and only what was written is new.
+    // The note is editable, and saving changes nothing but the new text.
     await editor.press('Control+End')
     await editor.press('Enter')
     await page.keyboard.type('Дописано')
@@ -101,7 +101,10 @@ for (const title of Object.keys(notes))
     equal(isSaved(), true)
   })
 
-/** What a block consists of; the editor may add attributes that were left out. */
+/**
+ * Returns the structure of a block without attributes and marks, because the editor adds missing
+ * ones.
+ */
 const typesIn = (block: unknown) =>
   JSON.stringify(block, (key, value: unknown) =>
     key === 'attrs' || key === 'marks' ? undefined : value,

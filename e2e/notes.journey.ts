@@ -25,7 +25,7 @@ const inCloud = () =>
     .body as {id: string; title: string; text: string; pinned: boolean; workspaceId: string}[]
 const stored = (title: string) => inCloud().find(one => one.title === title)
 
-/** The last thing that a waiting service has to have. */
+/** Waits for a condition on the service. */
 async function until(holds: () => boolean, what: string) {
   for (let tries = 0; tries < 600; tries += 1) {
     if (holds()) return
@@ -45,7 +45,7 @@ async function close() {
   await page.getByRole('dialog').waitFor({state: 'detached'})
 }
 
-test('a thought becomes a note', async () => {
+test('a new note is created with a title and a list', async () => {
   await openNewNote()
   await titleField().fill('Лодка')
   await titleField().press('Enter')
@@ -63,7 +63,7 @@ test('a thought becomes a note', async () => {
   await until(() => stored('Лодка')?.text.includes('Якорь') === true, 'the service has the note')
 })
 
-test('the browser’s back key takes a note away, but not its last words', async () => {
+test("closing a note with the browser's back button keeps the last typed words", async () => {
   const title = 'Мысли после выходных'
   await page.getByTestId('tab-grid').getByRole('tab', {name: 'Сегодня'}).click()
   await goToNotes()
@@ -77,7 +77,7 @@ test('the browser’s back key takes a note away, but not its last words', async
   await page.goto(`${world.appOrigin}/notes`)
 })
 
-test('an untouched draft closes at once, a written one asks', async () => {
+test('an untouched draft closes at once, an edited one asks first', async () => {
   await openNewNote()
   await close()
   await openNewNote()
@@ -93,7 +93,7 @@ test('an untouched draft closes at once, a written one asks', async () => {
   await page.getByRole('dialog').waitFor({state: 'detached'})
 })
 
-test('lines from other programs arrive as they were, and go back so', async () => {
+test('text pasted from other programs keeps its lines, and copying returns them', async () => {
   await openNewNote()
   const paste = (type: string, data: string) =>
     text().evaluate(
@@ -135,7 +135,7 @@ test('lines from other programs arrive as they were, and go back so', async () =
   await page.getByRole('dialog').waitFor({state: 'detached'})
 })
 
-test('the app is killed in the middle of a word: note and draft are found again', async () => {
+test('when the app is killed while typing, the note and the draft are restored', async () => {
   await page.getByRole('tab', {name: /^Все/}).click()
   await note('Лодка').click()
   await text().click()
@@ -161,7 +161,7 @@ test('the app is killed in the middle of a word: note and draft are found again'
   await close()
 })
 
-test('the app is killed in the middle of a recording: its sound is in the note that is opened again', async () => {
+test('when the app is killed while recording, the audio is in the reopened note', async () => {
   await page.getByRole('tab', {name: /^Все/}).click()
   await note('Лодка').click()
   await press('Аудиозапись')
@@ -179,13 +179,13 @@ test('the app is killed in the middle of a recording: its sound is in the note t
   await close()
 })
 
-test('without a connection writing goes on, and the service gets it later', async () => {
+test('a title edited offline is sent later', async () => {
   await page.getByRole('tab', {name: /^Все/}).click()
   await world.setOffline(true)
   await note('Лодка').click()
   await titleField().click()
   await titleField().press('End')
-  // Key by key, or nobody would notice a field that loses the focus.
+  // Typed key by key, to detect a field that loses the focus.
   await page.keyboard.type(' и причал')
   await close()
   await note('Лодка и причал').waitFor()
@@ -194,12 +194,12 @@ test('without a connection writing goes on, and the service gets it later', asyn
   await until(() => stored('Лодка и причал') !== undefined, 'the new title')
 })
 
-test('whoever comes back from another tab of the app writes on in the open note', async () => {
+test('an open note can still be edited after switching to another browser tab and back', async () => {
   await note('Лодка и причал').click()
   await text().click()
   const tab = await page.context().newPage()
   await tab.goto(`${world.appOrigin}/notes`)
-  // From now on the other tab keeps the account.
+  // From now on the other tab stores the account's data.
   await tab.getByRole('heading', {name: 'Заметки', exact: true}).click()
   await tab.getByRole('button', {name: 'Открыть заметку: Лодка и причал'}).waitFor()
   await page.bringToFront()
@@ -210,7 +210,7 @@ test('whoever comes back from another tab of the app writes on in the open note'
   await close()
 })
 
-test('what another device writes comes into the open note', async () => {
+test('remote changes appear in the open note', async () => {
   const {id} = stored('Лодка и причал')!
   await note('Лодка и причал').click()
   await text().getByText('Якорь').waitFor()
@@ -252,7 +252,7 @@ test('notes are found, pinned, moved and deleted', async () => {
   await note('Лодка и причал').waitFor()
 })
 
-test('a link opens its note each time', async () => {
+test('a link to a note opens it each time', async () => {
   const {id} = stored('Лодка и причал')!
   for (let time = 0; time < 2; time += 1) {
     await page.evaluate(path => {

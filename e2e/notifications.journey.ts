@@ -17,7 +17,7 @@ const account = demoAccount.email
 const ask = <Body = {id: string}[]>(method: string, path: string, body?: unknown) =>
   world.service.control!.requestAs({account, method, path, body}).body as Body
 
-test('a reminder slides in on both devices and opens its task; read on one, it is read on the other', async () => {
+test('a reminder is shown on both devices and opens its task; reading it on one marks it as read on the other', async () => {
   const other = await world.openElsewhere()
   await signIn(other)
   await world.settled()
@@ -43,12 +43,12 @@ test('a reminder slides in on both devices and opens its task; read on one, it i
   await other.close()
 })
 
-test('a task comes back from the trash with its subtasks', async () => {
+test('a task is restored from the trash with its subtasks', async () => {
   const tasks = ask<{id: string; title: string; parentId: string | null}[]>('GET', '/tasks')
   const child = tasks.find(({parentId}) => parentId !== null)!
   const parent = tasks.find(({id}) => id === child.parentId)!
 
-  // A delete can be undone for a moment, so it may come while somebody looks for it here.
+  // Open the trash first: after a delete, the task appears there only when the undo period is over.
   await page.goto(`${world.appOrigin}/activity`)
   await page.getByRole('tab', {name: 'Показать корзину'}).click()
   await page.getByText('Корзина пуста').waitFor()
@@ -65,12 +65,12 @@ test('a task comes back from the trash with its subtasks', async () => {
   await page.getByText('Анна Соколова удалил(а) задачу').waitFor()
 })
 
-// From here on the browser plays a phone, which gets push notifications.
+// From here on the browser simulates a phone with push notifications.
 
 const phone = {permission: 'undetermined', answer: 'granted', pushToken: 'ExponentPushToken[1]'}
 const question = () => page.getByRole('heading', {name: 'Включить уведомления?'})
 
-/** Starts the app anew, as the tap on a notification does where one is given. */
+/** Restarts the app, optionally by a tap on a notification. */
 async function startPhone(lastTap: object | null = null, permission = 'granted') {
   await page.goto('about:blank')
   await page.addInitScript(
@@ -92,14 +92,14 @@ const tapOn = (notificationId: string, noteId: string) => ({
 
 const notes = () => ask<{id: string; title: string}[]>('GET', '/notes')
 
-/** The opened note's title, once it is there. */
+/** Returns the title of the open note. */
 async function opened(): Promise<string> {
   const title = page.getByRole('dialog').getByLabel('Без названия')
   await title.waitFor()
   return title.inputValue()
 }
 
-test('the user is asked once whether to allow notifications', async () => {
+test('the user is asked only once to allow notifications', async () => {
   await startPhone(null, 'undetermined')
   await question().waitFor()
   await page.getByRole('button', {name: 'Включить', exact: true}).click()
@@ -108,7 +108,7 @@ test('the user is asked once whether to allow notifications', async () => {
   const {pwaSettings} = ask<{pwaSettings: {mobile: {token: string}}}>('GET', '/user-settings')
   equal(pwaSettings.mobile.token, phone.pushToken)
 
-  // Another phone has taken the entry away, which is no reason to ask again.
+  // Another phone has disabled the entry, but the question must not be repeated.
   ask('PATCH', '/user-settings', {pwaSettings: {mobile: {enabled: false}}})
   await startPhone(null, 'undetermined')
   await page.getByTestId('tab-grid').waitFor()
@@ -116,7 +116,7 @@ test('the user is asked once whether to allow notifications', async () => {
   equal(await question().count(), 0)
 })
 
-test('a tapped push opens its note once, whether it starts the app or finds it open', async () => {
+test('a tapped push notification opens its note once, in a closed and in a running app', async () => {
   const [first, second] = notes()
   await startPhone(tapOn('one', first!.id))
   equal(await opened(), first!.title)
@@ -128,13 +128,13 @@ test('a tapped push opens its note once, whether it starts the app or finds it o
       given => void dispatchEvent(new CustomEvent('notification-tap', {detail: given})),
       detail,
     )
-  // The system may tell of the first tap again.
+  // The system may report the first tap again.
   await tap(tapOn('one', first!.id))
   await tap(tapOn('two', second!.id))
   equal(await opened(), second!.title)
 })
 
-test('behind the lock, the note waits for the PIN', async () => {
+test('in a locked app, the note opens after the PIN was entered', async () => {
   await startPhone()
   await page.goto(`${world.appOrigin}/settings/security`)
   await page.getByText('Задать PIN-код').click()

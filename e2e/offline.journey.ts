@@ -9,7 +9,7 @@ before(async () => {
 })
 after(() => closeAndAssertClean(world))
 
-/** The app itself still loads, as it does on a phone; only the service is out of reach. */
+/** Makes only the service unreachable. The app still loads, as on a phone. */
 function loseService() {
   const {control} = world.service
   control!.intercept({path: '/**', loses: 'request', times: Infinity})
@@ -27,7 +27,7 @@ async function find(page: Page, title: string) {
   return row
 }
 
-test('changes made without the service outlast the app, and each reaches it once', async () => {
+test('changes made offline survive a restart, and each is sent once', async () => {
   let page = await world.open('/')
   await signIn(page)
   await page.getByRole('tab', {name: 'Задачи', exact: true}).click()

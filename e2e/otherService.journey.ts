@@ -1,4 +1,7 @@
-/** The service replies in the other forms that the API allows. `longDayInEnglish` does the same. */
+/**
+ * The service responds with the alternative forms that the API allows. `longDayInEnglish` uses them
+ * too.
+ */
 import {equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
@@ -19,7 +22,7 @@ const see = (text: string | RegExp) => page.getByText(text).and(seen()).last().w
 const openTab = (name: string) =>
   page.getByTestId('tab-grid').getByRole('tab', {name, exact: true}).click()
 
-test('a wrong password is told from a lost connection', async () => {
+test('a wrong password shows its own error', async () => {
   await openEmailForm(page)
   await submitEmailForm(page, {...demoAccount, password: 'wrong password'})
   await see('Не удалось войти. Проверьте почту и пароль.')
@@ -27,7 +30,7 @@ test('a wrong password is told from a lost connection', async () => {
   await page.getByTestId('tab-grid').waitFor()
 })
 
-test('a workspace renamed offline is still there after the connection is back', async () => {
+test('a project renamed offline is still there after reconnecting', async () => {
   await openTab('Проекты')
   await press(/^Курс по интерфейсам/)
   await press('Действия с проектом')
@@ -41,12 +44,12 @@ test('a workspace renamed offline is still there after the connection is back', 
   await world.setOffline(false)
   await sent
   await world.settled()
-  // A workspace that the app takes for deleted is closed.
+  // If the app treated the project as deleted, its page would close.
   await press('Действия с проектом')
   await see('Курс по вёрстке')
 })
 
-test('a saved setting leaves the others and the language as they are', async () => {
+test('saving one setting keeps the others and the language', async () => {
   await page.goto(`${world.appOrigin}/settings`)
   await press(/^Расписание/)
   const sunday = page.getByRole('radio', {name: 'Вс', exact: true})

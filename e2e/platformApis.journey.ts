@@ -1,4 +1,4 @@
-/** The browser's versions of what the app asks of a device, tried on real pages. */
+/** Tests the browser's implementations of device APIs on real pages. */
 import {deepEqual} from 'node:assert/strict'
 import {existsSync, readFileSync} from 'node:fs'
 import {stripTypeScriptTypes} from 'node:module'
@@ -15,7 +15,7 @@ before(async () => {
 })
 after(() => browser.close())
 
-/** The page loads the sources one by one; only their types are taken out on the way. */
+/** Serves source files as modules, with only their types removed. */
 async function serveSources(page: Page, origin: string) {
   const root = join(import.meta.dirname, '..')
   await page.route(`${origin}/**`, route => {
@@ -58,11 +58,11 @@ async function runChecks() {
 }
 
 for (const [kind, origin] of [
-  ['of this machine', 'http://localhost:1'],
-  // Browsers give such a page no digest and no ids.
-  ['on a plain address of the network', 'http://tandeo.test'],
+  ['on localhost', 'http://localhost:1'],
+  // Without HTTPS browsers provide neither `crypto.subtle` nor `crypto.randomUUID`.
+  ['on an insecure origin', 'http://tandeo.test'],
 ] as const) {
-  test(`a page ${kind}`, async () => {
+  test(`device APIs of a page ${kind}`, async () => {
     const page = await browser.newPage()
     await page.addInitScript('globalThis.__name = value => value')
     await serveSources(page, origin)

@@ -17,12 +17,12 @@ before(async () => {
   page.on('websocket', socket =>
     socket.on('framesent', ({payload}) => void sent.push(String(payload))),
   )
-  // Until its socket stands, the app's events travel as requests.
+  // Until its WebSocket is open, Socket.IO sends events as HTTP requests.
   page.on('request', request => void sent.push(request.postData() ?? ''))
 })
 after(() => closeAndAssertClean(world))
 
-test('a password is hidden while it is typed, and nothing suggests or corrects it', async () => {
+test('a password is masked, and neither suggested nor corrected', async () => {
   await openEmailForm(page)
   const field = page.locator('input[type="password"]')
   equal(await field.count(), 1)
@@ -31,7 +31,7 @@ test('a password is hidden while it is typed, and nothing suggests or corrects i
   equal(await field.getAttribute('autocorrect'), 'off')
 })
 
-test('whoever has declined AI sends it nothing, on whatever screen', async () => {
+test('with AI declined, no screen sends AI requests', async () => {
   await page.goto(world.appOrigin)
   await signIn(page)
   while (!sent.join().includes('app:join')) await page.waitForTimeout(100)
@@ -50,8 +50,8 @@ test('whoever has declined AI sends it nothing, on whatever screen', async () =>
   )
 })
 
-/** All that the page keeps, as text. */
-const kept = () =>
+/** Returns everything that the page has stored, as text. */
+const readStorage = () =>
   page.evaluate(async () => {
     const done = <Result>(request: IDBRequest<Result>) =>
       new Promise<Result>(resolve => (request.onsuccess = () => resolve(request.result)))
@@ -67,13 +67,13 @@ const kept = () =>
     return JSON.stringify(found)
   })
 
-test('after "delete all data" the device has nothing left of it', async () => {
+test('after "delete all data" nothing of it remains on the device', async () => {
   const title = 'Шёпот старой сосны'
   const id = '00000000-0000-4000-8000-000000000077'
   const content = {type: 'doc', content: []}
   equal(ask('PUT', `/notes/${id}`, {title, text: '', content, updatedAt: null}).status, 200)
   await page.goto(`${world.appOrigin}/notes`)
-  while (!(await kept()).includes(title)) await page.waitForTimeout(200)
+  while (!(await readStorage()).includes(title)) await page.waitForTimeout(200)
 
   await page.goto(`${world.appOrigin}/settings`)
   const press = (name: string) =>
@@ -83,6 +83,6 @@ test('after "delete all data" the device has nothing left of it', async () => {
   await page.getByRole('alertdialog').getByRole('button', {name: 'Удалить', exact: true}).click()
   await page.getByRole('alertdialog').getByRole('button', {name: 'OK'}).click()
   await world.settled()
-  equal((await kept()).includes(title), false)
+  equal((await readStorage()).includes(title), false)
   equal(ask('GET', `/notes/${id}`).status, 404)
 })

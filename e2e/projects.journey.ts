@@ -29,10 +29,10 @@ const titlesIn = (kind: string, projectId: string) =>
     .filter(({workspaceId}) => workspaceId === projectId)
     .map(({title}) => title)
 
-/** The other tabs go on standing below the one that is seen. */
+/** Excludes tabs behind the open one: they stay mounted but are inert. */
 const seen = (device: Page) => device.locator(':not([inert] *)')
 const openTab = (device: Page) => device.getByRole('tab', {name: 'Проекты', exact: true}).click()
-/** An icon may stand before its words. */
+/** Matches the end of the name, because an icon may precede the text. */
 const press = (name: string, device = page) =>
   device
     .getByRole('button', {name: new RegExp(`${name}$`)})
@@ -42,7 +42,7 @@ const press = (name: string, device = page) =>
 const see = (text: string | RegExp, device = page) =>
   device.getByText(text).and(seen(device)).last().waitFor()
 
-/** What a device does by itself takes its time. */
+/** Waits until the service has received a change. */
 async function until<Result>(read: () => Result | undefined | false): Promise<Result> {
   for (;;) {
     const result = read()
@@ -51,7 +51,7 @@ async function until<Result>(read: () => Result | undefined | false): Promise<Re
   }
 }
 
-test('a sentence becomes one project, though the answer to its creation is lost', async () => {
+test('a sentence becomes exactly one project, even if the response to its creation is lost', async () => {
   await press('Создать проект')
   await page.getByLabel('Что вы хотите создать?').fill('построить лодку')
   await press('Создать проект')
@@ -62,7 +62,7 @@ test('a sentence becomes one project, though the answer to its creation is lost'
     page: 'Bad gateway',
   })
   await press('Продолжить')
-  // The answers were not given for nothing.
+  // The answers are kept after a failure.
   await press('Ещё раз')
   await page.getByRole('radio', {name: 'Месяц', exact: true, checked: true}).waitFor()
   await press('Продолжить')
@@ -80,7 +80,7 @@ test('a sentence becomes one project, though the answer to its creation is lost'
   deepEqual(titlesIn('events', project!.id), [])
 })
 
-test('a project made by hand without a connection stays open when the service gets to know it', async () => {
+test('a project created offline stays open while it is sent to the service', async () => {
   await press('Создать проект')
   await press('Создать без ИИ')
   await page.getByLabel('Название проекта').fill('Сад')
@@ -101,7 +101,7 @@ test('a project made by hand without a connection stays open when the service ge
   await see('Грядки')
 })
 
-test('one device renames a project, another completes its phase, and both changes stand', async () => {
+test('a rename on one device and a completed phase on another are both kept', async () => {
   const tablet = await world.openElsewhere('/')
   await signIn(tablet)
   await openTab(tablet)
@@ -121,15 +121,15 @@ test('one device renames a project, another completes its phase, and both change
   equal(findProjects('Сад и огород')[0]?.phases[0]?.status, 'done')
 })
 
-test('the back key leads from a project to all of them', async () => {
-  // The key belongs to the form until that has gone.
+test('the back key returns from a project to the project list', async () => {
+  // The form handles the key until it has closed.
   await page.getByRole('dialog').waitFor({state: 'hidden'})
   await page.keyboard.press('Escape')
   await see('Мои проекты')
   await page.getByRole('button', {name: /^Сад и огород/}).waitFor()
 })
 
-test('a phase that somebody types stays there when the project is deleted elsewhere', async () => {
+test('a phase being typed is kept when the project is deleted remotely', async () => {
   await page.getByRole('button', {name: /^Сад и огород/}).click()
   await press('Добавить этап')
   const name = page.getByLabel('Название', {exact: true})

@@ -25,7 +25,7 @@ const ask = <Body>(method: string, path: string, body?: unknown) =>
 const callNotes = () => ask<StoredNote[]>('GET', '/notes').filter(({kind}) => kind === 'call')
 const uploads = () => control().requests({path: '/notes/call-note'}).length
 
-/** The one on every screen; the question about the end has another. */
+/** The button shown on every screen. The confirmation dialog has its own. */
 const stopButton = () => page.locator('#root').getByRole('button', {name: 'Завершить запись'})
 const press = (name: string) =>
   page.getByRole('dialog').getByRole('button', {name, exact: true}).click()
@@ -34,14 +34,14 @@ async function startFromQuickCreate() {
   await page.getByTestId('smart-capture-fab').click()
   await press('Запись встречи')
 }
-/** The browser keeps what it hears second by second. */
+/** The browser saves the recording once per second. */
 const speak = () => page.waitForTimeout(2500)
 async function restart() {
   await world.restart()
   page = await world.open('/')
 }
 
-/** The browser takes a piece of the sound, and finds no room for it on the disk. Runs in the page. */
+/** Makes every attempt to store audio fail, as on a full disk. Runs in the page. */
 function fillDisk() {
   const {prototype} = IDBObjectStore
   const put = Reflect.get(prototype, 'put') as (value: unknown, key?: IDBValidKey) => IDBRequest
@@ -53,7 +53,7 @@ function fillDisk() {
   }
 }
 
-test('a call recorded on the way through the app, on a full disk and in part without a connection, is one note with its sound', async () => {
+test('a call recorded while changing tabs, with a full disk and partly offline, becomes one note with audio', async () => {
   await page.evaluate(fillDisk)
   await startFromQuickCreate()
   await press('Разрешить и начать запись')
@@ -88,7 +88,7 @@ interface Phone {
 }
 type PhoneWindow = typeof globalThis & {tandeoTestStubs: {notifications: Phone}}
 
-test('a call is announced, recorded from its notification, and outlasts an app killed twice', async () => {
+test('a call recording started from its notification survives two app terminations', async () => {
   await page.goto('about:blank')
   await page.addInitScript(() =>
     Object.assign(globalThis, {tandeoTestStubs: {notifications: {permission: 'granted'}}}),
@@ -98,7 +98,7 @@ test('a call is announced, recorded from its notification, and outlasts an app k
     () => (globalThis as PhoneWindow).tandeoTestStubs.notifications.scheduled?.length,
   )
   await press('Не сейчас')
-  // "The note is ready" stands while the next call begins.
+  // The card "The note is ready" stays open while the next call starts.
   await startFromQuickCreate()
   await stopButton().click()
   await press('Завершить запись')

@@ -15,10 +15,10 @@ after(() => closeAndAssertClean(world))
 
 const press = (name: string, on = page) =>
   on.getByRole('dialog').getByRole('button', {name}).last().click()
-/** Answers a question or a message of the app. */
+/** Presses a button of an alert. */
 const answer = (name: string) =>
   page.getByRole('alertdialog').getByRole('button', {name, exact: true}).click()
-const says = (text: string, on = page) => on.getByText(text).last().waitFor()
+const waitForText = (text: string, on = page) => on.getByText(text).last().waitFor()
 
 interface Stored {
   title?: string
@@ -26,16 +26,16 @@ interface Stored {
 }
 const stored = <Body = Stored>(path: string) =>
   world.service.control!.requestAs({account: demoAccount.email, method: 'GET', path}).body as Body
-const ways = () => stored('/users/me').authProviders!.map(({provider}) => provider)
+const listSignInMethods = () => stored('/users/me').authProviders!.map(({provider}) => provider)
 
-/** Opens the settings on one of their panels. */
+/** Opens a panel of the settings. */
 async function openPanel(title: string, on = page) {
   await on.goto(`${world.appOrigin}/settings`)
   await press(title, on)
 }
 
-/** The page of somebody else's that the next press opens. */
-async function outside(label: string) {
+/** Presses a button and returns the external page that it opens. */
+async function openExternalPage(label: string) {
   const [opened] = await Promise.all([page.context().waitForEvent('page'), press(label)])
   return opened
 }
@@ -45,7 +45,7 @@ const picture = Buffer.from(
   'base64',
 )
 
-test('a new name, picture and language are there on the account’s other device', async () => {
+test('a new name, avatar and language appear on another device', async () => {
   const other = await world.openElsewhere('/')
   await signIn(other)
 
@@ -55,22 +55,22 @@ test('a new name, picture and language are there on the account’s other device
   await press('Сохранить')
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press('Аватар')])
   await chooser.setFiles({name: 'anna.png', mimeType: 'image/png', buffer: picture})
-  await says('Добавлен')
+  await waitForText('Добавлен')
   await openPanel('Язык приложения')
   await page.getByRole('radio', {name: 'English'}).click()
-  await says('App language')
+  await waitForText('App language')
   await world.settled()
 
   await other.goto(`${world.appOrigin}/settings`)
   await press('Profile', other)
-  await says('Анна Белова', other)
-  await says('Added', other)
+  await waitForText('Анна Белова', other)
+  await waitForText('Added', other)
 
   await page.getByRole('radio', {name: 'Русский'}).click()
-  await says('Язык приложения')
+  await waitForText('Язык приложения')
 })
 
-test('a deletion without a connection leaves everything, also what was never sent', async () => {
+test('a deletion that fails offline keeps all data, including unsent changes', async () => {
   await page.goto(world.appOrigin)
   await page.getByTestId('smart-capture-fab').click()
   await press('Задача')
@@ -85,51 +85,51 @@ test('a deletion without a connection leaves everything, also what was never sen
   await press('Данные и AI')
   await press('Удалить все данные аккаунта')
   await answer('Удалить')
-  await says('Не удалось завершить удаление.')
+  await waitForText('Не удалось завершить удаление.')
   await answer('OK')
   await world.setOffline(false)
   const isThere = () => stored<Stored[]>('/tasks').some(({title}) => title === 'Полить фикус')
   while (!isThere()) await page.waitForTimeout(200)
 })
 
-test('a Google Calendar is let go of, connected anew and read', async () => {
+test('Google Calendar is disconnected, reconnected and synced', async () => {
   await openPanel('Интеграции')
   await press('Google Calendar')
   await press('Отключить')
-  const google = await outside('Подключить')
+  const google = await openExternalPage('Подключить')
   await google.getByLabel('Электронная почта').fill('anna@gmail.com')
   const before = world.service.control!.requests({path: '/google-calendar/sync'}).length
   await google.getByRole('button', {name: 'Разрешить'}).click()
-  await says('Google Calendar подключён')
-  await says('anna@gmail.com')
+  await waitForText('Google Calendar подключён')
+  await waitForText('anna@gmail.com')
   equal(world.service.control!.requests({path: '/google-calendar/sync'}).length, before + 1)
 })
 
-test('access to a Google Calendar counts, though the app was loaded anew meanwhile', async () => {
+test('Google Calendar is connected even if the app was reloaded during the authorization', async () => {
   await openPanel('Интеграции')
   await press('Google Calendar')
   await press('Отключить')
-  const google = await outside('Подключить')
+  const google = await openExternalPage('Подключить')
   await google.getByLabel('Электронная почта').fill('anna@gmail.com')
   await page.reload()
   await google.getByRole('button', {name: 'Разрешить'}).click()
-  await says('Google Calendar подключён')
+  await waitForText('Google Calendar подключён')
 })
 
-test('a Telegram bot is connected and lets go of again', async () => {
+test('a Telegram bot is connected and disconnected', async () => {
   await openPanel('Интеграции')
   await press('Telegram-бот')
-  const chat = await outside('Открыть чат в Telegram')
+  const chat = await openExternalPage('Открыть чат в Telegram')
   await chat.getByRole('button', {name: 'Начать'}).click()
-  await says('Telegram-бот подключён.')
-  // In front of the app it would slow it down.
+  await waitForText('Telegram-бот подключён.')
+  // Close the chat, because an inactive browser tab throttles the app.
   await chat.close()
   await press('Отключить')
   await answer('Отключить')
-  await says('Открыть чат в Telegram')
+  await waitForText('Открыть чат в Telegram')
 })
 
-test('Escape leads one level up, and the keyboard’s focus back to the row that was opened', async () => {
+test('Escape goes back one level and restores the focus to the row that was opened', async () => {
   const focused = (name: string) => page.locator('button:focus', {hasText: name}).waitFor()
   await openPanel('Профиль')
   await press('Имя')
@@ -140,7 +140,7 @@ test('Escape leads one level up, and the keyboard’s focus back to the row that
   await focused('Профиль')
   await press('Способы входа')
   await press('Google')
-  // The way back to the list, which stands only above what a row has opened.
+  // The back button is shown only in a detail view, so it signals that the view has opened.
   await page.getByRole('dialog').getByRole('button', {name: 'Способы входа', exact: true}).waitFor()
   await page.keyboard.press('Escape')
   await focused('Google')
@@ -148,20 +148,20 @@ test('Escape leads one level up, and the keyboard’s focus back to the row that
   await focused('Способы входа')
 })
 
-test('a further way to sign in can be taken away again, the last one can’t', async () => {
+test("an additional sign-in method can be disconnected, the last one can't", async () => {
   await openPanel('Способы входа')
   await press('Google')
-  const google = await outside('Подключить')
+  const google = await openExternalPage('Подключить')
   await google.getByLabel('Электронная почта').fill('anna@gmail.com')
   await google.getByRole('button', {name: 'Войти'}).click()
   await google.getByText(demoAccount.email).waitFor()
   await google.getByRole('button', {name: 'Подключить'}).click()
-  await says('Google: подключено')
-  deepEqual(ways().sort(), ['email', 'google'])
+  await waitForText('Google: подключено')
+  deepEqual(listSignInMethods().sort(), ['email', 'google'])
 
   await press('Отключить')
   await answer('Отключить')
   await press('Email и пароль')
-  await says('Нельзя отключить последний способ входа.')
-  deepEqual(ways(), ['email'])
+  await waitForText('Нельзя отключить последний способ входа.')
+  deepEqual(listSignInMethods(), ['email'])
 })

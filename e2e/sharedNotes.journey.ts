@@ -42,7 +42,7 @@ const text = (page: Page) => page.frameLocator('iframe').locator('.ProseMirror')
 const writable = (page: Page) =>
   page.frameLocator('iframe').locator('.tandeo-collaborating[contenteditable="true"]').waitFor()
 
-/** Line by line, without the names at the others' cursors. */
+/** Returns the text of each line, without the labels of other users' cursors. */
 const lines = (page: Page) =>
   text(page).evaluate(note => {
     const copy = note.cloneNode(true) as HTMLElement
@@ -50,7 +50,7 @@ const lines = (page: Page) =>
     return [...copy.children].map(line => line.textContent)
   })
 
-async function bothRead(expected: string[]) {
+async function expectBothToShow(expected: string[]) {
   for (const page of [anna, friend]) {
     for (let tries = 0; tries < 600; tries += 1) {
       if (JSON.stringify(await lines(page)) === JSON.stringify(expected)) break
@@ -65,7 +65,7 @@ async function goToEndOf(page: Page, line: string) {
   await page.keyboard.press('End')
 }
 
-test('an invitation leads a signed-out friend through signing in to the note', async () => {
+test('a signed-out friend accepts an invitation and signs in on the way', async () => {
   const {inviteUrl} = request<{inviteUrl: string}>(
     'POST',
     `/note-sharing/access/${noteId}/invites`,
@@ -78,7 +78,7 @@ test('an invitation leads a signed-out friend through signing in to the note', a
   await press(friend, 'Принять приглашение')
 })
 
-test('two open it for the first time at once, and write in it', async () => {
+test('two users open the note for the first time at once and edit it', async () => {
   await anna.getByRole('tab', {name: 'Заметки', exact: true}).click()
   const notes = [anna, friend].map(page =>
     page.getByRole('button', {name: `Открыть заметку: ${TITLE}`}),
@@ -89,11 +89,11 @@ test('two open it for the first time at once, and write in it', async () => {
   await goToEndOf(anna, 'Палатка')
   await goToEndOf(friend, 'Котелок')
   await Promise.all([anna.keyboard.type(' на троих'), friend.keyboard.type(' и ложки')])
-  await bothRead(['Палатка на троих', 'Котелок и ложки'])
+  await expectBothToShow(['Палатка на троих', 'Котелок и ложки'])
 })
 
-test('each undoes only what was typed in one go, while the other writes on', async () => {
-  // What follows within half a second is still the same go.
+test("undo reverts only the user's own latest edit while another user is typing", async () => {
+  // Edits within half a second are merged into one undo step.
   await anna.waitForTimeout(600)
   await goToEndOf(anna, 'Палатка')
   await goToEndOf(friend, 'Котелок')
@@ -101,17 +101,17 @@ test('each undoes only what was typed in one go, while the other writes on', asy
     anna.keyboard.type(' с тентом и крышкой', {delay: 60}),
     friend.keyboard.type(' и нож', {delay: 200}),
   ])
-  await bothRead(['Палатка на троих с тентом и крышкой', 'Котелок и ложки и нож'])
-  // The name at the cursor stands beside the line's end, where a phone has no room for it.
+  await expectBothToShow(['Палатка на троих с тентом и крышкой', 'Котелок и ложки и нож'])
+  // Even at the end of a line, the cursor's label must fit on a phone screen.
   const name = await text(friend).getByText('Анна Соколова').boundingBox()
   ok(name && name.x + name.width <= 390)
   await press(anna, 'Undo')
-  await bothRead(['Палатка на троих', 'Котелок и ложки и нож'])
+  await expectBothToShow(['Палатка на троих', 'Котелок и ложки и нож'])
   await press(friend, 'Undo')
-  await bothRead(['Палатка на троих', 'Котелок и ложки'])
+  await expectBothToShow(['Палатка на троих', 'Котелок и ложки'])
 })
 
-test('a picture leaves the line whole in which somebody else is writing', async () => {
+test("inserting an image doesn't split the line that another user is editing", async () => {
   await goToEndOf(anna, 'Котелок')
   await text(friend).getByText('Анна Соколова').waitFor()
   await text(friend)
@@ -122,16 +122,16 @@ test('a picture leaves the line whole in which somebody else is writing', async 
   const chooser = friend.waitForEvent('filechooser')
   await press(friend, 'Изображение')
   await (await chooser).setFiles({name: 'map.png', mimeType: 'image/png', buffer: picture})
-  await bothRead(['Палатка на троих', 'Котелок и ложки', '', ''])
+  await expectBothToShow(['Палатка на троих', 'Котелок и ложки', '', ''])
   await anna.keyboard.type(', две')
-  await bothRead(['Палатка на троих', 'Котелок и ложки, две', '', ''])
+  await expectBothToShow(['Палатка на троих', 'Котелок и ложки, две', '', ''])
   await press(friend, 'Undo')
-  await bothRead(['Палатка на троих', 'Котелок и ложки, две'])
+  await expectBothToShow(['Палатка на троих', 'Котелок и ложки, две'])
   await press(anna, 'Undo')
-  await bothRead(['Палатка на троих', 'Котелок и ложки'])
+  await expectBothToShow(['Палатка на троих', 'Котелок и ложки'])
 })
 
-test('whoever writes in a line goes on behind the same words when the other splits it', async () => {
+test('when another user splits the line, typing continues after the same words', async () => {
   const more = ' и вилки'
   await goToEndOf(friend, 'Котелок')
   await goToEndOf(anna, 'Котелок')
@@ -141,14 +141,14 @@ test('whoever writes in a line goes on behind the same words when the other spli
   await friend.waitForTimeout(300)
   await friend.keyboard.press('Enter')
   await typing
-  await bothRead(['Палатка на троих', 'Котелок', ` и ложки${more}`])
+  await expectBothToShow(['Палатка на троих', 'Котелок', ` и ложки${more}`])
   await friend.keyboard.press('Backspace')
-  await bothRead(['Палатка на троих', `Котелок и ложки${more}`])
+  await expectBothToShow(['Палатка на троих', `Котелок и ложки${more}`])
   for (const _letter of more) await anna.keyboard.press('Backspace')
-  await bothRead(['Палатка на троих', 'Котелок и ложки'])
+  await expectBothToShow(['Палатка на троих', 'Котелок и ложки'])
 })
 
-test('what both write without a connection stands there once it is back', async () => {
+test('edits that both users made offline are merged after reconnecting', async () => {
   await goToEndOf(anna, 'Палатка')
   await goToEndOf(friend, 'Котелок')
   const setOffline = (offline: boolean) =>
@@ -157,10 +157,10 @@ test('what both write without a connection stands there once it is back', async 
   world.service.control!.dropConnections()
   await Promise.all([anna.keyboard.type(', синяя'), friend.keyboard.type(', две')])
   await setOffline(false)
-  await bothRead(['Палатка на троих, синяя', 'Котелок и ложки, две'])
+  await expectBothToShow(['Палатка на троих, синяя', 'Котелок и ложки, две'])
 })
 
-test('what was typed in two tabs outlives them without a connection, to the last letter', async () => {
+test('offline edits from two browser tabs are complete after both were closed', async () => {
   const device = friend.context()
   let isCutOff = false
   await device.route(`${world.serviceOrigin}/**`, route =>
@@ -191,10 +191,10 @@ test('what was typed in two tabs outlives them without a connection, to the last
   await friend.reload()
   await press(friend, `Открыть заметку: ${TITLE}`)
   await writable(friend)
-  await bothRead(['Палатка на троих, синяя, новая', 'Котелок и ложки, две, одна'])
+  await expectBothToShow(['Палатка на троих, синяя, новая', 'Котелок и ложки, две, одна'])
 })
 
-test('whoever couldn’t write for a moment goes on where the cursor was', async () => {
+test('after a short interruption, typing continues at the same cursor position', async () => {
   const control = world.service.control!
   await goToEndOf(friend, 'Котелок')
   control.intercept({path: `/note-sharing/access/${noteId}`, status: 503, times: 2})
@@ -204,10 +204,10 @@ test('whoever couldn’t write for a moment goes on where the cursor was', async
   control.dropConnections()
   await writable(friend)
   await friend.keyboard.type(' или три')
-  await bothRead(['Палатка на троих, синяя, новая', 'Котелок и ложки, две, одна или три'])
+  await expectBothToShow(['Палатка на троих, синяя, новая', 'Котелок и ложки, две, одна или три'])
 })
 
-test('who may only read can’t write any more, and who was removed is out', async () => {
+test("a viewer can't edit, and a removed user has no access", async () => {
   const access = `/note-sharing/access/${noteId}`
   const {collaborators} = request<{collaborators: {userId: string; email: string}[]}>('GET', access)
   const {userId} = collaborators.find(({email}) => email === olga.email)!
@@ -220,7 +220,7 @@ test('who may only read can’t write any more, and who was removed is out', asy
   await friend.getByText('Сервер отказал в доступе к этой заметке.').waitFor()
 })
 
-test('what was written without a connection in a note that is gone by then becomes a note of its own', async () => {
+test('offline edits of a note that is no longer accessible are saved as a copy', async () => {
   const access = `/note-sharing/access/${noteId}`
   await press(friend, 'Назад')
   const {inviteUrl} = request<{inviteUrl: string}>('POST', `${access}/invites`, {role: 'editor'})
@@ -238,13 +238,13 @@ test('what was written without a connection in a note that is gone by then becom
   request('DELETE', `${access}/collaborators/${userId}`)
   await friend.context().setOffline(false)
   await friend.getByText('Сервер отказал в доступе к этой заметке.').waitFor()
-  // At once, before the copy can be seen.
+  // Close immediately, before the copy is visible.
   await press(friend, 'Назад')
   await press(friend, `Открыть заметку: ${TITLE} · Локальная копия ваших изменений`)
   await text(friend).getByText('фонарь').waitFor()
 })
 
-test('in a project that they may only look at, people only read their own notes', async () => {
+test("a viewer of a project can't edit even their own notes in it", async () => {
   const ask = <Body>(account: string, method: string, path: string, body?: object) =>
     world.service.control!.requestAs({account, method, path, body}).body as Body
   const {id: workspaceId} = ask<{id: string}>(olga.email, 'POST', '/workspaces', {name: 'Клуб'})

@@ -15,7 +15,7 @@ after(() => closeAndAssertClean(world))
 const sheets = () => page.locator('[aria-modal="true"]')
 const focused = (control: Locator) => control.and(page.locator(':focus')).waitFor()
 
-test('the keys go round in the notification center until Escape closes it', async () => {
+test('Tab cycles through the notification center until Escape closes it', async () => {
   await page.getByRole('button', {name: /^Уведомления/}).press('Space')
   await page.getByRole('button', {name: /^Открыть центр уведомлений/}).press('Enter')
   const center = page.getByRole('dialog', {name: 'Уведомления', exact: true})
@@ -32,7 +32,7 @@ test('the keys go round in the notification center until Escape closes it', asyn
   await center.waitFor({state: 'detached'})
 })
 
-test('Escape closes what is on top: an alert, a picker, their editor, and then its sheet', async () => {
+test('Escape closes the topmost layer: alert, picker, editor, then sheet', async () => {
   await page.getByTestId('smart-capture-fab').press('Enter')
   const newTask = page.getByRole('button', {name: 'Задача', exact: true})
   await newTask.press('Enter')
@@ -57,21 +57,21 @@ test('Escape closes what is on top: an alert, a picker, their editor, and then i
   await sheets().waitFor({state: 'detached'})
 })
 
-test('the second of two quick taps on an alert presses nothing below it', async () => {
+test('the second tap of a double tap on an alert presses nothing behind it', async () => {
   await page.getByTestId('smart-capture-fab').click()
   await page.getByRole('button', {name: 'Задача', exact: true}).click()
   const title = page.getByLabel('Название задачи')
   await title.fill('Полить кактус')
   await page.keyboard.press('Escape')
   await page.getByRole('alertdialog').getByRole('button', {name: 'Вернуться'}).dblclick()
-  // Beside the form lies its backdrop, which would ask again.
+  // If the second tap had hit the backdrop, another question would cover the form.
   await page.getByRole('dialog').getByRole('button', {name: 'Создать', exact: true}).click()
   await title.waitFor({state: 'detached'})
   await page.keyboard.press('Escape')
   await sheets().waitFor({state: 'detached'})
 })
 
-test('a reload asks before what was typed is lost', async () => {
+test('reloading the page with unsaved input asks first', async () => {
   await page.getByTestId('smart-capture-fab').click()
   await page.getByRole('button', {name: 'Задача', exact: true}).click()
   const title = page.getByLabel('Название задачи')
@@ -87,15 +87,15 @@ test('a reload asks before what was typed is lost', async () => {
   await sheets().waitFor({state: 'detached'})
 })
 
-test('the space bar presses a tab', async () => {
+test('the space bar selects a tab', async () => {
   const tab = page.getByTestId('tab-grid').getByRole('tab', {name: 'Заметки'})
   await tab.press('Space')
   equal(await tab.getAttribute('aria-selected'), 'true')
 })
 
-test('a sheet that closes while the window changes its size leaves nothing behind', async () => {
+test('a sheet that closes while the window is resized is removed completely', async () => {
   await page.getByRole('tab', {name: 'Календарь', exact: true}).click()
-  // Only a change in the very moment in which the sheet goes could keep it there.
+  // The bug needs a resize at the moment of closing, so try several times.
   for (let round = 0; round < 5; round++) {
     await page.getByRole('button', {name: 'Ссылки для записи'}).click()
     await page.getByPlaceholder(/^Например, знакомство/).waitFor()

@@ -18,7 +18,7 @@ after(() => closeAndAssertClean(world))
 
 const newcomer = {email: 'olga@example.com', password: 'пароль-2026'}
 
-test('a newcomer registers, confirms by the mail’s link and is in', async () => {
+test('a new user registers, confirms the email address and is signed in', async () => {
   const page = await world.open('/')
   await openEmailForm(page)
   await page.getByRole('button', {name: 'Зарегистрироваться'}).click()
@@ -33,18 +33,18 @@ test('a newcomer registers, confirms by the mail’s link and is in', async () =
 
   const link = world.mails().find(mail => mail.to === newcomer.email)?.link
   match(link ?? '', /\/verify-email\?token=/)
-  // The first questions have a journey of their own.
+  // Onboarding has its own test.
   completeOnboarding(world, newcomer.email)
   await page.goto(link!)
   await page.getByTestId('tab-grid').waitFor()
 })
 
-test('the app opens again without a connection, still signed in', async () => {
-  // A sign-in whose tokens are still being written when the app ends doesn't count.
+test('the app starts offline and is still signed in', async () => {
+  // Wait until the tokens are stored; otherwise the restart would end the session.
   await world.settled()
   await world.restart()
   const page = await world.open('/')
-  // The page itself comes from this machine, as the app does on a phone.
+  // Only the service is unreachable. The page still loads, as an installed app would.
   await page.context().route(`${world.serviceOrigin}/**`, route => route.abort())
   await page.reload()
   await page.getByTestId('tab-grid').waitFor()
@@ -56,7 +56,7 @@ test('the app opens again without a connection, still signed in', async () => {
   await page.context().unrouteAll()
 })
 
-/** Signs out through the settings. */
+/** Signs out in the settings. */
 async function signOut(page: Page) {
   await page.getByTestId('tab-grid').waitFor()
   await world.settled()
@@ -66,14 +66,14 @@ async function signOut(page: Page) {
   await page.waitForURL('**/auth')
 }
 
-/** Presses a provider's button; its page opens in a window of its own. */
+/** Presses a provider's button and returns the window that it opens. */
 async function openProvider(page: Page, name: string) {
   const opened = page.waitForEvent('popup')
   await page.getByRole('button', {name}).click()
   return opened
 }
 
-test('signing out holds in every window, however late the service answers', async () => {
+test('signing out applies to every window, however late the service responds', async () => {
   const page = await world.open('/')
   const other = await page.context().newPage()
   await other.goto(`${world.appOrigin}/notes`)
@@ -90,7 +90,7 @@ test('signing out holds in every window, however late the service answers', asyn
   await page.getByRole('switch').waitFor()
 })
 
-test('Google and Telegram sign in; closing or refusing their page leads back', async () => {
+test('signing in with Google and Telegram works, and canceling returns to the app', async () => {
   const page = await world.open('/')
   await page.getByRole('switch').setChecked(true)
   await (await openProvider(page, 'Войти через Google')).close()
@@ -103,9 +103,9 @@ test('Google and Telegram sign in; closing or refusing their page leads back', a
   await google.getByRole('button', {name: 'Войти'}).click()
   await page.getByTestId('tab-grid').waitFor()
 
-  // A link from a stranger, into somebody else's account.
+  // A malicious link that tries to sign the user in to another account.
   await page.goto(`${world.appOrigin}/auth-callback?access_token=a.b.c`)
-  // Whoever is new can leave before the first question, too.
+  // A new user can also sign out before the first onboarding question.
   await page.getByText('Шаг 1 из 5').waitFor()
   await page.getByRole('button', {name: 'Выйти из аккаунта'}).click()
   await page.getByRole('button', {name: 'Выйти', exact: true}).click()
@@ -113,13 +113,13 @@ test('Google and Telegram sign in; closing or refusing their page leads back', a
   await page.getByRole('switch').setChecked(true)
   const telegram = await openProvider(page, 'Войти через Telegram')
   await telegram.getByLabel('Имя пользователя').fill('gleb')
-  // The app that opened the page is gone when its answer comes.
+  // The page that started the sign-in is gone when the provider responds.
   await page.reload()
   await telegram.getByRole('button', {name: 'Войти'}).click()
   await page.getByTestId('tab-grid').waitFor()
 })
 
-test('no token and no password lies in the open', async () => {
+test('tokens and passwords are stored only in the secret store', async () => {
   const page = await world.open('/')
   await page.getByTestId('tab-grid').waitFor()
   await world.settled()
@@ -139,7 +139,7 @@ test('no token and no password lies in the open', async () => {
     return found
   })
   const fingerprint = /^[0-9a-f-]{36}$/
-  // While a renewal is being stored, a JSON record holds both new tokens as well.
+  // While renewed tokens are being saved, a JSON record also contains both.
   const tokens = (secrets.flat() as string[])
     .filter(secret => !fingerprint.test(secret))
     .flatMap(secret =>
@@ -154,7 +154,7 @@ test('no token and no password lies in the open', async () => {
   )
 })
 
-test('a mistyped password and an unconfirmed address are told apart', async () => {
+test('a wrong password and an unconfirmed address show different errors', async () => {
   const other = await startWorld({width: 360, height: 640})
   const page = await other.open('/')
   await openEmailForm(page)
@@ -162,7 +162,7 @@ test('a mistyped password and an unconfirmed address are told apart', async () =
   await page.locator('input[type="password"]').fill('wrong password 1')
   await page.keyboard.press('Enter')
   await page.getByText('Не удалось войти. Проверьте почту и пароль.').waitFor()
-  // On a low screen too, the way on stays in sight above the terms.
+  // Even on a low screen the button must be visible above the terms.
   const back = await page.getByRole('button', {name: 'Вернуться ко входу'}).boundingBox()
   const terms = await page.getByTestId('auth-legal-consent').boundingBox()
   ok(back!.y + back!.height <= terms!.y)

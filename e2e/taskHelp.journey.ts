@@ -20,19 +20,19 @@ const taskId = crypto.randomUUID()
 const request = (method: string, path: string, body?: object) =>
   world.service.control!.requestAs({account: demoAccount.email, method, path, body}).body
 
-/** The service goes on by itself only when it is told that time has passed. */
+/** Waits for a status. The service continues only when its clock ticks. */
 async function waitFor(device: Page, status: string) {
   const shown = device.getByTestId('task-help-status').getByText(status)
   const ticking = setInterval(() => world.service.tick(), 300)
   await shown.waitFor().finally(() => clearInterval(ticking))
 }
 
-/** Uncovers the actions of the task's row and presses the one for help. */
+/** Swipes the task's row and presses the help action. */
 async function askForHelp(title: string) {
   await page.getByRole('tab', {name: 'Задачи', exact: true}).click()
   await page.getByRole('button', {name: 'Открыть поиск задач'}).click()
   await page.getByTestId('tasks-search-input').fill(title)
-  // The first tab, out of sight, may show the same task.
+  // The inactive Today tab may contain the same task.
   const rows = (name: string | RegExp) =>
     page.getByRole('button', {name}).and(page.locator(':not([inert] *)'))
   await rows(/^Открыть задачу/)
@@ -51,7 +51,7 @@ const answer = (device: Page, text: string) =>
   device.getByTestId('task-help-free-response').pressSequentially(text)
 const send = (device: Page) => device.getByTestId('task-help-submit').click()
 
-test('help asks back, and its question is found again by the notification', async () => {
+test('the AI help asks a question, which can be reopened from its notification', async () => {
   await askForHelp(TITLE)
   await waitFor(page, 'Нужно ваше уточнение')
 
@@ -63,7 +63,7 @@ test('help asks back, and its question is found again by the notification', asyn
   await page.getByTestId('task-help-hitl').waitFor()
 })
 
-test('two devices answer, a reply and a connection get lost, and both show the one plan', async () => {
+test('two devices answer while a response and a connection are lost, and both show the same plan', async () => {
   const tablet = await world.openElsewhere('/')
   await signIn(tablet)
   await tablet.getByRole('tab', {name: 'Задачи', exact: true}).click()
@@ -89,7 +89,7 @@ test('two devices answer, a reply and a connection get lost, and both show the o
   }
 })
 
-test('three of the proposed subtasks are taken over', async () => {
+test('three of the suggested subtasks are created', async () => {
   await page.getByTestId('task-help-subtask-check').click()
   await page.getByTestId('task-help-subtask-summary').click()
   await page.getByRole('button', {name: 'Создать подзадачи (3)'}).click()
@@ -103,7 +103,7 @@ test('three of the proposed subtasks are taken over', async () => {
   )
 })
 
-test('without a connection the help says so, and begins once it is there', async () => {
+test('offline the help shows an error, and retrying online starts it', async () => {
   const {control} = world.service
   control!.intercept({path: '/tasks/*/help-execute', loses: 'request', times: 9})
   await askForHelp('Забрать посылку')

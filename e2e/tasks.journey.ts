@@ -17,14 +17,14 @@ const press = (name: string | RegExp) => page.getByRole('button', {name}).click(
 const dialog = () => page.getByRole('dialog')
 const nameField = () => dialog().getByLabel('Название задачи')
 
-/** Narrows the list to the task with that title. */
+/** Searches for the task with this title. */
 async function find(title: string) {
   await press('Открыть поиск задач')
   await page.getByTestId('tasks-search-input').fill(title)
   await page.getByRole('button', {name: title}).waitFor()
 }
 
-/** The field makes room for whatever is opened, but the list stays narrowed. */
+/** Clears the search. Its field may be closed while the list is still filtered. */
 async function stopSearching() {
   if (!(await page.getByTestId('tasks-search-input').isVisible()))
     await press('Открыть поиск задач')
@@ -45,7 +45,7 @@ async function capture(title: string) {
   await dialog().waitFor({state: 'detached'})
 }
 
-test('a thought is caught with a few taps and gets its date in the list', async () => {
+test('a task is created and then scheduled in the list', async () => {
   await capture('Купить молоко')
   await find('Купить молоко')
   await page.getByRole('heading', {name: 'Без даты: 1'}).waitFor()
@@ -57,7 +57,7 @@ test('a thought is caught with a few taps and gets its date in the list', async 
   await page.getByRole('button', {name: /^Выбрать дату задачи: Завтра/}).waitFor()
 })
 
-test('a slip of the back key takes no typed task away', async () => {
+test('the back key discards a typed task only after a confirmation', async () => {
   await openNewTask()
   await nameField().fill('Позвонить маме')
   await page.keyboard.press('Escape')
@@ -67,11 +67,11 @@ test('a slip of the back key takes no typed task away', async () => {
   await press('Не сохранять')
   await page.getByLabel('Название задачи').waitFor({state: 'detached'})
   await page.keyboard.press('Escape')
-  // For a moment after the question, the sheet that leaves is no dialog.
+  // After the confirmation, wait until the closing sheet no longer covers the button.
   await page.getByTestId('smart-capture-fab').click({trial: true})
 })
 
-test('a swipe with the mouse opens the actions, not what it began on', async () => {
+test('a mouse swipe reveals the actions without pressing the control under it', async () => {
   const date = await page.getByRole('button', {name: /^Выбрать дату задачи/}).boundingBox()
   const y = date!.y + date!.height / 2
   await page.mouse.move(date!.x + 10, y)
@@ -82,22 +82,22 @@ test('a swipe with the mouse opens the actions, not what it began on', async () 
   await page.getByRole('button', {name: 'Создать подзадачу'}).click({trial: true})
   await page.mouse.click(180, 20)
   await dialog().waitFor({state: 'detached'})
-  // The focus comes back to the action that was pressed, and must not open the row again.
+  // The focus returns to the pressed action, which must not reveal the actions again.
   await page.getByRole('checkbox', {name: /^Выполнить задачу/}).click({trial: true})
 })
 
-test('a ticked task moves to the completed ones', async () => {
+test('a completed task moves to the completed section', async () => {
   await page.getByRole('checkbox', {name: /^Выполнить задачу/}).click()
   await press('Выполнено: 1')
   await page.getByRole('checkbox', {name: /^Вернуть задачу/}).waitFor()
   await stopSearching()
 })
 
-test('a deleted task comes back, and the service never hears of it', async () => {
+test('deleting a task and undoing it sends nothing to the service', async () => {
   await find('Купить корм Мурке')
   await press('Купить корм Мурке')
   await dialog().getByRole('button', {name: 'Удалить'}).click()
-  // It is read out, too.
+  // The text also exists in a live region, so take the first match.
   await page.getByText('Ничего не нашлось').first().waitFor()
   await press('Вернуть')
   await page.getByRole('button', {name: 'Купить корм Мурке'}).waitFor()
@@ -105,7 +105,7 @@ test('a deleted task comes back, and the service never hears of it', async () =>
   deepEqual(world.service.control!.requests({method: 'DELETE', path: '/tasks/*'}), [])
 })
 
-test('after a tick the keyboard stands at the next task, and meets a task before its actions', async () => {
+test('after completing a task the next one has the focus, and Tab reaches a task before its actions', async () => {
   await page.getByRole('checkbox', {name: /Продлить абонемент/}).press('Space')
   const next = page.getByRole('checkbox', {name: /Выбрать затирку/})
   await next.and(page.locator(':focus')).waitFor()
@@ -116,7 +116,7 @@ test('after a tick the keyboard stands at the next task, and meets a task before
   await next.waitFor()
 })
 
-test('the browser’s Back closes what is open, and the screen stays', async () => {
+test("the browser's back button closes the topmost layer and stays on the screen", async () => {
   await press(/^Открыть задачу: Выбрать затирку/)
   const form = page.getByRole('dialog', {name: 'Изменить задачу'})
   const day = page.getByRole('dialog', {name: /^Дата/})
@@ -130,7 +130,7 @@ test('the browser’s Back closes what is open, and the screen stays', async () 
   await page.waitForURL('**/tasks')
 })
 
-test('the list stands where it was after another screen lay over it', async () => {
+test('the list keeps its scroll position while another screen is open', async () => {
   const last = page.getByRole('button', {name: /^Показать ещё/}).last()
   await last.scrollIntoViewIfNeeded()
   const before = await last.boundingBox()
@@ -141,7 +141,7 @@ test('the list stands where it was after another screen lay over it', async () =
   deepEqual(await last.boundingBox(), before)
 })
 
-test('a finger on a task scrolls the list', async () => {
+test('a touch drag on a task scrolls the list', async () => {
   const heading = page.getByRole('heading', {name: /^Без даты/})
   const before = (await heading.boundingBox())!.y
   const screen = await page.context().newCDPSession(page)

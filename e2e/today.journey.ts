@@ -11,7 +11,7 @@ let page: Page
 before(async () => {
   world = await startWorld()
   const {handle, control} = world.service
-  // The browser's clock is about to leave that of the service by some hours.
+  // The test moves the browser's clock by hours, so tokens must not expire.
   control!.setAccessTokenLifetime({ms: 2 * 86_400_000})
   handle({
     method: 'POST',
@@ -33,7 +33,7 @@ const press = (name: string | RegExp) => page.getByRole('button', {name}).first(
 const dialog = () => page.getByRole('dialog')
 const heading = (name: string) => page.getByRole('heading', {name})
 
-/** That time where the browser is, today or so many days later. */
+/** Returns a time in the browser's time zone, today or `days` later. */
 const instant = (time: string, days = 0) =>
   page.evaluate(
     ([clock, later]) => {
@@ -46,7 +46,7 @@ const instant = (time: string, days = 0) =>
     [time, days] as const,
   )
 
-/** As if it had been made on another device. */
+/** Creates a record as another device would. */
 function add(method: 'PUT' | 'POST', path: string, body: Record<string, unknown>) {
   const headers = {'x-timezone': 'Europe/Berlin'}
   const account = newcomer.email
@@ -58,7 +58,7 @@ const addTask = (task: Record<string, unknown>) =>
 const addTimed = async (title: string, time: string, durationMinutes: number) =>
   addTask({title, scheduledAt: await instant(time), scheduledHasTime: true, durationMinutes})
 
-/** The day's rows from top to bottom, each by the word that we look for. */
+/** Asserts that these texts are listed from top to bottom. */
 async function order(...texts: string[]) {
   const places: number[] = []
   for (const text of texts) {
@@ -71,7 +71,7 @@ async function order(...texts: string[]) {
   )
 }
 
-test('an empty day offers what to put into it', async () => {
+test('an empty day offers to add a task', async () => {
   await page.getByText('На сегодня ничего не запланировано').waitFor()
   await press('Добавить задачу')
   await dialog().getByLabel('Название задачи').fill('Полить цветы')
@@ -81,7 +81,7 @@ test('an empty day offers what to put into it', async () => {
   await page.getByText('Сегодня пока нет задач и событий с точным временем.').waitFor()
 })
 
-test('the day stands in order around the present', async () => {
+test('items are sorted by time, and past ones are collapsed', async () => {
   await addTimed('Зарядка', '07:00', 15)
   await addTimed('Отчёт', '09:00', 60)
   await addTimed('Обед', '12:30', 30)
@@ -97,7 +97,7 @@ test('the day stands in order around the present', async () => {
   await order('Отчёт', 'Далее', 'Обед')
 })
 
-test('without a connection the day is there and can be changed', async () => {
+test('offline the day is shown and can be changed', async () => {
   await world.settled()
   await page.context().route(`${world.serviceOrigin}/**`, route => route.abort())
   await page.reload()
@@ -111,7 +111,7 @@ test('without a connection the day is there and can be changed', async () => {
   equal(await heading('Просрочено: 1').count(), 0)
 })
 
-test('an event gets one note, however often it is asked for', async () => {
+test('an event gets only one note, even with a double click', async () => {
   add('POST', '/events', {
     title: 'Созвон с Мариной',
     type: 'event',
@@ -134,7 +134,7 @@ test('an event gets one note, however often it is asked for', async () => {
   await heading('По времени: 4').waitFor()
 })
 
-test('a plan that can’t be deleted stays, and says why', async () => {
+test('a plan that could not be deleted is kept, with an error', async () => {
   const date = (await instant('12:00')).slice(0, 10)
   add('POST', '/ai-plan', {date, headline: 'Спокойный день', tasks: {primaryTasks: []}})
   await page.reload()
@@ -152,7 +152,7 @@ test('a plan that can’t be deleted stays, and says why', async () => {
   await card.waitFor({state: 'detached'})
 })
 
-test('left open over midnight the day turns', async () => {
+test('at midnight an open app switches to the new day', async () => {
   addTask({title: 'Завтрашнее', scheduledAt: await instant('00:00', 1)})
   await press('Предстоящее')
   await page.getByText('Завтрашнее').waitFor()

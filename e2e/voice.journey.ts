@@ -19,7 +19,7 @@ interface Microphones {
   isRefused: boolean
 }
 
-/** Keeps every microphone that the app opens. Runs in the page. */
+/** Records every microphone track that the app opens. Runs in the page. */
 function listenToMicrophones() {
   const microphones: Microphones = {opened: [], isRefused: false}
   Object.assign(globalThis, {microphones})
@@ -37,7 +37,7 @@ const getMicrophoneStates = () =>
       ({readyState}) => readyState,
     ),
   )
-async function expectNobodyListens() {
+async function waitForClosedMicrophones() {
   while ((await getMicrophoneStates()).includes('live')) await page.waitForTimeout(50)
 }
 
@@ -59,7 +59,7 @@ const seeInField = (text: string) =>
     text,
   )
 
-/** The day after today where the user is, whatever the service's clock says. */
+/** Returns tomorrow's date in the user's time zone. */
 const tomorrow = () =>
   new Date(Date.now() + 24 * 60 * 60_000).toLocaleDateString('sv', {timeZone: 'Europe/Berlin'})
 
@@ -72,7 +72,7 @@ const listOf = (kind: string) => {
   return body as {title: string; scheduledAt?: string; start?: string}[]
 }
 
-test('whoever declines to be heard isn’t', async () => {
+test('without voice consent no microphone is opened', async () => {
   await openCapture()
   await press('Создать голосом')
   await press('Не сейчас')
@@ -80,7 +80,7 @@ test('whoever declines to be heard isn’t', async () => {
   deepEqual(await getMicrophoneStates(), [])
 })
 
-test('what is said stands in the lists, at the hour that was said', async () => {
+test('spoken items are created at the spoken time', async () => {
   world.service.control!.setSpeechScript({
     answers: [
       [
@@ -111,7 +111,7 @@ test('what is said stands in the lists, at the hour that was said', async () => 
   await see('Рецепт')
   await press('Создать распознанные объекты')
   await dialog().waitFor({state: 'detached'})
-  await expectNobodyListens()
+  await waitForClosedMicrophones()
 
   await page.getByRole('tab', {name: 'Задачи', exact: true}).click()
   await page.getByRole('button', {name: 'Открыть поиск задач'}).click()
@@ -128,7 +128,7 @@ test('what is said stands in the lists, at the hour that was said', async () => 
   equal(hourOf(event?.start), `${tomorrow()} 15:30:00`)
 })
 
-test('a refused microphone is explained, and typing still works', async () => {
+test('without microphone access an error is shown, and typing still works', async () => {
   const refuse = (isRefused: boolean) =>
     page.evaluate(
       refused =>
@@ -146,7 +146,7 @@ test('a refused microphone is explained, and typing still works', async () => {
   await closeCapture()
 })
 
-test('a cut keeps the drafts and closes the microphone', async () => {
+test('a lost connection keeps the drafts and closes the microphone', async () => {
   world.service.control!.setSpeechScript({
     answers: [[{name: 'createTask', arguments: {title: 'Полить цветы'}}]],
   })
@@ -156,7 +156,7 @@ test('a cut keeps the drafts and closes the microphone', async () => {
   world.speech.endSessions()
   await see('Голосовой Smart Capture не сработал')
   await see('Полить цветы')
-  await expectNobodyListens()
+  await waitForClosedMicrophones()
   await page.keyboard.press('Escape')
   await press('Вернуться')
   await see('Полить цветы')
@@ -165,14 +165,14 @@ test('a cut keeps the drafts and closes the microphone', async () => {
   await dialog().waitFor({state: 'detached'})
 })
 
-test('leaving ends it while it still connects', async () => {
+test('closing the sheet while connecting closes the microphone', async () => {
   world.service.control!.intercept({path: '/audio/realtime-token', delayMs: 2000})
   const {length} = await getMicrophoneStates()
   await openCapture()
   await press('Создать голосом')
   while ((await getMicrophoneStates()).length === length) await page.waitForTimeout(50)
   await closeCapture()
-  await expectNobodyListens()
+  await waitForClosedMicrophones()
 })
 
 test('a question for the assistant is dictated until another tab is opened', async () => {
@@ -186,15 +186,18 @@ test('a question for the assistant is dictated until another tab is opened', asy
   await button.click()
   while (!(await getMicrophoneStates()).includes('live')) await page.waitForTimeout(50)
   await button.and(page.locator('[aria-busy=false]')).waitFor()
-  // A phrase, wherever the sound has got to.
+  // Long enough for a whole phrase, wherever the looped audio has started.
   await page.waitForTimeout(2500)
   await openTab('Задачи')
   await seeInField('Что у меня завтра?')
-  await expectNobodyListens()
+  await waitForClosedMicrophones()
 })
 
-test('a form is filled by voice, is saved with the last words, and survives a cut', async () => {
-  /** Five seconds hold a whole phrase and the pause after it, wherever the sound has got to. */
+test('a form is filled by voice, saved with the last words, and keeps them after a lost connection', async () => {
+  /**
+   * Five seconds always contain a whole phrase and the pause after it, wherever the looped audio
+   * has started.
+   */
   const speak = async (title: string, seconds = 3) => {
     world.service.control!.setSpeechScript({
       transcripts: [title],
@@ -215,7 +218,7 @@ test('a form is filled by voice, is saved with the last words, and survives a cu
   await speak('Позвонить глазному врачу')
   await press('Создать')
   await page.getByLabel('Название задачи').waitFor({state: 'detached'})
-  await expectNobodyListens()
+  await waitForClosedMicrophones()
   await world.settled()
   equal(listOf('tasks').filter(({title}) => title === 'Позвонить глазному врачу').length, 1)
 })

@@ -1,4 +1,4 @@
-/** A service, the built app and a browser of their own for each journey. */
+/** Test environment of an end-to-end test: its own service, app server and browser. */
 import {deepEqual} from 'node:assert/strict'
 import {randomBytes} from 'node:crypto'
 import {mkdtempSync, rmSync, writeFileSync} from 'node:fs'
@@ -21,21 +21,21 @@ import {createOtherService} from '../testing/otherService'
 import {findChromium} from './chromium'
 
 export interface WorldOptions {
-  /** Which build is served; the one of `npm test` when left out. */
+  /** Folder of the build to serve; by default the one that `npm test` creates. */
   build?: string
   locale?: string
   width?: number
   height?: number
   colorScheme?: 'light' | 'dark'
-  /** Touches in place of a mouse. */
+  /** Touch input instead of a mouse. */
   hasTouch?: boolean
-  /** Somebody speaks into its microphone, and the app may listen. */
+  /** Simulates a microphone with speech and grants access to it. */
   hasMicrophone?: boolean
-  /** The service replies in the other forms that the API allows. */
+  /** The service responds with the alternative forms that the API allows. */
   hasOtherReplies?: boolean
 }
 
-/** A second of a buzzing voice and a pause of two, again and again. */
+/** Returns looped audio: one second of a buzzing sound, then two seconds of silence. */
 function createSpeech() {
   const samples = Int16Array.from({length: 3 * 24_000}, (_, index) =>
     index < 24_000 ? 9000 * ((((index * 140) / 24_000) % 1) - 0.5) : 0,
@@ -54,7 +54,7 @@ function microphoneFlags(folder: string) {
   ]
 }
 
-/** The screens under the one in front are out of a person's reach, but not yet out of Playwright's. */
+/** Sets `aria-hidden` on inert elements, because Playwright doesn't treat them as hidden yet. */
 function hideInert() {
   new MutationObserver(changes => {
     for (const {target} of changes) {
@@ -71,7 +71,7 @@ const listen = (server: Server, port: number) =>
     server.listen(port, '127.0.0.1', () => resolve((server.address() as AddressInfo).port))
   })
 
-/** Of the demo's life and of the browser: elsewhere its meetings would stand at other hours. */
+/** Used for the demo data and the browser, so that the events are at the expected times. */
 const TIME_ZONE = 'Europe/Berlin'
 
 export async function startWorld(options: WorldOptions = {}) {
@@ -83,15 +83,15 @@ export async function startWorld(options: WorldOptions = {}) {
   const webPort = await listen(webServer, 0)
   const appOrigin = `http://localhost:${webPort}`
 
-  const surroundings = {
+  const environment = {
     databasePath: join(folder, 'service.db'),
     now: Date.now,
     randomBytes,
     origin: 'http://localhost',
     webOrigin: appOrigin,
   }
-  createDemoDatabase({...surroundings, timeZone: TIME_ZONE})
-  const service = createService({...surroundings, control: true})
+  createDemoDatabase({...environment, timeZone: TIME_ZONE})
+  const service = createService({...environment, control: true})
   const apiServer = createAdaptorServer({
     fetch: createHttpApp(options.hasOtherReplies ? createOtherService(service) : service).fetch,
   }) as Server
@@ -124,10 +124,10 @@ export async function startWorld(options: WorldOptions = {}) {
   }
 
   async function prepare(opened: BrowserContext): Promise<BrowserContext> {
-    // Functions that a test sends into the page arrive with calls to this helper of the compiler.
+    // The compiler wraps functions in calls to `__name`, which doesn't exist in the page.
     await opened.addInitScript('globalThis.__name = value => value')
     await opened.addInitScript(hideInert)
-    // Long enough for a machine that does much else at once: what is quick, the bench tells.
+    // Generous, because the machine may be busy. Speed is measured by the benchmark.
     opened.setDefaultTimeout(40_000)
     opened.on('weberror', error => {
       const {stack, message} = error.error()
@@ -137,7 +137,7 @@ export async function startWorld(options: WorldOptions = {}) {
     return opened
   }
 
-  /** The same profile each time, so that what the app stored is there after a restart. */
+  /** Starts the browser with the same profile each time, so that stored data survives a restart. */
   async function launch(): Promise<BrowserContext> {
     const profile = join(folder, 'profile')
     return prepare(
@@ -154,7 +154,7 @@ export async function startWorld(options: WorldOptions = {}) {
     speech,
     appOrigin,
     serviceOrigin: origins.api,
-    /** What the app threw and nobody caught. */
+    /** Uncaught errors of the app. */
     errors,
     /** Everything written to the browser's console. */
     logged,
@@ -163,7 +163,7 @@ export async function startWorld(options: WorldOptions = {}) {
       await page.goto(appOrigin + path)
       return page
     },
-    /** Another device, which has nothing in common with the first but the service. */
+    /** Opens the app on another device, in a separate browser. */
     async openElsewhere(path = '/', options: {timezoneId?: string} = {}): Promise<Page> {
       otherBrowser ??= await chromium.launch(launchOptions)
       const device = await prepare(await otherBrowser.newContext({...screenOptions, ...options}))
@@ -171,12 +171,12 @@ export async function startWorld(options: WorldOptions = {}) {
       await page.goto(appOrigin + path)
       return page
     },
-    /** Ends the browser as a phone ends an app, and starts it again with what was on disk. */
+    /** Terminates and restarts the browser; stored data remains. */
     async restart(): Promise<void> {
       await context.close()
       context = await launch()
     },
-    /** Nothing has been asked of the service for a moment. */
+    /** Waits until the app has sent no request for half a second. */
     async settled(): Promise<void> {
       const count = () => service.control!.requests().length
       for (let before = -1; before !== count();) {
@@ -204,12 +204,12 @@ export type World = Awaited<ReturnType<typeof startWorld>>
 
 const privateFields = new Set(['password', 'email', 'title', 'text', 'content', 'refreshToken'])
 
-/** What the app has sent for the service alone: credentials, and what somebody wrote. */
+/** Returns credentials and user content that the app has sent to the service. */
 function privateTexts(world: World): Set<string> {
   const texts = new Set<string>()
   const collect = (value: unknown, isPrivate: boolean) => {
     if (typeof value === 'string') {
-      // Short words stand in any message by chance.
+      // Short texts may occur in log messages by chance.
       if (isPrivate && value.length >= 8) texts.add(value)
     } else if (typeof value === 'object' && value !== null)
       for (const [name, inner] of Object.entries(value))
@@ -222,31 +222,34 @@ function privateTexts(world: World): Set<string> {
   return texts
 }
 
-/** The end of a journey: nothing was thrown that nobody caught, and the console tells no secret. */
+/**
+ * Closes the test environment and asserts that there were no uncaught errors and no private data in
+ * the console.
+ */
 export async function closeAndAssertClean(world: World): Promise<void> {
-  // What the browser refuses to load it names itself.
+  // Content Security Policy errors are logged by the browser and contain the blocked code.
   const logged = world.logged.filter(line => !line.includes('Content Security Policy')).join('\n')
-  const told = [...privateTexts(world)].filter(text => logged.includes(text))
+  const leakedTexts = [...privateTexts(world)].filter(text => logged.includes(text))
   await world.close()
   deepEqual(world.errors, [])
-  deepEqual(told, [])
+  deepEqual(leakedTexts, [])
 }
 
-/** Signs in through the screen, as a person would. */
+/** Signs in through the user interface. */
 export async function signIn(page: Page, account = demoAccount): Promise<void> {
   await openEmailForm(page)
   await submitEmailForm(page, account)
   await page.getByTestId('tab-grid').waitFor()
 }
 
-/** Fills in the e-mail form, for signing in or registering, and sends it. */
+/** Fills in and submits the email form, to sign in or to register. */
 export async function submitEmailForm(page: Page, account: {email: string; password: string}) {
   await page.getByLabel('Email').fill(account.email)
   await page.locator('input[type="password"]').fill(account.password)
   await page.keyboard.press('Enter')
 }
 
-/** Accepts the terms and goes from the first view of the sign-in screen to its e-mail form. */
+/** Accepts the terms and opens the email form. */
 export async function openEmailForm(page: Page): Promise<void> {
   await page.getByRole('switch').setChecked(true)
   await page
@@ -262,7 +265,7 @@ export interface Person {
   name: string
 }
 
-/** Somebody who has an account and knows the app, but isn't signed in anywhere. */
+/** Creates a confirmed account with completed onboarding, without signing in. */
 export function signUp(world: World, person: Person, locale = 'ru'): void {
   const post = (path: string, body: object) =>
     world.service.handle({
@@ -278,7 +281,7 @@ export function signUp(world: World, person: Person, locale = 'ru'): void {
   completeOnboarding(world, person.email)
 }
 
-/** As if a newcomer had answered the first questions and done the tutorial on another device. */
+/** Completes the onboarding questions and the tutorial, as if on another device. */
 export function completeOnboarding(world: World, account: string): void {
   const send = (path: string, body?: Record<string, unknown>) =>
     world.service.control!.requestAs({account, method: 'PATCH', path, body})

@@ -4,7 +4,7 @@ import {useColors} from '@/ui/theme/ThemeProvider'
 import {resampleLevels} from './waveformBars'
 
 interface SmartCaptureWaveformProps {
-  /** Levels from 0 to 1, the newest last. */
+  /** Levels from 0 to 1, newest last. */
   bars: readonly number[]
   barCount?: number
   barWidth?: number
@@ -13,7 +13,7 @@ interface SmartCaptureWaveformProps {
 
 const HEIGHT = 34
 
-/** What a recording hears just now. */
+/** Shows the current loudness of a recording. */
 export function SmartCaptureWaveform({
   bars,
   barCount,
@@ -22,10 +22,10 @@ export function SmartCaptureWaveform({
 }: SmartCaptureWaveformProps) {
   return (
     <View aria-hidden importantForAccessibility="no-hide-descendants" style={[styles.row, {gap}]}>
-      {resampleLevels(bars, barCount).map((level, place) => (
-        // A place in the row keeps its bar, which moves from the old level to the new one.
+      {resampleLevels(bars, barCount).map((level, position) => (
+        // Keyed by position, so that each bar animates from its old level to the new one.
         // oxlint-disable-next-line react/no-array-index-key
-        <Bar key={place} level={level} width={barWidth} />
+        <Bar key={position} level={level} width={barWidth} />
       ))}
     </View>
   )
@@ -34,10 +34,10 @@ export function SmartCaptureWaveform({
 function Bar({level, width}: {level: number; width: number}) {
   const {amber} = useColors()
   const height = Math.max(4, level * HEIGHT)
-  const grown = useAnimatedStyle(() => ({height: withTiming(height, {duration: 80})}))
+  const animatedHeight = useAnimatedStyle(() => ({height: withTiming(height, {duration: 80})}))
   return (
     <Animated.View
-      style={[styles.bar, {width, borderRadius: width, backgroundColor: amber}, grown]}
+      style={[styles.bar, {width, borderRadius: width, backgroundColor: amber}, animatedHeight]}
     />
   )
 }

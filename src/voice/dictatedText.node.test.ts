@@ -13,19 +13,19 @@ const polish = (dictation: DictatedText, text: string) =>
 
 test.each([
   ['into an empty field', '', ['Раз', 'Два'], 'Раз\nДва'],
-  ['under typed text', 'Текст \n', ['Раз', ' Два '], 'Текст\nРаз\nДва'],
-  ['of what stands at the end already', 'Сначала вывод ', ['вывод'], 'Сначала вывод '],
-  ['of nothing', 'Текст ', ['  '], 'Текст '],
-])('a dictation %s', (_situation, typed, pieces, expected) => {
+  ['below typed text', 'Текст \n', ['Раз', ' Два '], 'Текст\nРаз\nДва'],
+  ['of text that the field already ends with', 'Сначала вывод ', ['вывод'], 'Сначала вывод '],
+  ['of blank text', 'Текст ', ['  '], 'Текст '],
+])('dictation %s', (_situation, typed, pieces, expected) => {
   expect(getFieldText(say(beginDictation(typed), ...pieces))).toBe(expected)
 })
 
-test('better wording takes the place of what was dictated, not of what was typed', () => {
+test('improved wording replaces the dictated text but not the typed text', () => {
   const said = say(beginDictation('About work: '), 'call the bank', 'and Anna')
   const polished = polish(said, 'Call the bank and Anna.')
   expect(getFieldText(polished)).toBe('About work:\nCall the bank and Anna.')
   expect(polish(said, ' ')).toBe(said)
-  // The last words are often written down after they were worked in.
+  // The transcript of the last words often arrives after the improved wording that contains them.
   expect(say(polished, 'and Anna')).toBe(polished)
 })
 
@@ -33,13 +33,13 @@ test.each([
   ['before it', 'Soon: call the bank', 'Soon:\nCall the bank.'],
   ['after it', 'call the bank today', 'Call the bank. today'],
   ['in it', 'call a bank', 'call a bank'],
-  ['in its place', '', ''],
-])('what is typed %s while somebody speaks stays', (_place, typed, expected) => {
+  ['instead of it', '', ''],
+])('text typed %s during dictation is kept', (_place, typed, expected) => {
   const said = say(beginDictation(''), 'call the bank')
   expect(getFieldText(polish(mergeTypedText(said, typed), 'Call the bank.'))).toBe(expected)
 })
 
-test('words that follow a change by hand are added, though their better wording is not', () => {
+test('after a manual edit new words are appended, but improved wording is ignored', () => {
   const changed = mergeTypedText(say(beginDictation(''), 'call the bank'), 'call a bank')
   const said = say(polish(changed, 'Call the bank and Anna.'), 'and Anna')
   expect(getFieldText(said)).toBe('call a bank\nand Anna')

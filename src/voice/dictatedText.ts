@@ -1,11 +1,16 @@
-/** A text that is typed and dictated at once: neither takes away what the other has written. */
+/** Merges typed and dictated text in one field, so that neither overwrites the other. */
 export interface DictatedText {
   before: string
   dictated: string
   after: string
-  /** The dictated words were changed by hand, so the model's wording of them comes too late. */
+  /**
+   * Set when the dictated text was edited by hand; the model's improved wording is then ignored.
+   */
   isEdited: boolean
-  /** The model's wording stands here; what it has worked in is often written down only later. */
+  /**
+   * Set when the model's improved wording was applied. Transcripts that arrive later are already
+   * part of it.
+   */
   isPolished: boolean
 }
 
@@ -17,14 +22,17 @@ export const beginDictation = (typed: string): DictatedText => ({
   isPolished: false,
 })
 
-/** What was said stands on a new line, unless the typed text ends with it. */
+/**
+ * Returns the field's text. Dictated text is on a new line, unless the typed text already ends with
+ * it.
+ */
 export function getFieldText({before, dictated, after}: DictatedText): string {
   const typed = before.trimEnd()
   if (typed.endsWith(dictated)) return before + after
   return (typed ? `${typed}\n` : '') + dictated + after
 }
 
-/** What stands in the field now, where somebody may have typed since the last words came. */
+/** Updates the typed parts from the field's current text. */
 export function mergeTypedText(dictation: DictatedText, text: string): DictatedText {
   if (text === getFieldText(dictation)) return dictation
   const {dictated, isEdited} = dictation

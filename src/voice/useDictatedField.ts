@@ -2,11 +2,11 @@ import {useEffect, useRef} from 'react'
 import {beginDictation, getFieldText, mergeDictatedText, mergeTypedText} from './dictatedText'
 import type {OnDictatedText} from './realtime/dictation'
 
-/** Puts what is said into a field in which somebody may type meanwhile. */
+/** Inserts dictated text into a field that can be edited at the same time. */
 export function useDictatedField(
   value: string,
   onChange: (value: string) => void,
-  /** For a text that outlasts the field. */
+  /** Set if the text outlives the field; returns its current value. */
   readPersistedText?: () => string,
 ) {
   const dictation = useRef(beginDictation(value))
@@ -24,7 +24,7 @@ export function useDictatedField(
   }
   return {
     onText,
-    /** A new recording begins below what stands in the field. */
+    /** Starts a new dictation below the field's current text. */
     begin: () => void (dictation.current = beginDictation(read())),
     hasHeard: () => dictation.current.dictated !== '' || dictation.current.isEdited,
   }

@@ -6,12 +6,12 @@ import {type SmartCaptureVoiceControls, useSmartCaptureVoice} from './useSmartCa
 type SessionOptions = Omit<SmartCaptureVoiceOptions, 'onToolCall' | 'onTranscript'>
 
 interface DictationOptions extends SessionOptions {
-  /** With this tool the model gives its wording of all that was said. */
+  /** The tool with which the model sends its improved wording. */
   toolName: string
   onText: OnDictatedText
 }
 
-/** Fills a text field with what the user says. */
+/** Dictates into a text field. */
 export function useDictation({
   toolName,
   onText,

@@ -19,7 +19,9 @@ export function useReportSpeech(
   }, [isListening, flushSpeech, report])
 }
 
-/** The form's side of `useReportSpeech`. */
+/**
+ * Collects a field's dictation in the form that contains it; the counterpart of `useReportSpeech`.
+ */
 export function useFieldSpeech() {
   const [field, setField] = useState<{flushSpeech: FlushSpeech} | null>(null)
   const [reportSpeech] = useState(

@@ -7,33 +7,35 @@ import type {VoiceRecordingResult} from './realtime/wav'
 
 export interface SmartCaptureVoiceControls extends VoiceSessionView {
   isRecording: boolean
-  /** Connecting, or working on what was said. */
+  /** True while connecting or parsing. */
   isBusy: boolean
-  /** Has the model work on a text as if it had been said. */
+  /** Sends a text to the model as if it had been spoken. */
   parseText: (text: string) => Promise<void>
-  /** Shows the model two or three frames of the screen; false when it can't look now. */
+  /** Sends two or three screen frames to the model. Returns false if it can't receive them now. */
   submitInputImageResponse: (frames: readonly string[], requestId: string) => boolean
-  /** Asks for the user's consent first. A failure is for `tellFailure`. */
+  /** Asks for voice consent first. Rejects with an error for `showErrorAlert`. */
   startRecording: () => Promise<void>
-  /** Ends once the model has filled in what it heard. A failure is for `tellFailure`. */
+  /**
+   * Resolves after the model has processed all speech. Rejects with an error for `showErrorAlert`.
+   */
   stopRecording: () => Promise<VoiceRecordingResult | null>
-  /** Ends at once and forgets what was said. */
+  /** Ends immediately and discards pending speech. */
   cancelRecording: () => Promise<void>
   /**
-   * For whoever needs the last words: ends a recording, and answers whether they were understood. Null when
-   * nothing is being said or worked in. Why it failed stands in `error`.
+   * Stops recording and waits for pending speech. Resolves to whether it was processed; `error`
+   * contains the reason if not. Returns null if nothing is pending.
    */
   flushSpeech: () => Promise<boolean> | null
-  /** Whether something was said that would be lost now. */
+  /** Whether there is speech that would be lost if the session ended now. */
   hasPendingSpeech: () => boolean
 }
 
-/** Listens to the user and has the speech model call what `onToolCall` carries out. */
+/** Records speech and passes the model's tool calls to `onToolCall`. */
 export function useSmartCaptureVoice(options: SmartCaptureVoiceOptions): SmartCaptureVoiceControls {
   const {requestAiConsent, requestVoiceConsent} = useAiConsent()
   const latest = {...options, requestAiConsent, requestVoiceConsent}
   const [engine] = useState(() => createVoiceEngine(voiceDevice, latest))
-  // Before the effects of whoever starts as soon as it is there.
+  // A layout effect, so that options are current before a child's effect starts a recording.
   useLayoutEffect(() => engine.setOptions(latest))
   useEffect(() => engine.dispose, [engine])
   const view = useSyncExternalStore(engine.subscribe, engine.get, engine.get)

@@ -10,7 +10,7 @@ interface WorkspacePromptVoiceOptions {
   onText: OnDictatedText
 }
 
-/** Dictates what a project is to be about, or what an agent is to do. */
+/** Dictates the description of a new project or agent. */
 export const useWorkspacePromptVoice = (
   options: WorkspacePromptVoiceOptions,
 ): Omit<SmartCaptureVoiceControls, 'submitInputImageResponse'> => ({
@@ -21,6 +21,6 @@ export const useWorkspacePromptVoice = (
     isTranscriptEnough: true,
     failedText: systemCopy.voiceInputFailed,
   }),
-  // What is typed stands in the field already.
+  // Typed text is already in the field.
   parseText: async () => {},
 })

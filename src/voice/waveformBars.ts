@@ -1,7 +1,10 @@
 const DEFAULT_COUNT = 30
 const SILENCE = 0.08
 
-/** As many levels as there are bars: the latest ones, or the few that there are drawn out evenly. */
+/**
+ * Returns one level per bar: the latest ones, or interpolated ones if there are fewer levels than
+ * bars.
+ */
 export function resampleLevels(levels: readonly number[], barCount = 0): readonly number[] {
   const count =
     barCount !== 0 && Number.isFinite(barCount) ? Math.max(1, Math.round(barCount)) : DEFAULT_COUNT

@@ -15,17 +15,20 @@ function normalizePair(fields: ToolArguments, dateKey: string, hasTimeKey: strin
   const hasTime = fields[hasTimeKey]
   if (typeof date !== 'string') return {[hasTimeKey]: hasTime}
   if (DATE.test(date)) return {[dateKey]: `${date}T00:00:00.000`, [hasTimeKey]: false}
-  // The model gives a time only when one was said, but may leave out that it did.
+  // The model sends a time only if the user gave one, but may omit the has-time flag.
   return {[hasTimeKey]: isDateOnly(date) ? hasTime === true : (hasTime ?? true)}
 }
 
-/** The clock part of a rule's start, such as "T09:00"; null for a rule of whole days. */
+/** Returns the time of a rule's start, for example "T09:00", or null for an all-day rule. */
 export const getRuleTime = (rule: unknown): string | null =>
   isRecord(rule) && typeof rule.dtstart === 'string' && !isDateOnly(rule.dtstart)
     ? rule.dtstart.slice(dayOf(rule.dtstart).length)
     : null
 
-/** "From Monday on, every week at nine" can name the day in the task and the hour only in the rule. */
+/**
+ * For "every week at nine, from Monday", the model may set the date in the task and the time only
+ * in the rule.
+ */
 export function withRuleTime<Fields extends object>(draft: Fields): Fields {
   const {scheduledAt, scheduledHasTime, recurring} = draft as ToolArguments
   const time = getRuleTime(recurring)
@@ -34,7 +37,10 @@ export function withRuleTime<Fields extends object>(draft: Fields): Fields {
     : draft
 }
 
-/** A day without a time comes as a date alone or as its midnight; neither means twelve at night. */
+/**
+ * Without a time the model sends only a date or its midnight. Both become midnight with the
+ * has-time flag false.
+ */
 export const normalizeTaskDraft = <Fields extends object>(draft: Fields): Fields => {
   const fields = draft as ToolArguments
   return withRuleTime({
@@ -44,11 +50,11 @@ export const normalizeTaskDraft = <Fields extends object>(draft: Fields): Fields
   })
 }
 
-/** Times without a zone are meant for the clock at hand. */
+/** Converts a local time to a UTC timestamp. */
 export const toInstant = (time: string | null | undefined): string | null =>
   safeDate(time)?.toISOString() ?? null
 
-/** Spoken reminders as they are kept: a service elsewhere must not move them. */
+/** Converts reminders to UTC, so that the service's time zone can't shift them. */
 export const toInstantReminders = (reminders: readonly Reminder[]): Reminder[] =>
   reminders.map(({date, ...reminder}) => ({
     ...reminder,
@@ -58,7 +64,7 @@ export const toInstantReminders = (reminders: readonly Reminder[]): Reminder[] =
 
 // Notes
 
-/** Lines of single-spaced words, without empty ones. */
+/** Collapses spaces and removes empty lines. */
 export const normalizeDraftText = (text = ''): string =>
   text
     .split('\n')
@@ -77,7 +83,7 @@ interface NoteFields {
   workspaceId?: string | null
 }
 
-/** A new note, or `existing` with what is said about it. */
+/** Creates a note draft, or merges the model's fields into `existing`. */
 export function normalizeNoteDraft(
   args: NoteFields,
   existing?: SmartCaptureNoteDraft,
@@ -96,7 +102,7 @@ export function normalizeNoteDraft(
   }
 }
 
-// Names
+// IDs and labels
 
 export type DraftKind = 'task' | 'event' | 'note'
 
@@ -105,13 +111,13 @@ export const withSmartCaptureDraftId = <Draft extends object>(
   id: string | undefined,
 ): Draft => (id ? {...draft, id} : draft)
 
-/** The draft that a call is about. */
+/** Returns the ID of the draft that a tool call changes. */
 export const getSmartCaptureDraftId = ({draftId}: ToolArguments): string | null =>
   typeof draftId === 'string' && draftId.trim() !== '' ? draftId : null
 
 export const getCreationKey = (kind: DraftKind, draft: {id?: string}, index: number): string =>
   `${kind}:${draft.id ?? index}`
 
-/** "mm:ss", also after an hour. */
+/** Returns "mm:ss", with more than 59 minutes after an hour. */
 export const formatRecordingTime = (seconds: number): string =>
   `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(Math.floor(seconds % 60))}`

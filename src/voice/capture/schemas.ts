@@ -27,7 +27,10 @@ export const nullableSchema = (schema: JsonSchema): JsonSchema => ({
   anyOf: [schema, {type: 'null'}],
 })
 
-/** An object without any other properties; without `required`, each of them can be left out. */
+/**
+ * Schema of an object without additional properties. All properties are optional unless listed in
+ * `required`.
+ */
 export const objectSchema = (properties: Properties, required?: readonly string[]): JsonSchema => ({
   type: 'object',
   additionalProperties: false,
@@ -41,7 +44,7 @@ export const functionTool = (
   parameters: JsonSchema,
 ): SmartCaptureToolDefinition => ({type: 'function', name, description, parameters})
 
-/** The parts of a repeat; the zone is always the device's, whatever place was talked about. */
+/** Fields of a recurrence rule. The time zone is always the device's. */
 export const recurrenceSchemaProperties = (timezone: string): Properties => ({
   rrule: stringSchema(
     'RFC5545 RRULE string, for example FREQ=DAILY, FREQ=WEEKLY;BYDAY=MO,WE, or FREQ=MONTHLY;BYMONTHDAY=15.',
@@ -51,4 +54,4 @@ export const recurrenceSchemaProperties = (timezone: string): Properties => ({
   exDates: {type: 'array', items: stringSchema()},
 })
 
-export const REPEAT_REQUIRED = ['rrule', 'dtstart', 'timezone'] as const
+export const REQUIRED_RECURRENCE_FIELDS = ['rrule', 'dtstart', 'timezone'] as const

@@ -16,7 +16,7 @@ const NOTHING = {
   draftIds: {tasks: [], events: [], notes: []},
 }
 
-test('each item becomes a draft of its own, and one that is there twice becomes one', () => {
+test('each item becomes a draft, and duplicates are merged', () => {
   const tasks = [
     {title: 'Buy  Milk'},
     {title: 'buy milk '},
@@ -46,7 +46,7 @@ const milk = {title: 'Buy milk'}
 test.each<[string, unknown, string]>([
   ['no lists', [milk], 'The screen batch is invalid.'],
   [
-    'a list too many',
+    'an additional list',
     {tasks: [], events: [], notes: [], links: []},
     'The screen batch is invalid.',
   ],
@@ -67,7 +67,7 @@ test.each<[string, unknown, string]>([
   expect(emitted).toEqual([])
 })
 
-test('the tool takes the items as their own tools do', () => {
+test('the batch tool uses the schemas of the single-item tools', () => {
   const tools = buildSmartCaptureTools('Europe/Berlin')
   const {parameters} = buildScreenAssistantBatchTool(tools)
   expect(parameters.required).toEqual(['tasks', 'events', 'notes'])

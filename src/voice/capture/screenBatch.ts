@@ -20,7 +20,7 @@ interface ScreenBatchOutput extends SmartCaptureToolOutput {
   draftIds: Record<BatchKind, string[]>
 }
 
-/** One call for everything that the user asks to take from the screen. */
+/** Builds the tool that creates all items requested from the screen in one call. */
 export function buildScreenAssistantBatchTool(
   tools: readonly SmartCaptureToolDefinition[],
 ): SmartCaptureToolDefinition {
@@ -36,7 +36,7 @@ export function buildScreenAssistantBatchTool(
   )
 }
 
-/** Alike for two items that differ only in letter case, blanks or the order of their fields. */
+/** Returns the same value for items that differ only in case, spaces or field order. */
 function canonicalizeBatchValue(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(canonicalizeBatchValue)
   if (typeof value === 'string') return value.replace(/\s+/g, ' ').trim().toLowerCase()
@@ -48,11 +48,11 @@ function canonicalizeBatchValue(value: unknown): unknown {
 interface BatchItem {
   kind: BatchKind
   args: ToolArguments
-  /** From 1, within its kind. */
+  /** 1-based position in the list of its kind. */
   position: number
 }
 
-/** The items of a batch, each once; or why there is nothing to create. */
+/** Returns the items without duplicates, or an error message. */
 function readBatch(args: unknown): BatchItem[] | string {
   if (!isRecord(args) || !Object.keys(args).every(key => KINDS.some(kind => kind === key))) {
     return 'The screen batch is invalid.'
@@ -71,7 +71,7 @@ function readBatch(args: unknown): BatchItem[] | string {
   return items.size > 0 ? [...items.values()] : 'No readable requested items were found on screen.'
 }
 
-/** Hands on every item as a create call of its own; all of them or, when one is wrong, none. */
+/** Emits a create call for each item, or none if any item is invalid. */
 export function applyScreenAssistantBatch(
   args: unknown,
   {callId, itemId}: Partial<RealtimeToolCallMeta>,

@@ -5,7 +5,7 @@ import {
   numberSchema,
   nullableSchema,
   objectSchema,
-  REPEAT_REQUIRED,
+  REQUIRED_RECURRENCE_FIELDS,
   recurrenceSchemaProperties,
   stringSchema,
   functionTool,
@@ -30,7 +30,7 @@ export type SmartCaptureToolName = (typeof SMART_CAPTURE_TOOL_NAMES)[number]
 export const isSmartCaptureToolName = (name: unknown): name is SmartCaptureToolName =>
   SMART_CAPTURE_TOOL_NAMES.some(known => known === name)
 
-/** "task" is no type to choose: tasks have tools of their own. */
+/** Tasks have their own tools, so "task" isn't an option. */
 export const EVENT_TYPES = [EventType.Event, EventType.Call] as const
 export const PRIORITIES = Object.values(TaskPriority)
 
@@ -58,14 +58,17 @@ function buildRecurring(timezone: string): JsonSchema {
   return nullableSchema({
     ...objectSchema(
       {...properties, exDates: {...exDates, description: 'Excluded local dates, if any.'}},
-      REPEAT_REQUIRED,
+      REQUIRED_RECURRENCE_FIELDS,
     ),
     description: 'Repeat settings. Parse into RFC5545 RRULE + dtstart + timezone.',
   })
 }
 
-/** A text that can only be one of the known ids; without any, the model is told to leave it out. */
-const idOf = (ids: readonly string[], description: string, none: string) =>
+/**
+ * Schema that allows only known IDs. If there are none, the description tells the model to omit the
+ * field.
+ */
+const knownIdSchema = (ids: readonly string[], description: string, none: string) =>
   ids.length > 0 ? enumSchema(ids, description) : stringSchema(`${none} Omit this field.`)
 
 const knownIds = (records: readonly {id?: string}[]) => records.flatMap(({id}) => (id ? [id] : []))
@@ -127,24 +130,27 @@ function deleteTool(name: SmartCaptureToolName, kind: string) {
   return functionTool(name, description, parameters)
 }
 
-/** What the speech model may do: create, refine, extend or remove one draft, or ask a question. */
+/**
+ * Builds the tools for speech input: create, edit, extend or delete a draft, or ask for
+ * clarification.
+ */
 export function buildSmartCaptureTools(
   timezone: string,
   workspaces: readonly Workspace[] = [],
   agents: readonly AiAgent[] = [],
 ): SmartCaptureToolDefinition[] {
   const recurring = buildRecurring(timezone)
-  const workspaceId = idOf(
+  const workspaceId = knownIdSchema(
     knownIds(workspaces),
     'Exact id of an available saved project/workspace matched by its spoken name. Omit when no unique name matches.',
     'No saved project/workspace is available.',
   )
-  const assigneeId = idOf(
+  const assigneeId = knownIdSchema(
     memberIds(workspaces),
     'Exact id of a member in the selected workspace, matched by the person’s spoken name. Omit when the workspace or person is not an unambiguous match.',
     'No workspace members are available.',
   )
-  const assigneeAgentId = idOf(
+  const assigneeAgentId = knownIdSchema(
     knownIds(agents),
     'Exact id of an available AI agent matched by its spoken name. Valid for one-off personal tasks and workspace tasks. Omit when the name is not an unambiguous match.',
     'No AI agents are available.',
@@ -271,7 +277,7 @@ export function buildSmartCaptureTools(
   ]
 }
 
-/** The arguments that each tool takes; they don't depend on the known ids. */
+/** Allowed arguments per tool, which don't depend on the account's IDs. */
 export const SMART_CAPTURE_ALLOWED_KEYS: ReadonlyMap<string, readonly string[]> = new Map(
   buildSmartCaptureTools('').map(({name, parameters}) => [
     name,

@@ -11,7 +11,7 @@ import type {
   Workspace,
 } from '@/data/types'
 
-/** A JSON schema, as far as the speech model's tools use it. */
+/** The parts of JSON Schema used by the model's tools. */
 export interface JsonSchema {
   type?: string
   description?: string
@@ -23,7 +23,7 @@ export interface JsonSchema {
   anyOf?: readonly JsonSchema[]
 }
 
-/** A function that the speech model may call. */
+/** A function that the model can call. */
 export interface SmartCaptureToolDefinition {
   type: 'function'
   name: string
@@ -31,39 +31,39 @@ export interface SmartCaptureToolDefinition {
   parameters: JsonSchema
 }
 
-/** The arguments of a call, as the model sent them. */
+/** Arguments of a tool call, as sent by the model. */
 export type ToolArguments = Record<string, unknown>
 
 export interface RealtimeToolCallMeta {
-  /** Tells one call from the next; a draft takes it as its id. */
+  /** Unique per tool call; becomes the ID of the created draft. */
   callId: string
   itemId?: string
 }
 
-/** Carries out what the model asks the app to do. */
+/** Executes a tool call. */
 export type ToolCallHandler = (
   name: string,
   values: ToolArguments,
   meta: RealtimeToolCallMeta,
 ) => void
 
-/** What the model is told about a call. */
+/** Result of a tool call, sent to the model. */
 export interface SmartCaptureToolOutput {
   ok: boolean
   applied: boolean
-  /** Names the draft that the call created. */
+  /** ID of the created draft. */
   draftId?: string
   error?: string
 }
 
-// Drafts: what was said, until the user approves it
+// Drafts created by voice input
 
 export interface SmartCaptureTaskDraft {
-  /** The call that created it. */
+  /** ID of the tool call that created the draft. */
   id?: string
   title: string
   description?: string | null
-  /** A local date-time without an offset. */
+  /** Local date and time without an offset. */
   scheduledAt?: string | null
   scheduledHasTime?: boolean
   deadline?: string | null
@@ -77,7 +77,7 @@ export interface SmartCaptureTaskDraft {
   assigneeAgent?: AiAgent | null
   reminders?: Reminder[]
   recurring?: RecurringRule | null
-  /** These two only after the user has edited the draft. */
+  /** `simpleRecurrence` and `status` are set only after the user has edited the draft. */
   simpleRecurrence?: SimpleRecurrence | null
   status?: TaskStatus
 }
@@ -85,7 +85,7 @@ export interface SmartCaptureTaskDraft {
 export interface SmartCaptureEventDraft {
   id?: string
   title: string
-  /** A local date. */
+  /** Local date. */
   date: string
   /** "HH:mm", or "--:--" for no time. */
   start?: string | null
@@ -108,7 +108,7 @@ export interface SmartCaptureNoteDraft {
   workspaceId?: string | null
 }
 
-/** What the model is told of the account and of the drafts so far. */
+/** Account data and drafts sent to the model. */
 export interface SmartCaptureDraftContext {
   tasks?: readonly SmartCaptureTaskDraft[]
   events?: readonly SmartCaptureEventDraft[]

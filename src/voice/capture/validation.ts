@@ -14,11 +14,11 @@ export type SmartCaptureToolValidation =
   | {ok: true; toolName: SmartCaptureToolName; args: ToolArguments}
   | {ok: false; question: string}
 
-/** Asked whenever a call can't be carried out, whatever is wrong with it. */
+/** The answer to every invalid tool call. */
 export const SMART_CAPTURE_RETRY_QUESTION =
   'Не удалось надёжно разобрать команду. Повторите её, пожалуйста, чуть точнее.'
 
-// Whether the digits are a day or an hour that exists is up to whoever reads them.
+// These patterns check only the format: parsing rejects dates that don't exist.
 const LOCAL_DATE = /^\d{4}-\d\d-\d\d$/
 const LOCAL_DATE_OR_TIME = /^\d{4}-\d\d-\d\d(T\d\d:\d\d(:\d\d(\.\d{3})?)?)?$/
 const CLOCK_TIME = /^([01]\d|2[0-3]):[0-5]\d$/
@@ -64,7 +64,7 @@ const isValidRecurring = (value: unknown) =>
     (isAbsent(value.exDates) ||
       (Array.isArray(value.exDates) && value.exDates.every(date => matches(date, LOCAL_DATE)))))
 
-/** An edit has to name its draft and something to change about it. */
+/** An edit needs a draft ID and at least one other field. */
 const isEdit = (args: ToolArguments) =>
   isNonEmptyString(args.draftId) && Object.keys(args).length > 1
 
@@ -78,7 +78,7 @@ const isTask = (args: ToolArguments) =>
   areReminders(args.reminders) &&
   isValidRecurring(args.recurring) &&
   !(isNonEmptyString(args.assigneeId) && isNonEmptyString(args.assigneeAgentId)) &&
-  // Agents do a task once.
+  // Agents can't work on recurring tasks.
   (!isNonEmptyString(args.assigneeAgentId) || isNone(args.recurring))
 
 const isEvent = (args: ToolArguments) =>
@@ -97,7 +97,7 @@ const isNewEvent = (args: ToolArguments) =>
   !isAbsent(args.type) &&
   (args.allDay === true || isNonEmptyString(args.start))
 
-/** The arguments to go on with; null for a call that can't be carried out. */
+/** Returns the cleaned arguments, or null if they are invalid. */
 function acceptArguments(name: SmartCaptureToolName, args: ToolArguments): ToolArguments | null {
   const acceptIf = (isAccepted: boolean, accepted = args) => (isAccepted ? accepted : null)
   const {draftId, question, text, title} = args
@@ -127,7 +127,10 @@ function acceptArguments(name: SmartCaptureToolName, args: ToolArguments): ToolA
   }
 }
 
-/** What the speech model asks for is outside data: only a call that keeps to its tool's rules passes. */
+/**
+ * Validates a tool call. The model's output is untrusted, so only calls that match their tool's
+ * schema pass.
+ */
 export function validateSmartCaptureToolCall(
   toolName: unknown,
   args: unknown,
@@ -142,8 +145,7 @@ export function validateSmartCaptureToolCall(
 }
 
 /**
- * Settles who does a task: a known agent, or a member of the task's own project. Anybody else is
- * dropped.
+ * Resolves the assignee: a known agent or a member of the task's project. Unknown ones are removed.
  */
 export function withKnownSmartCaptureTaskAssignment<Draft extends Partial<SmartCaptureTaskDraft>>(
   draft: Draft,

@@ -7,7 +7,7 @@ import {createAiUsageReporter} from './aiUsageReporter'
 
 const KEY = 'tandeo.ai-usage.realtime-queue.v1'
 
-function createLedger() {
+function createTestReporter() {
   const store = createMemoryStore()
   const clock = createVirtualClock()
   const usage = createAiUsageReporter({
@@ -16,7 +16,7 @@ function createLedger() {
     tabs: {runExclusive: (_name, work) => work()},
   })
   const posted: {requestId: string}[] = []
-  /** What the service makes of the next reports; it accepts them when there is nothing left. */
+  /** Outcomes of the next reports; when empty, reports are accepted. */
   const refusals: (number | 'offline')[] = []
   const apiFetch: ApiFetch = async (path, options) => {
     if (path === '/audio/realtime-token') return 'token'
@@ -52,15 +52,15 @@ test.each<[number | 'offline', number]>([
   [429, 1],
   [503, 1],
   ['offline', 1],
-])('a report that meets %s leaves %s waiting', async (refusal, count) => {
-  const {send, refusals, queue} = createLedger()
+])('after response %s the queue contains %s reports', async (refusal, count) => {
+  const {send, refusals, queue} = createTestReporter()
   refusals.push(refusal)
   expect(await send('a')).toBe(false)
   expect(queue()).toHaveLength(count)
 })
 
-test('reports that fail at the same time all wait, and leave in their order', async () => {
-  const {send, refusals, queue, posted, usage, apiFetch, store} = createLedger()
+test('reports that fail concurrently are all queued, and retried in order', async () => {
+  const {send, refusals, queue, posted, usage, apiFetch, store} = createTestReporter()
   refusals.push(503, 503, 503)
   await Promise.all([send('a'), send('b'), send('c')])
   expect(queue()).toHaveLength(3)
@@ -70,8 +70,8 @@ test('reports that fail at the same time all wait, and leave in their order', as
   expect(store.values.has(KEY)).toBe(false)
 })
 
-test('a report that is queued while older ones are sent again is kept', async () => {
-  const {send, refusals, queue, usage, apiFetch} = createLedger()
+test('a report queued during a flush is kept', async () => {
+  const {send, refusals, queue, usage, apiFetch} = createTestReporter()
   refusals.push(503)
   await send('old')
   refusals.push(503, 503)
@@ -82,8 +82,8 @@ test('a report that is queued while older ones are sent again is kept', async ()
   ])
 })
 
-test('a report is given up after six attempts, or when it is refused for good', async () => {
-  const {refusals, queued, usage, apiFetch, store} = createLedger()
+test('a report is dropped after six attempts or a permanent error', async () => {
+  const {refusals, queued, usage, apiFetch, store} = createTestReporter()
   const entry = (attempts: number) => ({
     body: {requestId: String(attempts)},
     attempts,
@@ -95,16 +95,16 @@ test('a report is given up after six attempts, or when it is refused for good', 
   expect(queued()).toEqual([5])
 })
 
-test('no more than fifty wait, the latest ones', async () => {
-  const {send, refusals, queue} = createLedger()
+test('the queue keeps only the latest fifty reports', async () => {
+  const {send, refusals, queue} = createTestReporter()
   refusals.push(...Array.from({length: 51}, () => 503))
   for (let count = 0; count <= 50; count++) await send(String(count))
   expect(queue()).toHaveLength(50)
   expect(queue()[0]!.body).toMatchObject({requestId: '1'})
 })
 
-test('a response is reported as the speech service counted it, else by its seconds', async () => {
-  const {usage, apiFetch, posted} = createLedger()
+test('a response is reported with its token usage, or else with its duration', async () => {
+  const {usage, apiFetch, posted} = createTestReporter()
   const response = {id: 'r', model: 'gpt-realtime', usage: {total_tokens: 7}}
   await usage.reportRealtimeUsage(apiFetch, 'q', response, 3)
   await usage.reportRealtimeUsage(apiFetch, 'q', {...response, usage: []}, 2)
@@ -126,21 +126,21 @@ test.each<[unknown, string | null]>([
   ['token', null],
   [{value: 'token', requestId: ''}, null],
   [{value: 'token', requestId: 'q'}, 'q'],
-])('a token comes as %j', async (reply, requestId) => {
-  const {usage, clock} = createLedger()
+])('token response %j is accepted', async (reply, requestId) => {
+  const {usage, clock} = createTestReporter()
   const token = await fetchRealtimeToken(async () => reply, {usage, clock})
   expect(token).toEqual({value: 'token', requestId})
 })
 
-test.each([undefined, '', {value: ''}, {}])('%j is no token', async reply => {
-  const {usage, clock} = createLedger()
+test.each([undefined, '', {value: ''}, {}])('token response %j is rejected', async reply => {
+  const {usage, clock} = createTestReporter()
   await expect(fetchRealtimeToken(async () => reply, {usage, clock})).rejects.toThrow(
     'Realtime token is empty',
   )
 })
 
-test('older reports hold a session up for two and a half seconds at most', async () => {
-  const {clock} = createLedger()
+test('flushing old reports delays a session by at most 2.5 seconds', async () => {
+  const {clock} = createTestReporter()
   const asked = jest.fn(async () => 'token')
   const usage = {flushAiUsageReports: () => new Promise<void>(() => {})}
   const token = fetchRealtimeToken(asked, {usage, clock})
@@ -151,7 +151,7 @@ test('older reports hold a session up for two and a half seconds at most', async
   expect((await token).value).toBe('token')
 })
 
-test('the seconds of a session are shared out', async () => {
+test('each call to take() returns the seconds since the last one', async () => {
   const clock = createVirtualClock()
   const session = createRealtimeSessionClock(clock)
   expect(session.take()).toBe(0)

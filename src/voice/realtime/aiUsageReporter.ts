@@ -12,21 +12,21 @@ type AiUsageReport =
       responseId: string
       model: string
       durationSeconds: number
-      /** As the speech service counted it. */
+      /** Token usage as counted by the speech service. */
       usage: Record<string, unknown>
     }
   | {requestId: string; durationSeconds: number; reason: SessionEndReason}
 
 interface AiUsageQueueEntry {
   body: AiUsageReport
-  /** How often it was sent in vain. */
+  /** Number of failed attempts. */
   attempts: number
   queuedAt: string
 }
 
 const QUEUE_KEY = 'tandeo.ai-usage.realtime-queue.v1'
-const LONGEST_QUEUE = 50
-const MOST_ATTEMPTS = 6
+const MAX_QUEUE_LENGTH = 50
+const MAX_ATTEMPTS = 6
 
 const isEntry = (value: unknown): value is AiUsageQueueEntry =>
   isRecord(value) && typeof value.attempts === 'number' && isRecord(value.body)
@@ -34,7 +34,7 @@ const isEntry = (value: unknown): value is AiUsageQueueEntry =>
 const isSame = (one: AiUsageQueueEntry, other: AiUsageQueueEntry) =>
   JSON.stringify(one) === JSON.stringify(other)
 
-/** The service is busy or can't be reached, or the session is not ready: another time it may work. */
+/** Returns whether a retry may succeed: no response, a timeout, rate limiting or a server error. */
 const isRetryable = (error: unknown) =>
   !(error instanceof ApiError) ||
   error.status === 408 ||
@@ -46,18 +46,18 @@ const warn = (text: string, ...details: unknown[]) =>
 
 const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
-interface UsageDevice {
+interface UsageReporterDependencies {
   keyValueStore: KeyValueStore
   tabs: Pick<Tabs, 'runExclusive'>
   clock: Pick<Clock, 'now'>
 }
 
 /**
- * Tells the service what the speech sessions have used. A report that doesn't get through waits on the
- * device for the next session. Nothing here fails towards a caller.
+ * Reports the usage of speech sessions to the service. Failed reports are queued on the device and
+ * retried with the next session. No function here rejects.
  */
-export function createAiUsageReporter({keyValueStore, tabs, clock}: UsageDevice) {
-  const inTurn = createSerialQueue()
+export function createAiUsageReporter({keyValueStore, tabs, clock}: UsageReporterDependencies) {
+  const enqueueWrite = createSerialQueue()
   let isFlushing = false
 
   async function readQueue() {
@@ -65,14 +65,14 @@ export function createAiUsageReporter({keyValueStore, tabs, clock}: UsageDevice)
     return Array.isArray(queue) ? queue.filter(isEntry) : []
   }
 
-  /** One after the other, each upon what the one before has left. */
+  /** Updates the queue atomically: one update at a time, across browser tabs. */
   function changeQueue(change: (queue: AiUsageQueueEntry[]) => AiUsageQueueEntry[]) {
     const write = async () => {
-      const queue = change(await readQueue()).slice(-LONGEST_QUEUE)
+      const queue = change(await readQueue()).slice(-MAX_QUEUE_LENGTH)
       if (queue.length > 0) await keyValueStore.setItem(QUEUE_KEY, JSON.stringify(queue))
       else await keyValueStore.removeItem(QUEUE_KEY)
     }
-    return inTurn(() => tabs.runExclusive(QUEUE_KEY, write)).catch(error =>
+    return enqueueWrite(() => tabs.runExclusive(QUEUE_KEY, write)).catch(error =>
       warn('Failed to persist the pending report queue.', error),
     )
   }
@@ -84,7 +84,7 @@ export function createAiUsageReporter({keyValueStore, tabs, clock}: UsageDevice)
       body: JSON.stringify(report),
     })
 
-  /** True once the service has accepted it. */
+  /** Returns whether the service accepted the report. */
   async function sendAiUsageReport(apiFetch: ApiFetch, report: AiUsageReport): Promise<boolean> {
     try {
       await post(apiFetch, report)
@@ -101,7 +101,7 @@ export function createAiUsageReporter({keyValueStore, tabs, clock}: UsageDevice)
     }
   }
 
-  /** What stays of an entry after another attempt. */
+  /** Retries a report. Returns the entry to keep in the queue, if any. */
   async function retryEntry(apiFetch: ApiFetch, entry: AiUsageQueueEntry) {
     try {
       await post(apiFetch, entry.body)
@@ -109,7 +109,7 @@ export function createAiUsageReporter({keyValueStore, tabs, clock}: UsageDevice)
     } catch (error) {
       if (!isRetryable(error)) return []
       const attempts = entry.attempts + 1
-      if (attempts < MOST_ATTEMPTS) return [{...entry, attempts}]
+      if (attempts < MAX_ATTEMPTS) return [{...entry, attempts}]
       warn('Giving up on a queued report after repeated failures.')
       return []
     }
@@ -125,7 +125,7 @@ export function createAiUsageReporter({keyValueStore, tabs, clock}: UsageDevice)
     isFlushing = false
   }
 
-  /** The seconds that no response accounts for. */
+  /** Reports the seconds that don't belong to any response. */
   async function reportRealtimeSessionEnd(
     apiFetch: ApiFetch,
     requestId: string | null,

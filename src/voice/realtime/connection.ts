@@ -4,7 +4,7 @@ import {withNoConnectionError} from './token'
 
 const ICE_GATHERING_TIMEOUT_MS = 3000
 
-/** Waits until the connection knows all ways to this device, or has looked for them long enough. */
+/** Waits until all ICE candidates are gathered, or until the timeout. */
 export const waitForIceGatheringComplete = (
   connection: Pick<PeerConnection, 'iceGatheringState' | 'addEventListener'>,
   clock: Clock,
@@ -20,7 +20,7 @@ export const waitForIceGatheringComplete = (
     check()
   })
 
-/** The offer holds every way to this device: the service hears of none later on. */
+/** Creates an SDP offer with all ICE candidates, because the service accepts none later. */
 export async function createOffer(connection: PeerConnection, clock: Clock): Promise<string> {
   await connection.setLocalDescription(await connection.createOffer())
   await waitForIceGatheringComplete(connection, clock)
@@ -36,7 +36,10 @@ interface Offer {
   signal: AbortSignal
 }
 
-/** Gives the speech service's answer. The token is the service's own and not the session's. */
+/**
+ * Returns the speech service's SDP answer. `token` belongs to the speech service, not to the user's
+ * session.
+ */
 export async function sendOffer(
   request: RequestFunction,
   {speechUrl, token, sdp, signal}: Offer,

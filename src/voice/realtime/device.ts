@@ -14,7 +14,7 @@ import {createAiUsageReporter} from './aiUsageReporter'
 
 const speechUrl = resolveNativeDevApiUrl(SPEECH_URL)
 
-/** What all speech sessions of this device share. */
+/** Dependencies shared by all speech sessions on this device. */
 export const voiceDevice: EngineDevice = {
   clock: systemClock,
   files,

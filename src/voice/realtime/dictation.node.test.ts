@@ -1,10 +1,10 @@
 import {createDictationHandlers} from './dictation'
 
 test.each([
-  ['the whole recording was worded', 'setText', {text: 'Buy milk'}, [['replace', 'Buy milk']]],
-  ['only noise was heard', 'setText', {text: ''}, [['replace', '']]],
-  ['the model gives no text', 'setText', {text: 7}, []],
-  ['the model calls something else', 'setTitle', {text: 'Buy milk'}, []],
+  ['improved wording', 'setText', {text: 'Buy milk'}, [['replace', 'Buy milk']]],
+  ['only noise', 'setText', {text: ''}, [['replace', '']]],
+  ['a response without text', 'setText', {text: 7}, []],
+  ['another tool', 'setTitle', {text: 'Buy milk'}, []],
 ])('%s', (_situation, name, values, expected) => {
   const texts: string[][] = []
   createDictationHandlers('setText', (text, mode) => texts.push([mode, text])).onToolCall(

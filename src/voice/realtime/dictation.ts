@@ -1,12 +1,15 @@
 import type {ToolArguments} from '../capture/types'
 
 /**
- * "append": what was said last. "replace": all that was said since the recording began, in better
- * words; what stood in the field before stays.
+ * "append" adds the latest words. "replace" replaces everything dictated in this recording, but not
+ * the text that was in the field before.
  */
 export type OnDictatedText = (text: string, mode: 'append' | 'replace') => void
 
-/** Turns what a session hears into text for a field. The model gives its wording with this tool. */
+/**
+ * Returns handlers that pass transcripts and the model's improved wording to a text field.
+ * `toolName` is the tool that sends the wording.
+ */
 export const createDictationHandlers = (toolName: string, onText: OnDictatedText) => ({
   onToolCall: (name: string, {text}: ToolArguments) => {
     if (name === toolName && typeof text === 'string') onText(text, 'replace')

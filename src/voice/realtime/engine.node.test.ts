@@ -17,7 +17,7 @@ type Step =
   | 'answer'
   | 'capture'
 
-/** Calls whoever listens to an event of this type. */
+/** Minimal event target. */
 function createEvents() {
   const listeners: [string, (event: object) => void][] = []
   return {
@@ -28,19 +28,19 @@ function createEvents() {
   }
 }
 
-/** A device and a speech service, each step of which can be made to fail or to wait. */
+/** Creates a fake device and speech service. Each step can be made to fail or to wait. */
 function createWorld() {
   const clock = createVirtualClock()
   const failures = new Map<Step, unknown>()
   const held = new Map<Step, Promise<void>>()
-  /** What is open: microphones, connections, files. */
+  /** Resources that are open: microphones, connections, files. */
   const open = new Set<string>()
   const modes: string[] = []
   const reports: unknown[][] = []
   const lines: ReturnType<typeof createLine>[] = []
   let count = 0
 
-  async function take(step: Step) {
+  async function runStep(step: Step) {
     await held.get(step)
     if (failures.has(step)) throw failures.get(step)
     return true
@@ -97,26 +97,26 @@ function createWorld() {
     }
   }
 
-  /** What the model was given to read, over the latest socket. */
+  /** Text sent to the model over the latest socket. */
   const read: string[] = []
   let socket: SpeechSocket | undefined
   const tracks: SoundTrack[] = []
   let unplug = () => {}
   let onBuffer = (_buffer: SoundBuffer) => {}
   const microphone: EngineDevice['microphone'] = {
-    requestPermission: () => take('permission'),
+    requestPermission: () => runStep('permission'),
     setMode: async mode => {
       modes.push(mode)
-      if (mode !== 'rest') await take('mode')
+      if (mode !== 'rest') await runStep('mode')
     },
     async capture(listener) {
-      await take('capture')
+      await runStep('capture')
       onBuffer = listener
       return opened('capture')
     },
   }
   const apiFetch: ApiFetch = async () => {
-    await take('token')
+    await runStep('token')
     return {value: 'secret', requestId: 'ledger'}
   }
   const device: EngineDevice = {
@@ -125,7 +125,7 @@ function createWorld() {
     microphoneLock: createMicrophoneLock(microphone),
     files: {
       async create() {
-        await take('file')
+        await runStep('file')
         const close = opened('file')
         return {
           append: () => {},
@@ -139,7 +139,7 @@ function createWorld() {
     },
     getWebRtcModule: async () => ({
       async openMicrophone() {
-        await take('microphone')
+        await runStep('microphone')
         const track = {
           enabled: true,
           stop: opened('microphone'),
@@ -155,7 +155,7 @@ function createWorld() {
     }),
     speechUrl: 'http://speech.test',
     async request() {
-      await take('answer')
+      await runStep('answer')
       return new Response('answer')
     },
     openSocket() {
@@ -193,7 +193,7 @@ function createWorld() {
     unplug: () => unplug(),
     line: () => lines.at(-1)!,
     say: (samples: number) => onBuffer({data: new Int16Array(samples).buffer}),
-    /** Lets the step wait until the returned function is called. */
+    /** Blocks the step until the returned function is called. */
     hold: (step: Step) => {
       let go = () => {}
       held.set(step, new Promise(resolve => (go = resolve)))
@@ -208,7 +208,7 @@ function createWorld() {
       const engine = createVoiceEngine(device, {
         apiFetch,
         onToolCall: name => calls.push(name),
-        requestVoiceConsent: () => take('consent'),
+        requestVoiceConsent: () => runStep('consent'),
         requestAiConsent: async () => true,
         ...options,
       })
@@ -248,7 +248,7 @@ async function record(options?: Partial<SmartCaptureVoiceOptions>) {
   return {world, engine, line: world.line()}
 }
 
-test('what is said becomes calls, and nothing stays open', async () => {
+test('speech becomes tool calls, and all resources are closed', async () => {
   const {world, engine, line} = await record()
   expect(engine.get()).toMatchObject({state: 'recording', recordingSeconds: 0})
   expect(line.sent.map(({type}) => type)).toEqual(['session.update'])
@@ -277,7 +277,7 @@ test('what is said becomes calls, and nothing stays open', async () => {
   expect(world.modes).toEqual(['dictation', 'rest'])
 })
 
-test('the last words are waited for in silence, then the microphone closes', async () => {
+test('after stopping, the muted microphone stays open until the last words are committed', async () => {
   const {world, engine, line} = await record()
   await line.answer()
   line.hear('input_audio_buffer.speech_started')
@@ -293,8 +293,8 @@ test('the last words are waited for in silence, then the microphone closes', asy
 })
 
 test.each([
-  ['a text that outlasts its field gets the last words', true],
-  ['a form that closes ends it at once', false],
+  ['a session with outlastsOwner finishes after its field is unmounted', true],
+  ['other sessions end when their form is unmounted', false],
 ])('%s', async (_owner, outlastsOwner) => {
   const {world, engine, line} = await record({outlastsOwner})
   engine.dispose()
@@ -305,12 +305,12 @@ test.each([
   expect([...world.open]).toEqual([])
 })
 
-type World = ReturnType<typeof createWorld>
-type Line = ReturnType<World['line']>
-const timeOut = ({clock}: World) => clock.advance(15_000)
+type TestWorld = ReturnType<typeof createWorld>
+type Line = ReturnType<TestWorld['line']>
+const timeOut = ({clock}: TestWorld) => clock.advance(15_000)
 
-describe('a start that fails says so once and leaves nothing open:', () => {
-  test.each<[string, (world: World) => void, (world: World) => unknown, string]>([
+describe('a failed start reports one error and closes all resources:', () => {
+  test.each<[string, (world: TestWorld) => void, (world: TestWorld) => unknown, string]>([
     [
       'no file',
       ({failures}) => failures.set('file', new Error('full')),
@@ -345,9 +345,14 @@ describe('a start that fails says so once and leaves nothing open:', () => {
       flushPromises,
       dataCopy.socket.noConnection,
     ],
-    ['a token that never comes', ({hold}) => void hold('token'), timeOut, voice.recordStartFailed],
     [
-      'an answer that never comes',
+      'a token request without a response',
+      ({hold}) => void hold('token'),
+      timeOut,
+      voice.recordStartFailed,
+    ],
+    [
+      'an offer without a response',
       ({hold}) => void hold('answer'),
       timeOut,
       voice.recordStartFailed,
@@ -377,7 +382,7 @@ describe('a start that fails says so once and leaves nothing open:', () => {
       voice.recordStartFailed,
     ],
     [
-      'no sound to keep',
+      'a failed audio capture',
       ({failures}) => failures.set('capture', new Error('busy')),
       ({line}) => line().connect(),
       voice.recordStartFailed,
@@ -399,7 +404,7 @@ describe('a start that fails says so once and leaves nothing open:', () => {
 const steps: Step[] = ['consent', 'file', 'permission', 'mode', 'microphone', 'token', 'answer']
 
 describe.each(steps)('while the start waits for: %s', step => {
-  test('a cancel ends it quietly, and what comes late is closed', async () => {
+  test('canceling ends the start without an error, and late resources are closed', async () => {
     const world = createWorld()
     const engine = world.createEngine({captureAudio: true})
     const go = world.hold(step)
@@ -412,7 +417,7 @@ describe.each(steps)('while the start waits for: %s', step => {
     expect([...world.open]).toEqual([])
   })
 
-  test('another start takes over, and the first one harms nothing of it', async () => {
+  test("a second start replaces the first, which doesn't affect it", async () => {
     const world = createWorld()
     const engine = world.createEngine({captureAudio: true})
     const go = world.hold(step)
@@ -429,7 +434,7 @@ describe.each(steps)('while the start waits for: %s', step => {
   })
 })
 
-test('without consent nothing happens', async () => {
+test('without consent nothing is started', async () => {
   const world = createWorld()
   const engine = world.createEngine({requestVoiceConsent: async () => false} as object)
   await engine.begin()
@@ -438,12 +443,12 @@ test('without consent nothing happens', async () => {
   expect(world.modes).toEqual([])
 })
 
-const cut = ({channel}: Line) => channel.close()
+const loseConnection = ({channel}: Line) => channel.close()
 
-test('a cut closes the microphone', async () => {
+test('a lost connection closes the microphone', async () => {
   const {world, engine, line} = await record()
   await world.clock.advance(1000)
-  cut(line)
+  loseConnection(line)
   await flushPromises()
   expect(engine.get()).toMatchObject({state: 'error', error: voice.captureFailed})
   expect([...world.open]).toEqual([])
@@ -454,20 +459,20 @@ test('a cut closes the microphone', async () => {
   await engine.cancel()
   expect(engine.outcomes).toEqual([undefined, null, undefined])
   expect([...world.open]).toEqual([])
-  // The time after the error counts for nobody.
+  // Time after the error isn't reported.
   expect(world.reports).toEqual([['unpriced', 'ledger', 1]])
 })
 
-describe('what was said is worked in before somebody is told of', () => {
-  test.each<[string, (world: World) => void, string, string[]]>([
+describe('pending speech is processed before this error is shown:', () => {
+  test.each<[string, (world: TestWorld) => void, string, string[]]>([
     [
-      'a microphone that has gone',
+      'a disconnected microphone',
       world => world.unplug(),
       voice.noMicAccess,
       ['input_audio_buffer.commit', 'response.create'],
     ],
     [
-      'what the model calls an error',
+      'an error message from the model',
       world => world.line().hear('error', {message: 'x'}),
       voice.brokeOff,
       ['session.update', 'response.create'],
@@ -489,10 +494,10 @@ describe('what was said is worked in before somebody is told of', () => {
   })
 })
 
-test.each<[string, (world: World) => unknown, string]>([
-  ['a cut', world => cut(world.line()), voice.brokeOff],
-  ['a model that doesn’t answer in time', world => world.clock.advance(6500), ''],
-])('after %s, the model reads what was written down', async (_cause, happen, text) => {
+test.each<[string, (world: TestWorld) => unknown, string]>([
+  ['a lost connection', world => loseConnection(world.line()), voice.brokeOff],
+  ['a response timeout', world => world.clock.advance(6500), ''],
+])('after %s, the transcript is sent to the model as text', async (_cause, happen, text) => {
   const {world, engine, line} = await record()
   line.hear('input_audio_buffer.committed')
   line.hear('conversation.item.input_audio_transcription.completed', {transcript: 'Buy milk'})
@@ -503,7 +508,7 @@ test.each<[string, (world: World) => unknown, string]>([
   const socket = world.socket()!
   socket.onopen?.()
   expect(world.read.join()).toContain('Buy milk')
-  // Too late: the model would do it twice.
+  // Ignored, because the text request would execute the call a second time.
   await line.answer(milk)
   const response = {id: 'r', model: 'm', usage: {}, output: [milk]}
   socket.onmessage?.({data: JSON.stringify({type: 'response.done', response})})
@@ -513,11 +518,11 @@ test.each<[string, (world: World) => unknown, string]>([
   expect([...world.open]).toEqual([])
 })
 
-describe('whoever needs the last words waits for them', () => {
+describe('flushSpeech waits for the last words', () => {
   test.each<[string, (recorded: Awaited<ReturnType<typeof record>>) => unknown]>([
-    ['while somebody speaks', () => {}],
-    ['after the check mark', ({engine}) => engine.stop()],
-    ['when another session has ended this one', ({world}) => world.createEngine().begin()],
+    ['during speech', () => {}],
+    ['after stopping', ({engine}) => engine.stop()],
+    ['after another session has interrupted this one', ({world}) => world.createEngine().begin()],
   ])('%s', async (_situation, end) => {
     const recorded = await record()
     const {engine, line} = recorded
@@ -535,11 +540,11 @@ describe('whoever needs the last words waits for them', () => {
   })
 })
 
-test('sound that is to be kept outlives a cut', async () => {
+test('a recording that keeps its audio continues after a lost connection', async () => {
   const {world, engine, line} = await record({captureAudio: true})
   line.hear('conversation.item.input_audio_transcription.completed', {transcript: 'Milk'})
   world.say(24000)
-  cut(line)
+  loseConnection(line)
   expect(engine.get()).toMatchObject({state: 'recording', error: voice.onlySound})
   world.say(24000)
   await engine.stop()
@@ -553,7 +558,7 @@ test('sound that is to be kept outlives a cut', async () => {
   expect([...world.open]).toEqual([])
 })
 
-test.each([true, false])('a model that never answers (sound kept: %s)', async captureAudio => {
+test.each([true, false])('a model that never responds (audio kept: %s)', async captureAudio => {
   const {world, engine} = await record({captureAudio})
   await engine.stop()
   await world.clock.advance(6500)
@@ -567,7 +572,7 @@ test.each([true, false])('a model that never answers (sound kept: %s)', async ca
   expect([...world.open]).toEqual([])
 })
 
-test('words that are of use as they are need no answer', async () => {
+test('a session with isTranscriptEnough needs no response', async () => {
   const {world, engine} = await record({isTranscriptEnough: true})
   await engine.stop()
   await world.clock.advance(6500)
@@ -576,7 +581,7 @@ test('words that are of use as they are need no answer', async () => {
   expect([...world.open]).toEqual([])
 })
 
-test('a cancel while the model works ends that, too', async () => {
+test('canceling during parsing ends the session', async () => {
   const {world, engine} = await record({captureAudio: true})
   await world.clock.advance(2000)
   await engine.stop()
@@ -587,7 +592,7 @@ test('a cancel while the model works ends that, too', async () => {
   expect(world.reports).toEqual([['canceled', 'ledger', 2]])
 })
 
-test('another session that begins stops this one as its check mark does', async () => {
+test('starting another session stops this one, and its speech is still processed', async () => {
   const {world, engine, line} = await record()
   const other = world.createEngine()
   await other.begin()
@@ -597,7 +602,7 @@ test('another session that begins stops this one as its check mark does', async 
   expect(engine.state()).toBe('idle')
   expect(world.modes).toEqual(['dictation', 'dictation'])
 
-  // One that still connects has heard nothing yet.
+  // A session that is still connecting has no speech to process.
   const onInterrupted = jest.fn()
   const third = world.createEngine({onInterrupted})
   await third.begin()
@@ -607,7 +612,7 @@ test('another session that begins stops this one as its check mark does', async 
   expect(onInterrupted).toHaveBeenCalledTimes(1)
 })
 
-test('the screen is shown to the model when it can look, each time once', async () => {
+test("screen frames are sent once, and only while the model isn't responding", async () => {
   const {engine, line} = await record({manualResponseOnVad: true})
   const {submitInputImageResponse: show} = engine.controls
   const frame = `data:image/jpeg;base64,${'a'.repeat(60_000 - 23)}`

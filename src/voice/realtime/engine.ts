@@ -18,11 +18,14 @@ import type {VoiceRecordingResult} from './wav'
 
 export interface SmartCaptureVoiceOptions extends VoiceSessionOptions {
   /**
-   * Another session begins, so this one has to end as its check mark ends it. It is stopped when this
-   * is left out; whoever keeps the sound does it here, or the file is lost.
+   * Called when another session starts, which requires this one to stop. Without it,
+   * `stopRecording` is called. Sessions that keep their audio must set it, or the file is lost.
    */
   onInterrupted?: () => void
-  /** The text outlasts its field: what was said is still added to it when that goes. */
+  /**
+   * Set if the text outlives its field: the last words are still added after the field is
+   * unmounted.
+   */
   outlastsOwner?: boolean
 }
 
@@ -41,18 +44,21 @@ const IDLE_VIEW: VoiceSessionView = {
   lastTranscript: '',
 }
 
-/** The recordings of one owner, one after the other. */
+/** Runs the recordings of one component, one at a time. */
 export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOptions) {
   let options = firstOptions
   const getOptions = () => options
   const view = createStore(IDLE_VIEW)
   let current: VoiceSession | null = null
-  /** Whoever was still asking for consent when something else was wanted gives up. */
+  /**
+   * Incremented by every start and end, so that a start still waiting for consent can detect that
+   * it is outdated.
+   */
   let latestRequest = 0
-  /** The words of the recording that has ended, as long as they are being worked in. */
+  /** Resolves when the last recording's speech was processed; null otherwise. */
   let pendingSpeech: Promise<boolean> | null = null
 
-  /** Gives back all that the session has opened. */
+  /** Closes all resources of the session. */
   async function endSession() {
     latestRequest += 1
     const session = current
@@ -63,13 +69,13 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
 
   async function startRecording(): Promise<void> {
     latestRequest += 1
-    const wish = latestRequest
-    if (!(await options.requestVoiceConsent()) || wish !== latestRequest) return
+    const request = latestRequest
+    if (!(await options.requestVoiceConsent()) || request !== latestRequest) return
     void endSession()
     const show = (changes: Partial<VoiceSessionView>) => {
       if (current !== session) return
       view.change(changes)
-      // What went wrong stays to be read.
+      // Keep the error visible after the session has ended.
       if (changes.state === 'error') void endSession()
     }
     const session: VoiceSession = createVoiceSession(device, getOptions, show, reason => {
@@ -82,7 +88,7 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
       await session.start()
     } catch (error) {
       session.dispose()
-      // Cancelled or overtaken: nobody waits for it any more.
+      // Canceled or replaced by another start, so the error is irrelevant.
       if (current !== session) return
       view.change({
         state: 'error',
@@ -112,22 +118,22 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
     }
   }
 
-  /** With a `reason`, it fails for that once the words are worked in. */
+  /** With a `reason`, processes the pending speech and then rejects with that error. */
   function stop(reason?: unknown): Promise<VoiceRecordingResult | null> {
     if (!current || view.get().state !== 'recording') return Promise.resolve(null)
     const finished = finish(current, reason)
-    const words = finished.then(
+    const processed = finished.then(
       () => true,
       () => false,
     )
-    pendingSpeech = words
-    void words.then(() => {
-      if (pendingSpeech === words) pendingSpeech = null
+    pendingSpeech = processed
+    void processed.then(() => {
+      if (pendingSpeech === processed) pendingSpeech = null
     })
     return finished
   }
 
-  /** Whoever ends the recording, what was said before is waited for. */
+  /** Also waits for a recording that has already been stopped. */
   function flushSpeech(): Promise<boolean> | null {
     stop().catch(() => {})
     return pendingSpeech
@@ -153,17 +159,20 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
     const {apiFetch, buildSessionUpdate, requestAiConsent} = options
     if (text === '') return
     if (!(await requestAiConsent(TEXT_CONSENT_REQUEST))) return
-    const wish = latestRequest
-    const conclude = (changes: Partial<VoiceSessionView>) => {
-      if (wish === latestRequest) view.change(changes)
+    const request = latestRequest
+    const showIfCurrent = (changes: Partial<VoiceSessionView>) => {
+      if (request === latestRequest) view.change(changes)
     }
     view.change({state: 'parsing', error: null})
     try {
       const onToolCall: ToolCallHandler = (...call) => options.onToolCall(...call)
       await runRealtimeTextCapture({apiFetch, text, buildSessionUpdate, onToolCall}, device)
-      conclude({state: 'idle'})
+      showIfCurrent({state: 'idle'})
     } catch (error) {
-      conclude({state: 'error', error: getUserFacingMessage(error, systemCopy.voice.parseFailed)})
+      showIfCurrent({
+        state: 'error',
+        error: getUserFacingMessage(error, systemCopy.voice.parseFailed),
+      })
       throw error
     }
   }
@@ -172,7 +181,7 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
     get: view.get,
     subscribe: view.subscribe,
     setOptions: (next: EngineOptions) => void (options = next),
-    /** Its owner is gone. */
+    /** Called when the component is unmounted. */
     dispose: () => {
       if (options.outlastsOwner && flushSpeech()) return
       void endSession()

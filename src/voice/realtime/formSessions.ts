@@ -5,7 +5,7 @@ import {
   numberSchema,
   nullableSchema,
   objectSchema,
-  REPEAT_REQUIRED,
+  REQUIRED_RECURRENCE_FIELDS,
   recurrenceSchemaProperties,
   stringSchema,
   functionTool,
@@ -41,7 +41,7 @@ const reminderList: JsonSchema = {
 }
 
 const buildRecurring = (timezone: string) =>
-  nullableSchema(objectSchema(recurrenceSchemaProperties(timezone), REPEAT_REQUIRED))
+  nullableSchema(objectSchema(recurrenceSchemaProperties(timezone), REQUIRED_RECURRENCE_FIELDS))
 
 const clearTool = (name: string, kind: string) =>
   functionTool(name, `Clears the current active ${kind} draft when the user cancels it.`, {
@@ -115,7 +115,7 @@ const describeForm = (kind: string, setTool: string, timezone: string) =>
     timezone,
   )
 
-/** Changes the open task form by what is said. */
+/** Session in which speech edits the open task form. */
 export function buildTaskDraftSessionUpdate(language = 'ru'): RealtimeSessionUpdate {
   const timezone = getDeviceTimeZone()
   const fields = objectSchema({
@@ -156,7 +156,7 @@ export function buildTaskDraftSessionUpdate(language = 'ru'): RealtimeSessionUpd
   })
 }
 
-/** Changes the open event form by what is said. */
+/** Session in which speech edits the open event form. */
 export function buildEventDraftSessionUpdate(language = 'ru'): RealtimeSessionUpdate {
   const timezone = getDeviceTimeZone()
   const fields = objectSchema({

@@ -25,24 +25,24 @@ const sound = (sample: number, count = 5000) => ({
 })
 
 test.each<[string, number, number]>([
-  ['no sound at all', getTandeoPcmTarget(sound(0, 0), 'int16'), 0],
+  ['empty buffer', getTandeoPcmTarget(sound(0, 0), 'int16'), 0],
   ['silence', getTandeoPcmTarget(sound(0), 'int16'), 0],
-  ['a loud voice', getTandeoPcmTarget(sound(16384), 'int16'), 1],
-  ['a soft voice', getTandeoPcmTarget({data: new Float32Array([0.025, -0.025]).buffer}), 0.5],
-  ['a buffer cut in a sample', getTandeoPcmTarget({data: new ArrayBuffer(3)}, 'int16'), 0],
+  ['loud speech', getTandeoPcmTarget(sound(16384), 'int16'), 1],
+  ['quiet speech', getTandeoPcmTarget({data: new Float32Array([0.025, -0.025]).buffer}), 0.5],
+  ['buffer with an incomplete sample', getTandeoPcmTarget({data: new ArrayBuffer(3)}, 'int16'), 0],
   ['-45 dB', getTandeoMeteringTarget(-45), 0],
   ['-25.5 dB', getTandeoMeteringTarget(-25.5), 0.5],
   ['0 dB', getTandeoMeteringTarget(0), 1],
   ['unknown decibels', getTandeoMeteringTarget(NaN), 0],
-  ['an amplitude of 0.1', getTandeoSmartCaptureTarget(0.1), 0.379],
-  ['an amplitude of 1', getTandeoSmartCaptureTarget(1), 1],
-  ['an amplitude below 0', getTandeoSmartCaptureTarget(-1), 0.08],
-  ['a call at -20 dB', getNativeCallRecordingMeteringTarget(-20), 0.379],
-  ['a silent call', getNativeCallRecordingMeteringTarget(-160), 0.08],
-  ['a call of unknown loudness', getNativeCallRecordingMeteringTarget(NaN), 0.08],
+  ['amplitude 0.1', getTandeoSmartCaptureTarget(0.1), 0.379],
+  ['amplitude 1', getTandeoSmartCaptureTarget(1), 1],
+  ['negative amplitude', getTandeoSmartCaptureTarget(-1), 0.08],
+  ['call at -20 dB', getNativeCallRecordingMeteringTarget(-20), 0.379],
+  ['silent call', getNativeCallRecordingMeteringTarget(-160), 0.08],
+  ['call with unknown decibels', getNativeCallRecordingMeteringTarget(NaN), 0.08],
 ])('%s', (_loudness, level, expected) => expect(level).toBeCloseTo(expected, 3))
 
-test('a report tells the level of sound only', () => {
+test('only audio entries of a statistics report contain a level', () => {
   const report = (...entries: unknown[]) => new Map(entries.map((entry, index) => [index, entry]))
   const microphone = {type: 'media-source', audioLevel: 0.1}
   expect(getWebRtcAudioLevel(report(null, {kind: 'video', audioLevel: 1}, microphone))).toBeCloseTo(
@@ -58,13 +58,13 @@ test('a report tells the level of sound only', () => {
 const track = {} as SoundTrack
 const loud = {a: {kind: 'audio', audioLevel: 1}}
 
-test('the first source that knows the level is taken', async () => {
+test('the first source with a level is used', async () => {
   const sender = {getStats: async () => ({})}
   const pc = {getStats: async (of?: SoundTrack) => (of ? Promise.reject(new Error('x')) : loud)}
   expect(await readWebRtcWaveformAudioLevel({pc, sender, track})).toBe(1)
 })
 
-test('levels come every 70 ms, but never two at a time and none after the end', async () => {
+test('levels are sampled every 70 ms, one at a time, and stop at the end', async () => {
   const clock = createVirtualClock()
   const levels: number[] = []
   let answer = (_report: unknown) => {}

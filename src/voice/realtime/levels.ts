@@ -1,17 +1,20 @@
 import type {Clock, PeerConnection, SoundBuffer, SoundSender, SoundTrack} from '@/platform/types'
 
-// The row of bars that shows a recording: levels from 0 to 1, the newest last.
+// Waveform of a recording: levels from 0 to 1, newest last.
 
 export const TANDEO_WAVEFORM_SOURCE_BAR_COUNT = 16
 export const TANDEO_WAVEFORM_MIN_HEIGHT = 0.08
 export const TANDEO_WAVEFORM_IDLE_HEIGHT = 0.1
-/** A new bar comes this often. */
+/** Interval between new bars. */
 export const TANDEO_WAVEFORM_SCROLL_MS = 70
 
 export const createInitialTandeoWaveformBars = (): readonly number[] =>
   Array.from({length: TANDEO_WAVEFORM_SOURCE_BAR_COUNT}, () => TANDEO_WAVEFORM_IDLE_HEIGHT)
 
-/** Moves the row on by one bar, which rises quickly and falls slowly towards the level heard. */
+/**
+ * Shifts the waveform by one bar. The new bar moves quickly towards a higher level and slowly
+ * towards a lower one.
+ */
 export function getNextTandeoWaveformBars(
   bars: readonly number[],
   target: number,
@@ -21,14 +24,14 @@ export function getNextTandeoWaveformBars(
   return [...bars.slice(1), last + (target - last) * share]
 }
 
-// Levels from the different measures of loudness
+// Levels from different loudness measures
 
 const clamp = (value: number, lowest = 0, highest = 1) => Math.max(lowest, Math.min(highest, value))
 
-/** The loudness that fills a bar, about -26 dBFS. */
+/** RMS amplitude of a full bar, about -26 dBFS. */
 const PCM_FULL_SCALE = 0.05
 
-/** From raw sound, of which it looks at some thousand samples. */
+/** Returns the level of raw audio, based on about a thousand samples. */
 export function getTandeoPcmTarget(
   {data}: Pick<SoundBuffer, 'data'>,
   encoding: 'int16' | 'float32' = 'float32',
@@ -47,25 +50,25 @@ export function getTandeoPcmTarget(
   return clamp(Math.sqrt(sum / count) / PCM_FULL_SCALE)
 }
 
-/** A buffer that was cut off in the middle of a sample still counts up to there. */
+/** Ignores an incomplete sample at the end of the buffer. */
 export const toInt16 = (data: ArrayBuffer) =>
   new Int16Array(data, 0, Math.floor(data.byteLength / Int16Array.BYTES_PER_ELEMENT))
 
-/** From a recorder's decibels. */
+/** Converts a recorder's decibels to a level. */
 export const getTandeoMeteringTarget = (decibels: number, floor = -45, ceiling = -6): number =>
   Number.isFinite(decibels) ? clamp((decibels - floor) / (ceiling - floor)) : 0
 
-/** From a connection's own measure, an amplitude from 0 to 1. */
+/** Converts a WebRTC audio level, an amplitude from 0 to 1. */
 export const getTandeoSmartCaptureTarget = (amplitude: number): number =>
   Number.isFinite(amplitude) && amplitude > 0
     ? clamp((2.6 * amplitude) ** 0.72, TANDEO_WAVEFORM_MIN_HEIGHT)
     : TANDEO_WAVEFORM_MIN_HEIGHT
 
-/** From the decibels of a call's recorder. */
+/** Converts the decibels of a call recording to a level. */
 export const getNativeCallRecordingMeteringTarget = (decibels: number): number =>
   getTandeoSmartCaptureTarget(10 ** (decibels / 20))
 
-// What a connection tells of its microphone
+// WebRTC statistics
 
 interface Statistics {
   audioLevel?: unknown
@@ -74,14 +77,14 @@ interface Statistics {
   type?: unknown
 }
 
-/** A browser's report can be walked through like a map, but is none. */
+/** Browsers return an `RTCStatsReport`, which is similar to a Map but isn't one. */
 function listStatistics(report: unknown): (Statistics | null)[] {
   if (typeof report !== 'object' || report === null) return []
   const isMap = 'values' in report && typeof report.values === 'function'
   return isMap ? [...(report as ReadonlyMap<string, Statistics>).values()] : Object.values(report)
 }
 
-const isAboutSound = ({kind, mediaType, type = ''}: Statistics) =>
+const isAudioEntry = ({kind, mediaType, type = ''}: Statistics) =>
   kind === 'audio' ||
   mediaType === 'audio' ||
   type === 'media-source' ||
@@ -94,7 +97,7 @@ export function getWebRtcAudioLevel(report: unknown): number | null {
       typeof statistics === 'object' &&
       statistics !== null &&
       Number.isFinite(statistics.audioLevel) &&
-      isAboutSound(statistics),
+      isAudioEntry(statistics),
   )
   return entry ? getTandeoSmartCaptureTarget(entry.audioLevel as number) : null
 }
@@ -105,7 +108,10 @@ interface LevelSource {
   sender?: SoundSender
 }
 
-/** The sender knows of the microphone alone; the connection as a whole may tell of other voices. */
+/**
+ * Returns the microphone's level. Tries the sender first, because statistics of the whole
+ * connection may include other audio.
+ */
 export async function readWebRtcWaveformAudioLevel({
   pc,
   sender,
@@ -117,13 +123,13 @@ export async function readWebRtcWaveformAudioLevel({
       const level = getWebRtcAudioLevel(await read())
       if (level !== null) return level
     } catch {
-      // The next one may know.
+      // Try the next source.
     }
   }
   return null
 }
 
-/** A gentle motion for as long as nothing is known of the loudness. */
+/** Returns a gentle animation level, used while the real one is unknown. */
 export const synthesizeLevel = (step: number) =>
   clamp(
     0.18 + 0.08 * Math.sin(0.72 * step) + 0.05 * Math.sin(1.37 * step),
@@ -131,7 +137,7 @@ export const synthesizeLevel = (step: number) =>
     0.36,
   )
 
-/** Tells the microphone's level with every step of the waveform. Returns how to stop. */
+/** Reports the microphone's level for each new bar. Returns a function that stops it. */
 export function sampleLevels(
   source: LevelSource,
   clock: Clock,
@@ -139,14 +145,14 @@ export function sampleLevels(
 ): () => void {
   let timer: unknown
   let isReading = false
-  let isOver = false
-  let unknowns = 0
+  let isStopped = false
+  let unknownCount = 0
 
   async function read() {
     isReading = true
-    const level = (await readWebRtcWaveformAudioLevel(source)) ?? synthesizeLevel(++unknowns)
+    const level = (await readWebRtcWaveformAudioLevel(source)) ?? synthesizeLevel(++unknownCount)
     isReading = false
-    if (!isOver) onLevel(level)
+    if (!isStopped) onLevel(level)
   }
   function step() {
     timer = clock.setTimeout(step, TANDEO_WAVEFORM_SCROLL_MS)
@@ -154,7 +160,7 @@ export function sampleLevels(
   }
   step()
   return () => {
-    isOver = true
+    isStopped = true
     clock.clearTimeout(timer)
   }
 }

@@ -1,7 +1,7 @@
 import {isRecord} from '@/auth/api/errors'
 import type {SmartCaptureToolDefinition, SmartCaptureToolOutput} from '../capture/types'
 
-/** The first message of a session: the model's task, its tools and how it listens. */
+/** First message of a session: instructions, tools and audio settings. */
 export interface RealtimeSessionUpdate {
   event_id: string
   type: 'session.update'
@@ -19,7 +19,7 @@ export interface RealtimeSessionUpdate {
           threshold: number
           prefix_padding_ms: number
           silence_duration_ms: number
-          /** The model answers by itself whenever the user pauses. */
+          /** Whether the model responds automatically after each pause. */
           create_response: boolean
         }
       }
@@ -28,14 +28,14 @@ export interface RealtimeSessionUpdate {
   }
 }
 
-/** A message to or from the speech service; its `type` says what else it holds. */
+/** A message to or from the speech service. */
 export type RealtimeEvent = {type?: unknown} & Record<string, unknown>
 
-// What is sent
+// Outgoing messages
 
 export const RESPONSE_REQUEST = {type: 'response.create'} as const
 
-/** What was heard up to now counts as said, without the silence that ends a turn. */
+/** Ends the current speech turn without waiting for silence. */
 export const TURN_END = {type: 'input_audio_buffer.commit'} as const
 
 const createItem = (item: object): RealtimeEvent => ({type: 'conversation.item.create', item})
@@ -57,15 +57,15 @@ export const buildRealtimeFunctionCallOutput = (callId: string, output: SmartCap
 
 export const CLEAR_PLAYBACK = {type: 'output_audio_buffer.clear'} as const
 
-/** Stops a spoken answer that the user talks over. */
+/** Returns the messages that interrupt a spoken response when the user starts to speak. */
 export const buildRealtimeBargeInEvents = (responseId?: string | null): RealtimeEvent[] => [
   {type: 'response.cancel', ...(responseId && {response_id: responseId})},
   CLEAR_PLAYBACK,
 ]
 
-// What arrives
+// Incoming messages
 
-/** Nothing for a text that is no JSON. */
+/** Returns null for invalid JSON. */
 export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text)
@@ -83,8 +83,8 @@ export const isRealtimeError = ({type}: RealtimeEvent) =>
   typeof type === 'string' && type.includes('error')
 
 /**
- * Only a question of who came first: a cancel found nothing left to cancel, the model had begun to answer
- * the user's next words when it was asked to go on, or the silence had ended a turn already.
+ * Harmless race conditions: canceling a response that has just ended, requesting one while the
+ * model is already responding, or committing audio that was already committed after a pause.
  */
 const BENIGN_ERRORS: readonly unknown[] = [
   'response_cancel_not_active',

@@ -61,7 +61,7 @@ function converse({
       hear('response.created', {response: {id: 'r'}})
       hear('response.done', {response: {id: 'r', output}})
     },
-    /** What the stop of a recording comes to. */
+    /** Stops the recording. Returns a function that reads the outcome. */
     finish: () => {
       isRecording = false
       let outcome: boolean | undefined
@@ -83,7 +83,7 @@ const outputsOf = (sent: Sent[]) =>
     item ? [[item.call_id, JSON.parse(item.output) as Record<string, unknown>]] : [],
   )
 
-test('a call is carried out at once and only once, and answered when the response is over', () => {
+test('a tool call is executed once, immediately, and its output is sent after the response', () => {
   const {hear, calls, sent, activities, responses} = converse()
   hear('response.created', {response: {id: 'r'}})
   hear('response.output_item.done', {item: milk})
@@ -112,7 +112,7 @@ test('a call is carried out at once and only once, and answered when the respons
   expect(activities).toEqual(['responseStarted', 'responseDone'])
 })
 
-test('a handler that fails stops neither the answer nor the next call', () => {
+test('a failing handler stops neither the output nor the next call', () => {
   const warn = jest.spyOn(console, 'warn').mockImplementation()
   const names: string[] = []
   const {answer, sent} = converse({
@@ -128,7 +128,7 @@ test('a handler that fails stops neither the answer nor the next call', () => {
   warn.mockRestore()
 })
 
-test('without its calls a session still listens', () => {
+test('with parseTranscript false, tool calls are refused', () => {
   const {answer, calls, sent} = converse({parseTranscript: false})
   answer(milk)
   expect(calls).toEqual([])
@@ -140,7 +140,7 @@ test('without its calls a session still listens', () => {
   ])
 })
 
-test('what was said adds up, a piece at a time', () => {
+test('transcripts are reported individually and combined', () => {
   const pieces: string[] = []
   const {hear, heard} = converse({onTranscript: text => pieces.push(text)})
   for (const transcript of [' Milk ', '  ', undefined, 'and eggs']) {
@@ -150,7 +150,7 @@ test('what was said adds up, a piece at a time', () => {
   expect(heard).toEqual(['Milk', 'Milk\nand eggs'])
 })
 
-test('what the service calls wrong is told, but for a question of who came first', () => {
+test('service errors are reported, except harmless race conditions', () => {
   const {hear, errors, dialogue} = converse()
   hear('error', {error: {code: 'response_cancel_not_active', message: 'no response'}})
   hear('error', {message: ' ', error: {message: ' Too long '}})
@@ -161,11 +161,11 @@ test('what the service calls wrong is told, but for a question of who came first
   expect(errors).toEqual(['Too long', 'Realtime Smart Capture error'])
 })
 
-describe('a model that speaks', () => {
+describe('a spoken response', () => {
   const CANCEL = {type: 'response.cancel', response_id: 'r'}
   const CLEAR = {type: 'output_audio_buffer.clear'}
 
-  test('falls silent when the user speaks', () => {
+  test('is interrupted when the user speaks', () => {
     const {hear, sent} = converse({spokenToolFollowup: true})
     hear('input_audio_buffer.speech_started')
     hear('response.created', {response: {id: 'r'}})
@@ -173,7 +173,7 @@ describe('a model that speaks', () => {
     expect(sent).toEqual([CANCEL, CLEAR])
   })
 
-  test('is stopped as soon as its answer has a name', () => {
+  test('is canceled as soon as its ID is known', () => {
     const {hear, answer, sent} = converse({spokenToolFollowup: true})
     answer(milk)
     expect(sent.at(-1)?.response?.tool_choice).toBe('none')
@@ -188,7 +188,7 @@ describe('a model that speaks', () => {
 describe('at the end of a recording', () => {
   const ASK = {type: 'response.create'}
 
-  test('a model that has answered everything is not asked again', async () => {
+  test('no response is requested if everything was answered', async () => {
     const {speak, answer, finish, sent} = converse()
     speak()
     answer()
@@ -198,7 +198,7 @@ describe('at the end of a recording', () => {
     expect(sent).toEqual([])
   })
 
-  test('a model that answers when asked is asked', async () => {
+  test('a session without automatic responses requests one', async () => {
     const {speak, answer, finish, sent, calls} = converse({answersAtPauses: false})
     speak()
     const outcome = finish()
@@ -209,11 +209,11 @@ describe('at the end of a recording', () => {
     await flushPromises()
     expect(outcome()).toBe(true)
     expect(calls).toHaveLength(1)
-    // The call is answered, and the dialogue ends there.
+    // The tool output is sent, but no further response is requested.
     expect(sent.map(({type}) => type)).toEqual(['response.create', 'conversation.item.create'])
   })
 
-  test('words that were just being said still count', async () => {
+  test('speech in progress is still processed', async () => {
     const {hear, speak, answer, finish, sent, calls} = converse()
     speak()
     answer()
@@ -230,7 +230,7 @@ describe('at the end of a recording', () => {
     expect(sent).not.toContainEqual(ASK)
   })
 
-  test('a service that never notices the silence is asked all the same', async () => {
+  test('a response is requested if the end of speech is never detected', async () => {
     const {hear, answer, finish, sent, clock} = converse()
     hear('input_audio_buffer.speech_started')
     const outcome = finish()
@@ -241,7 +241,7 @@ describe('at the end of a recording', () => {
     expect(outcome()).toBe(true)
   })
 
-  test('a response under way is waited for, but not for ever', async () => {
+  test('a response in progress is awaited until the timeout', async () => {
     const {hear, finish, clock} = converse()
     hear('response.created', {response: {id: 'r'}})
     const outcome = finish()
@@ -263,7 +263,7 @@ describe('at the end of a recording', () => {
     expect(outcome()).toBe(false)
   })
 
-  test('an owner that decides about answers is not waited for', async () => {
+  test('with manual responses there is no wait', async () => {
     const {speak, finish, sent, activities} = converse({manual: true})
     speak()
     const outcome = finish()

@@ -25,36 +25,36 @@ export type RealtimeActivityKind =
   | 'responseStarted'
   | 'responseDone'
 
-/** What the owner of a session decides; it may change while the session runs. */
+/** Options that may change during the session. */
 export interface DialogueOptions {
   onToolCall: ToolCallHandler
   onTranscript?: (text: string) => void
   onRealtimeActivity?: (kind: RealtimeActivityKind) => void
-  /** False: the model's calls are refused, only the transcript counts. */
+  /** False refuses the model's tool calls; only the transcript is used. */
   parseTranscript?: boolean
-  /** The model speaks its answers, and falls silent when the user speaks. */
+  /** The model responds with speech, which stops when the user speaks. */
   spokenToolFollowup?: boolean
 }
 
 interface DialogueHost {
   clock: Clock
-  /** Drops what it can't send. */
+  /** Drops messages while the channel is closed. */
   send: (event: object) => void
   getOptions: () => DialogueOptions
   isRecording: () => boolean
-  /** The owner decides when the model answers. */
+  /** The owner requests responses; the model never responds automatically. */
   manualResponseOnVad: boolean
-  /** All that was said so far. */
+  /** Receives the transcript of the whole session. */
   onTranscriptChange: (transcript: string) => void
-  /** What the service says went wrong; the connection stays open. */
+  /** Called for an error message from the service. The connection stays open. */
   onError: (message: string) => void
-  /** A finished response, to be accounted for. */
+  /** Called for each finished response, to report its usage. */
   onResponse: (response: unknown) => void
 }
 
-/** The longest wait for the last response. */
+/** Maximum wait for the last response. */
 export const RESPONSE_DRAIN_TIMEOUT_MS = 6500
-/** Half a second of silence ends a turn; the rest is for the way there and back. */
+/** The service ends a turn after half a second of silence; the rest is for latency. */
 const TURN_END_TIMEOUT_MS = 1000
 
 type Outcome = 'done' | 'failed' | 'late'
@@ -76,14 +76,16 @@ function createWaiters(clock: Clock) {
   }
 }
 
-const REFUSED: SmartCaptureToolOutput = {
+const REFUSED_OUTPUT: SmartCaptureToolOutput = {
   ok: false,
   applied: false,
   error: 'Tool call processing is disabled for this capture.',
 }
 
-/** A handler's failure must not stop the dialogue, in which the model waits for its answer. */
-function safely(run: () => void) {
+/**
+ * Logs a handler's error instead of throwing it, because the model still waits for the tool output.
+ */
+function logErrors(run: () => void) {
   try {
     run()
   } catch (error) {
@@ -92,8 +94,8 @@ function safely(run: () => void) {
 }
 
 /**
- * The dialogue with the speech model over one connection: what the app says, what it makes of the
- * answers, and when it is over.
+ * Protocol of one speech session: executes tool calls, collects the transcript and detects when all
+ * speech was processed.
  */
 export function createRealtimeDialogue(
   {session}: RealtimeSessionUpdate,
@@ -108,25 +110,25 @@ export function createRealtimeDialogue(
 
   let isResponding = false
   let responseId: string | null = null
-  /** The user spoke over a response whose id is still to come. */
-  let isCancelDue = false
-  /** A response has ended, and none was asked for or interrupted since. */
+  /** Set when the user interrupted a response whose ID isn't known yet. */
+  let isCancelPending = false
+  /** Set when a response has finished and no other was requested or interrupted since. */
   let hasAnswer = false
-  /** The model has done nothing about all that was said. */
+  /** Set until the model has responded to any speech. */
   let isUnanswered = true
   let isSpeaking = false
-  /** Something was said since the last response began. */
+  /** Set when speech was committed after the last response started. */
   let hasOpenTurn = false
 
   const report = (kind: RealtimeActivityKind) =>
-    safely(() => getOptions().onRealtimeActivity?.(kind))
+    logErrors(() => getOptions().onRealtimeActivity?.(kind))
 
-  /** Sends the events, the last of which asks for a response. */
+  /** Sends the events, the last of which must request a response. */
   function requestResponse(...events: object[]) {
     events.forEach(send)
     isResponding = true
     responseId = null
-    isCancelDue = false
+    isCancelPending = false
     hasAnswer = false
   }
 
@@ -134,7 +136,7 @@ export function createRealtimeDialogue(
     if (responseId) {
       buildRealtimeBargeInEvents(responseId).forEach(send)
     } else {
-      isCancelDue = true
+      isCancelPending = true
       send(CLEAR_PLAYBACK)
     }
     hasAnswer = false
@@ -142,9 +144,9 @@ export function createRealtimeDialogue(
 
   function answerCall(call: ToolCall): SmartCaptureToolOutput {
     const {parseTranscript = true} = getOptions()
-    if (!parseTranscript) return REFUSED
+    if (!parseTranscript) return REFUSED_OUTPUT
     const onToolCall: ToolCallHandler = (...values) =>
-      safely(() => getOptions().onToolCall(...values))
+      logErrors(() => getOptions().onToolCall(...values))
     if (call.name !== SCREEN_ASSISTANT_BATCH_TOOL_NAME) return routeToolCall(call, onToolCall)
     const output = applyScreenAssistantBatch(call.args, call.meta, onToolCall)
     if (!output.ok) {
@@ -173,9 +175,9 @@ export function createRealtimeDialogue(
     isResponding = true
     responseId = typeof id === 'string' ? id : null
     hasOpenTurn = false
-    if (isCancelDue && responseId) {
+    if (isCancelPending && responseId) {
       buildRealtimeBargeInEvents(responseId).forEach(send)
-      isCancelDue = false
+      isCancelPending = false
     }
     report('responseStarted')
   }
@@ -183,7 +185,7 @@ export function createRealtimeDialogue(
   function endResponse(response: unknown) {
     isResponding = false
     responseId = null
-    isCancelDue = false
+    isCancelPending = false
     hasAnswer = true
     isUnanswered = false
     host.onResponse(response)
@@ -206,12 +208,12 @@ export function createRealtimeDialogue(
     if (text === '') return
     transcript = transcript === '' ? text : `${transcript}\n${text}`
     host.onTranscriptChange(transcript)
-    safely(() => getOptions().onTranscript?.(text))
+    logErrors(() => getOptions().onTranscript?.(text))
   }
 
   function fail(event: RealtimeEvent) {
     if (isBenignRealtimeError(event)) return
-    // Whoever waits begins anew when the session ends for it, and may ask again.
+    // Reset the state first, because a waiting `finish` may request another response.
     isResponding = false
     turns.settle('failed')
     responses.settle('failed')
@@ -219,11 +221,14 @@ export function createRealtimeDialogue(
   }
 
   return {
-    /** Whether the model is answering, or was asked to. */
+    /** Whether a response was requested or is in progress. */
     isResponding: () => isResponding,
     requestResponse,
     hasPendingSpeech: () => isSpeaking || hasOpenTurn || isResponding,
-    /** All that was said, unless the model has dealt with some of it: it must not do so twice. */
+    /**
+     * Returns the transcript, or "" if the model has already processed some of it, so that nothing
+     * is processed twice.
+     */
     getUnanswered: () => (isUnanswered ? transcript : ''),
 
     handleRealtimeMessage(data: unknown) {
@@ -257,12 +262,12 @@ export function createRealtimeDialogue(
     },
 
     /**
-     * Waits until the model has dealt with all that was said. The microphone is to be mute by now, but
-     * not closed before `onHeard`: its silence tells the service that the last words are over. False
-     * when the model doesn't answer.
+     * Waits until the model has processed all speech. The microphone must be muted but stay open
+     * until `onHeard` is called, because the service detects the end of speech by silence. Returns
+     * false if the model doesn't respond.
      */
     async finish(onHeard = () => {}, isMicrophoneGone = false): Promise<boolean> {
-      // One that was taken away sends no silence either.
+      // A disconnected microphone sends no silence, so end the turn explicitly.
       if (isSpeaking && isMicrophoneGone) send(TURN_END)
       else if (isSpeaking && (await turns.wait(TURN_END_TIMEOUT_MS)) === 'failed') return false
       onHeard()
@@ -276,7 +281,7 @@ export function createRealtimeDialogue(
       return (await responses.wait(RESPONSE_DRAIN_TIMEOUT_MS)) === 'done'
     },
 
-    /** Ends every wait; the connection is lost or no longer wanted. */
+    /** Ends all waits after the connection was lost or closed. */
     settleDrainWaiters() {
       turns.settle('failed')
       responses.settle('failed')

@@ -1,32 +1,32 @@
-const quietly = (step: () => void) => {
+const ignoreErrors = (step: () => void) => {
   try {
     step()
   } catch {
-    // It was gone already.
+    // Ignore the error: the resource was already closed.
   }
 }
 
 /**
- * What a session has opened. When the session ends, all of it is given back, the latest first, and
- * what arrives only afterwards at once.
+ * Owns the resources of a session. `dispose` closes them in reverse order; resources that open
+ * later are closed immediately.
  */
 export function createResourceScope() {
   const releases: (() => void)[] = []
-  const ending = new AbortController()
+  const abortController = new AbortController()
   let stopWaiting = (_reason: unknown) => {}
-  const over = new Promise<never>((_resolve, reject) => (stopWaiting = reject))
-  over.catch(() => {})
+  const disposed = new Promise<never>((_resolve, reject) => (stopWaiting = reject))
+  disposed.catch(() => {})
 
   function addCleanup(release: () => void) {
-    if (ending.signal.aborted) quietly(release)
+    if (abortController.signal.aborted) ignoreErrors(release)
     else releases.push(release)
   }
-  /** Waits for the work, but no longer than the session lasts. */
-  const untilDisposed = <Result>(work: Promise<Result>) => Promise.race([over, work])
+  /** Waits for the work, but rejects when the scope is disposed. */
+  const untilDisposed = <Result>(work: Promise<Result>) => Promise.race([disposed, work])
 
   return {
-    /** For requests that are of no use afterwards. */
-    signal: ending.signal,
+    /** Aborts requests when the scope is disposed. */
+    signal: abortController.signal,
     addCleanup,
     untilDisposed,
     acquire: <Thing>(opening: Promise<Thing>, release: (thing: Thing) => void) =>
@@ -36,11 +36,11 @@ export function createResourceScope() {
           return thing
         }),
       ),
-    /** Whoever waits fails with this reason. */
+    /** Pending waits reject with this reason. */
     dispose: (reason?: unknown) => {
       stopWaiting(reason)
-      ending.abort()
-      releases.splice(0).reverse().forEach(quietly)
+      abortController.abort()
+      releases.splice(0).reverse().forEach(ignoreErrors)
     },
   }
 }

@@ -40,13 +40,13 @@ const workspaces = [
 ] as Workspace[]
 const agents = [{id: 'scout', name: 'Scout'}] as AiAgent[]
 
-/** What the model may fill in for a new task. */
+/** Returns the schema of a field of `createTask`. */
 function taskField(update: ReturnType<typeof buildSmartCaptureSessionUpdate>, name: string) {
   const schema = update.session.tools.find(tool => tool.name === 'createTask')?.parameters
   return schema?.properties?.[name] as JsonSchema
 }
 
-test('the model can name only what the account has', () => {
+test('the tools accept only IDs from the account', () => {
   const known = buildSmartCaptureSessionUpdate('en', {workspaces, agents})
   expect(taskField(known, 'workspaceId').enum).toEqual(['boat', 'nameless'])
   expect(taskField(known, 'assigneeId').enum).toEqual(['anna', 'ben'])
@@ -64,7 +64,7 @@ test('the model can name only what the account has', () => {
   }
 })
 
-test('the model is shown the drafts so far, a long note only in part', () => {
+test('the instructions contain the current drafts, with long notes truncated', () => {
   const note = {id: 'n', title: 'Log', text: 'x'.repeat(1300), content: {type: 'doc', content: []}}
   const {instructions} = buildSmartCaptureSessionUpdate('en', {
     tasks: [{title: 'Nameless'}, {id: 't', title: 'Milk', scheduledAt: null}],
@@ -77,7 +77,7 @@ test('the model is shown the drafts so far, a long note only in part', () => {
   expect(instructions).toContain(`Smart Capture drafts:\n${JSON.stringify(drafts)}`)
 })
 
-test('the wording is kept only when the user wants that', () => {
+test("the user's wording is kept only if improving is turned off", () => {
   const instructions = (improveWithAi?: boolean) =>
     buildSmartCaptureSessionUpdate('en', {}, improveWithAi).session.instructions
   expect(instructions()).toContain('### WRITING MODE: IMPROVE WITH AI')
@@ -85,7 +85,7 @@ test('the wording is kept only when the user wants that', () => {
   expect(instructions(false)).not.toContain('IMPROVE WITH AI')
 })
 
-test("a repeat is in the device's zone", () => {
+test("a recurrence uses the device's time zone", () => {
   const [setFields] = buildTaskDraftSessionUpdate('en').session.tools
   const [rule] = setFields?.parameters.properties?.recurring?.anyOf ?? []
   expect(rule?.properties?.timezone?.description).toBe('Must be exactly "Europe/Berlin"')

@@ -11,9 +11,9 @@ interface SessionMode {
   language: string
   instructions: string
   tools: readonly SmartCaptureToolDefinition[]
-  /** With one, the model speaks. */
+  /** Set for spoken responses. */
   voice?: string
-  /** The model answers at every pause; otherwise only when it is asked. */
+  /** Whether the model responds after each pause, or only on request. */
   answersAtPauses?: boolean
 }
 
@@ -61,7 +61,7 @@ function describeCapture(draftContext?: SmartCaptureDraftContext, improveWithAi?
   }
 }
 
-/** Turns speech into drafts of tasks, events and notes. */
+/** Session that turns speech into task, event and note drafts. */
 export const buildSmartCaptureSessionUpdate = (
   language = 'ru',
   draftContext?: SmartCaptureDraftContext,
@@ -85,7 +85,7 @@ const SCREEN_RULES = `SCREEN ASSISTANT MODE:
 - Never ask the user to dictate titles that can be read on the screen. Call needsClarification only when the requested content is really absent, hidden or unreadable.
 - Never claim that a draft has been saved.`
 
-/** Smart capture that also sees the screen, and speaks. */
+/** Smart capture session that also receives the screen and responds with speech. */
 export function buildScreenAssistantSessionUpdate(
   language = 'ru',
   draftContext?: SmartCaptureDraftContext,
@@ -106,7 +106,7 @@ function nameLanguage(language: string) {
   return code.startsWith('es') ? 'Spanish' : "the user's language"
 }
 
-/** Asks for the one sentence that the screen assistant says when it has done something. */
+/** Requests the spoken sentence that confirms the screen assistant's tool calls. */
 export const buildScreenAssistantSpokenFollowupResponse = (language = 'ru') => ({
   type: 'response.create',
   response: {
@@ -126,7 +126,7 @@ Stay under 15 words.`,
 
 // Dictation
 
-/** Rules of a mode, numbered, followed by what the model can't know by itself. */
+/** Builds instructions from a role, numbered rules and the current time. */
 export const describeMode = (role: string, rules: readonly string[], timezone: string) =>
   [
     role,

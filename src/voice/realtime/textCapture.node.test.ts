@@ -63,7 +63,7 @@ async function capture() {
   }
 }
 
-test('a text becomes calls, each carried out once', async () => {
+test('a text becomes tool calls, each executed once', async () => {
   const {clock, socket, sent, calls, reports, ended, protocols, isClosed, hear} = await capture()
   expect(protocols).toEqual(['realtime', 'openai-insecure-api-key.secret'])
   socket.onopen?.()

@@ -15,7 +15,7 @@ import {createRealtimeSessionClock, fetchRealtimeToken} from './token'
 import {createToolCallReader, routeToolCall} from './toolCalls'
 import type {AiUsageReporter} from './aiUsageReporter'
 
-/** What a capture uses of a socket. */
+/** The parts of a WebSocket used here. */
 export interface SpeechSocket {
   send: (text: string) => void
   close: () => void
@@ -28,7 +28,7 @@ export interface SpeechSocket {
 export interface TextCaptureDevice {
   clock: Clock
   usage: AiUsageReporter
-  /** Opens a socket to the speech service that speaks these protocols. */
+  /** Opens a socket to the speech service with these subprotocols. */
   openSocket: (protocols: string[]) => SpeechSocket
 }
 
@@ -39,7 +39,10 @@ interface TextCapture {
   onToolCall: ToolCallHandler
 }
 
-/** The service's way of taking a key from a browser, which can't send it in a header. */
+/**
+ * The speech service accepts the key as a subprotocol, because browsers can't set headers on a
+ * WebSocket.
+ */
 const KEY_PROTOCOL = 'openai-insecure-api-key.'
 const TIMEOUT_MS = 25_000
 
@@ -49,8 +52,8 @@ function describeError({message, error}: RealtimeEvent): string {
 }
 
 /**
- * Has the speech model work on a text as if it had been said, and tells how many calls it made. The
- * errors are for the log.
+ * Sends a text to the speech model as if it had been spoken. Returns the number of tool calls.
+ * Error messages are for logs, not for users.
  */
 export async function runRealtimeTextCapture(
   {apiFetch, text, buildSessionUpdate = buildSmartCaptureSessionUpdate, onToolCall}: TextCapture,
@@ -72,7 +75,7 @@ export async function runRealtimeTextCapture(
       try {
         socket.close()
       } catch {
-        // It was closed already.
+        // Ignore the error: the socket was already closed.
       }
       void usage.reportRealtimeSessionEnd(apiFetch, requestId, sessionClock.take(), 'failed')
       settle()

@@ -5,32 +5,35 @@ import type {Clock} from '@/platform/types'
 import type {AiUsageReporter} from './aiUsageReporter'
 
 export interface RealtimeToken {
-  /** Opens one session with the speech service, for a short while. */
+  /** Short-lived token that opens one speech session. */
   value: string
-  /** Under it the service accounts for the session. */
+  /** ID under which the session's usage is reported. */
   requestId: string | null
 }
 
-/** How long older reports may hold up a session. */
+/** Maximum time that flushing old usage reports may delay a session. */
 const FLUSH_BUDGET_MS = 2500
 
-interface TokenNeeds {
+interface TokenOptions {
   clock: Clock
   usage: Pick<AiUsageReporter, 'flushAiUsageReports'>
   signal?: AbortSignal
 }
 
-/** What the network and the session throw when no answer comes is made for developers. */
+/** Replaces network errors, whose messages are for developers, with a message for users. */
 export const withNoConnectionError = <Answer>(request: Promise<Answer>): Promise<Answer> =>
   request.catch((error: unknown) => {
     if (error instanceof ApiError || error instanceof UserFacingError) throw error
     throw new UserFacingError(dataCopy.socket.noConnection, {cause: error})
   })
 
-/** The reports that are still due go first; a new session is the moment at which the service is there. */
+/**
+ * Fetches a token for a speech session. Flushes queued usage reports first, because the service is
+ * probably reachable now.
+ */
 export async function fetchRealtimeToken(
   apiFetch: ApiFetch,
-  {clock, usage, signal}: TokenNeeds,
+  {clock, usage, signal}: TokenOptions,
 ): Promise<RealtimeToken> {
   await new Promise<void>(resolve => {
     const timer = clock.setTimeout(resolve, FLUSH_BUDGET_MS)
@@ -45,7 +48,7 @@ export async function fetchRealtimeToken(
   return {value, requestId: (typeof requestId === 'string' && requestId) || null}
 }
 
-/** Shares out a session's seconds between its reports. */
+/** Splits a session's duration between its usage reports. */
 export function createRealtimeSessionClock({now}: Pick<Clock, 'now'>) {
   let startedAt: number | null = null
   let takenMs = 0
@@ -54,7 +57,7 @@ export function createRealtimeSessionClock({now}: Pick<Clock, 'now'>) {
       startedAt = now()
       takenMs = 0
     },
-    /** Whole seconds since it was last asked; none while it doesn't run. */
+    /** Returns the whole seconds since the last call, or 0 while stopped. */
     take(): number {
       if (startedAt === null) return 0
       const elapsedMs = Math.max(0, now() - startedAt)

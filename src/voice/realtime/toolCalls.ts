@@ -22,7 +22,7 @@ export function parseRealtimeToolArguments(text: unknown): ToolArguments {
 
 const hasText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
-/** Its own id names a call wherever it arrives; one without any is known by its place. */
+/** Returns the call's ID. Without one, its item ID or position is used. */
 export function getRealtimeToolCallMeta(
   {call_id: callId, id}: ToolArguments,
   index: number,
@@ -35,8 +35,8 @@ export function getRealtimeToolCallMeta(
 }
 
 /**
- * Reads the function calls of one session. A call can arrive alone and again with its response, but
- * is given out once.
+ * Returns a parser for the tool calls of one session. A call may arrive twice, alone and with its
+ * response, but is returned only once.
  */
 export function createToolCallReader() {
   const handled = new Set<string>()
@@ -49,11 +49,11 @@ export function createToolCallReader() {
   }
 }
 
-const CREATES = ['createTask', 'createEvent', 'createNote']
+const CREATE_TOOLS = ['createTask', 'createEvent', 'createNote']
 
 /**
- * Hands a call on, and says what the model is told about it. One that breaks the rules of its tool
- * becomes a question to the user.
+ * Executes a tool call and returns its output for the model. An invalid call becomes a question to
+ * the user.
  */
 export function routeToolCall(
   {name, args, meta}: ToolCall,
@@ -69,5 +69,5 @@ export function routeToolCall(
     return {ok: false, applied: false, error: call.question}
   }
   onToolCall(call.toolName, call.args, meta)
-  return {ok: true, applied: true, ...(CREATES.includes(name) && {draftId: meta.callId})}
+  return {ok: true, applied: true, ...(CREATE_TOOLS.includes(name) && {draftId: meta.callId})}
 }

@@ -32,32 +32,38 @@ import {createRealtimeSessionClock, fetchRealtimeToken, type RealtimeToken} from
 import type {AiUsageReporter} from './aiUsageReporter'
 import {createWavRecording, type WavRecording, type VoiceRecordingResult} from './wav'
 
-/** The first four hold from the start of a recording to its end, the others may change meanwhile. */
+/**
+ * `buildSessionUpdate`, `manualResponseOnVad`, `captureAudio` and `audioOwner` are read once at the
+ * start; the others may change during the session.
+ */
 export interface VoiceSessionOptions extends DialogueOptions {
   apiFetch: ApiFetch
-  /** Tells the model its task and its tools; without it, it looks for tasks, events and notes. */
+  /** Builds the instructions and tools; smart capture by default. */
   buildSessionUpdate?: (language: AppLocale) => RealtimeSessionUpdate
-  /** The owner decides when the model answers. */
+  /** The owner requests responses; the model never responds automatically. */
   manualResponseOnVad?: boolean
-  /** Also keeps the sound, which `stopRecording` then gives. */
+  /** Also saves the audio, which `stopRecording` returns. */
   captureAudio?: boolean
-  /** Whose sound it is: with it, the sound outlasts the app, and `recoverSound` gives it. */
+  /**
+   * ID of the audio's owner. If set, the file survives the app's termination and
+   * `recoverWavRecording` finds it.
+   */
   audioOwner?: string
   /** From 1 to 3. */
   captureAudioGain?: number
-  /** What was said is of use as it is, so the end of a recording doesn't fail without an answer. */
+  /** The transcript is useful without the model's response, so a missing response is no error. */
   isTranscriptEnough?: boolean
-  /** Said when it fails for a reason that has no words for the user. */
+  /** Error message for failures that have no message for users. */
   failedText?: string
 }
 
-/** All that a session needs of the device and the services. */
+/** Dependencies of a session. */
 export interface VoiceDevice {
   clock: Clock
   files: Pick<Files, 'create'>
   microphone: Microphone
   getWebRtcModule: GetWebRtcModule
-  /** Where the speech service is; it knows nothing of the app's own session. */
+  /** Address of the speech service, which doesn't know the user's session. */
   speechUrl: string
   request: RequestFunction
   usage: AiUsageReporter
@@ -65,33 +71,33 @@ export interface VoiceDevice {
 
 export type SmartCaptureVoiceState = 'idle' | 'connecting' | 'recording' | 'parsing' | 'error'
 
-/** What the owner of a session sees of it. */
+/** State of a session as shown by its component. */
 export interface VoiceSessionView {
   state: SmartCaptureVoiceState
-  /** What went wrong last, in words for the user. */
+  /** The last error message for the user. */
   error: string | null
   recordingSeconds: number
-  /** The latest 16 levels, from 0 to 1, the newest last. */
+  /** The latest 16 levels from 0 to 1, newest last. */
   bars: readonly number[]
-  /** All that was said, a line for each piece. */
+  /** Transcript of the whole session, one line per speech turn. */
   lastTranscript: string
 }
 
-/** From the moment in which the channel is made. */
+/** Starts when the data channel is created. */
 const CONNECTING_TIMEOUT_MS = 15_000
 
-const noAccess = () => new UserFacingError(systemCopy.voice.noMicAccess)
+const createAccessError = () => new UserFacingError(systemCopy.voice.noMicAccess)
 
 async function openMicrophone(webRtc: WebRtc): Promise<SoundStream> {
   try {
     return await webRtc.openMicrophone()
   } catch (error) {
     console.warn('[Voice] The microphone could not be opened', error)
-    throw noAccess()
+    throw createAccessError()
   }
 }
 
-/** Returns how to stop. */
+/** Returns a function that stops the timer. */
 function countSeconds(clock: Clock, onSecond: (seconds: number) => void) {
   const startedAt = clock.now()
   let timer: unknown
@@ -105,28 +111,31 @@ function countSeconds(clock: Clock, onSecond: (seconds: number) => void) {
   return () => clock.clearTimeout(timer)
 }
 
-const MOST_FRAMES = 3
-const LONGEST_FRAME = 60_000
+const MAX_FRAMES = 3
+const MAX_FRAME_LENGTH = 60_000
 
 function checkFrames(frames: readonly string[]) {
   const areImages = frames.every(frame => frame.startsWith('data:image/jpeg;base64,'))
-  if (frames.length < 2 || frames.length > MOST_FRAMES || !areImages) {
+  if (frames.length < 2 || frames.length > MAX_FRAMES || !areImages) {
     throw new Error('Screen Assistant accepts JPEG frames only.')
   }
-  if (frames.some(frame => frame.length > LONGEST_FRAME)) {
+  if (frames.some(frame => frame.length > MAX_FRAME_LENGTH)) {
     throw new Error('Screen Assistant frame is too large.')
   }
 }
 
 /**
- * One recording from its start to its end, with a connection, a microphone and a file of its own. What
- * it shows after its end concerns nobody any more, so `show` may drop it.
+ * One recording with its own connection, microphone and file. `show` may ignore updates after the
+ * session has ended.
  */
 export function createVoiceSession(
   device: VoiceDevice & TextCaptureDevice,
   getOptions: () => VoiceSessionOptions,
   show: (changes: Partial<VoiceSessionView>) => void,
-  /** Nothing more can be heard, but what was said can still be understood: `finish` is to follow. */
+  /**
+   * Called when no more audio can arrive but the speech so far can still be processed. The owner
+   * must then call `finish`.
+   */
   onAudioLost: (reason: unknown) => void,
 ) {
   const {clock, files, microphone, usage} = device
@@ -137,11 +146,11 @@ export function createVoiceSession(
     audioOwner,
   } = getOptions()
   const {signal, addCleanup, untilDisposed, acquire, dispose} = createResourceScope()
-  /** What goes on only while the user is heard. */
+  /** Resources that are needed only while the microphone is open. */
   const microphoneScope = createResourceScope()
   addCleanup(() => microphoneScope.dispose())
-  const seconds = createRealtimeSessionClock(clock)
-  const framesShown = new Set<string>()
+  const usageClock = createRealtimeSessionClock(clock)
+  const sentFrameIds = new Set<string>()
 
   let phase: 'connecting' | 'recording' | 'finishing' = 'connecting'
   let isConnected = false
@@ -155,27 +164,33 @@ export function createVoiceSession(
   let isMicrophoneGone = false
   let closeMicrophone = () => {}
 
-  /** Tells the service what no response has accounted for. Nothing is used from here on. */
+  /** Reports the remaining usage and stops the session's clock. */
   function reportEnd(reason: 'canceled' | 'unpriced') {
     const {apiFetch} = getOptions()
-    void usage.reportRealtimeSessionEnd(apiFetch, requestId, seconds.take(), reason)
-    seconds.stop()
+    void usage.reportRealtimeSessionEnd(apiFetch, requestId, usageClock.take(), reason)
+    usageClock.stop()
   }
 
-  /** What was heard but not understood. A text that is written down as it is said is there already. */
+  /**
+   * Returns speech that the model hasn't processed. Dictation needs none of it, because the field
+   * already contains the transcript.
+   */
   function getUnparsedTranscript(): string {
     const {onTranscript, parseTranscript = true} = getOptions()
     const isForModel = parseTranscript && !onTranscript && !recording && !manualResponseOnVad
     return isForModel && dialogue ? dialogue.getUnanswered() : ''
   }
 
-  /** Has the model read what was said, when it could not be told over this connection. */
+  /**
+   * Fallback after a lost connection: sends the transcript to the model as text. Returns whether
+   * that succeeded.
+   */
   async function parseTranscriptAsText(): Promise<boolean> {
     const text = getUnparsedTranscript()
     if (text === '') return false
-    // An answer that still came over this connection would be a second one.
+    // Ignore late responses on the old connection, which would process the speech twice.
     isParsedAsText = true
-    // The line may be dead, and then no request ever ends.
+    // Without a network the request might never end.
     const apiFetch = withTimeout(getOptions().apiFetch, 10_000)
     const onToolCall: ToolCallHandler = (...call) => {
       if (!signal.aborted) getOptions().onToolCall(...call)
@@ -195,7 +210,7 @@ export function createVoiceSession(
     console.warn('[Voice]', error)
     if (phase !== 'recording') return
     const {captureFailed, onlySound} = systemCopy.voice
-    // Sound that is to be kept is worth recording even if nobody understands it.
+    // If the audio is being saved, continue recording without speech recognition.
     if (recording) return show({error: getUserFacingMessage(error, onlySound)})
     if (!manualResponseOnVad && (isConnected || getUnparsedTranscript() !== ''))
       return onAudioLost(error)
@@ -204,7 +219,7 @@ export function createVoiceSession(
       state: 'error',
       error: getUserFacingMessage(error, getOptions().failedText ?? captureFailed),
     })
-    // A phone hears on until the connection is closed, too.
+    // On phones the microphone stays open until the connection is closed.
     dispose(error)
   }
 
@@ -216,17 +231,17 @@ export function createVoiceSession(
     fail(new Error(reason))
   }
 
-  async function listen(webRtc: WebRtc) {
+  async function openConnection(webRtc: WebRtc) {
     const stream = await acquire(openMicrophone(webRtc), closeStream)
     closeMicrophone = () => {
       microphoneScope.dispose()
       closeStream(stream)
     }
     track = stream.getAudioTracks()[0]
-    if (!track) throw noAccess()
+    if (!track) throw createAccessError()
     track.addEventListener('ended', () => {
       isMicrophoneGone = true
-      fail(noAccess())
+      fail(createAccessError())
     })
     const connection = webRtc.createConnection()
     addCleanup(() => connection.close())
@@ -245,13 +260,13 @@ export function createVoiceSession(
     return connection
   }
 
-  /** Resolves when the service is there and its channel open. */
+  /** Resolves when the data channel is open. */
   async function connect(connection: PeerConnection, token: Promise<RealtimeToken>) {
     const opened = new Promise<void>(resolve => {
       channel = connection.createDataChannel('oai-events')
       channel.addEventListener('open', resolve)
       channel.addEventListener('message', ({data}) => {
-        // What was on its way can still come while the channel closes.
+        // Messages may still arrive while the channel is closing.
         if (!signal.aborted && !isParsedAsText) dialogue?.handleRealtimeMessage(data)
       })
       channel.addEventListener('error', () => loseConnection('Realtime data channel error'))
@@ -261,7 +276,7 @@ export function createVoiceSession(
     const sdp = await untilDisposed(createOffer(connection, clock))
     const {value, requestId: id} = await untilDisposed(token)
     requestId = id
-    seconds.start()
+    usageClock.start()
     const {request, speechUrl} = device
     const answer = await untilDisposed(sendOffer(request, {speechUrl, token: value, sdp, signal}))
     await untilDisposed(connection.setRemoteDescription({type: 'answer', sdp: answer}))
@@ -288,7 +303,7 @@ export function createVoiceSession(
       onError: message => fail(new Error(message)),
       onResponse(response) {
         const {apiFetch} = getOptions()
-        void usage.reportRealtimeUsage(apiFetch, requestId, response, seconds.take())
+        void usage.reportRealtimeUsage(apiFetch, requestId, response, usageClock.take())
       },
     })
     send(update)
@@ -304,7 +319,7 @@ export function createVoiceSession(
   }
 
   return {
-    /** Resolves when the user is heard. */
+    /** Resolves when recording has started. */
     async start() {
       const {apiFetch, spokenToolFollowup} = getOptions()
       const webRtc = await untilDisposed(device.getWebRtcModule())
@@ -313,12 +328,12 @@ export function createVoiceSession(
         const opening = createWavRecording(files, clock, audioOwner)
         recording = await acquire(opening, file => file.discard())
       }
-      if (!(await untilDisposed(microphone.requestPermission()))) throw noAccess()
-      // The service makes out the token while the device gets ready.
+      if (!(await untilDisposed(microphone.requestPermission()))) throw createAccessError()
+      // Request the token while the microphone is being opened.
       const token = fetchRealtimeToken(apiFetch, {clock, usage, signal})
       token.catch(() => {})
       await untilDisposed(microphone.setMode(spokenToolFollowup ? 'conversation' : 'dictation'))
-      const connection = await listen(webRtc)
+      const connection = await openConnection(webRtc)
       const timer = clock.setTimeout(
         () => dispose(new Error('Realtime WebRTC connection timed out')),
         CONNECTING_TIMEOUT_MS,
@@ -337,13 +352,13 @@ export function createVoiceSession(
     },
 
     /**
-     * Hears no more, and resolves when the model has dealt with all that was said. Then it fails for the
-     * `reason`, if something else than the user has ended it.
+     * Stops recording and resolves when the model has processed all speech. With a `reason`,
+     * rejects with that error afterwards.
      */
     async finish(reason?: unknown): Promise<VoiceRecordingResult | null> {
       phase = 'finishing'
       microphoneScope.dispose()
-      // By the silence that follows, the service knows that the last words are over.
+      // The muted microphone sends silence, by which the service detects the end of speech.
       if (track) track.enabled = false
       const isHeard =
         isConnected &&
@@ -360,16 +375,19 @@ export function createVoiceSession(
       return recording?.finish(transcript) ?? null
     },
 
-    /** Whether something was said that the model hasn't dealt with yet. */
+    /** Whether there is speech that the model hasn't processed yet. */
     hasPendingSpeech: () => isConnected && dialogue !== undefined && dialogue.hasPendingSpeech(),
 
-    /** False when the model can't look now, or has seen these. */
+    /**
+     * Sends screen frames to the model. Returns false if the model can't receive them now or
+     * already has.
+     */
     showFrames(frames: readonly string[], frameRequestId: string): boolean {
       const isReady = manualResponseOnVad && phase === 'recording' && channel?.readyState === 'open'
       if (!isReady || !dialogue || dialogue.isResponding()) return false
-      if (framesShown.has(frameRequestId)) return false
+      if (sentFrameIds.has(frameRequestId)) return false
       checkFrames(frames)
-      framesShown.add(frameRequestId)
+      sentFrameIds.add(frameRequestId)
       dialogue.requestResponse(...buildRealtimeImageResponseEvents(frames))
       return true
     },

@@ -13,14 +13,18 @@ const sound = (samples: number[], rest: Omit<SoundBuffer, 'data'> = {}): SoundBu
 })
 
 test.each<[string, SoundBuffer, number[]]>([
-  ['as it should be', sound([1, -2]), [1, -2]],
+  ['the expected format', sound([1, -2]), [1, -2]],
   ['two channels', sound([1, 2, -1, -2, 9], {channels: 2}), [2, -1]],
-  ['twice the rate', sound([1, 2, 3, 4, 5], {sampleRate: 48000}), [1, 3]],
-  ['two thirds of the rate', sound([0, 30, 60, 90], {sampleRate: 16000}), [0, 20, 40, 60, 80, 90]],
-  ['no rate', sound([1, 2], {sampleRate: 0, channels: 0}), [1, 2]],
-  ['an impossible rate', sound([1, 2], {sampleRate: -1}), [1, 2]],
+  ['twice the sample rate', sound([1, 2, 3, 4, 5], {sampleRate: 48000}), [1, 3]],
+  [
+    'two thirds of the sample rate',
+    sound([0, 30, 60, 90], {sampleRate: 16000}),
+    [0, 20, 40, 60, 80, 90],
+  ],
+  ['no sample rate', sound([1, 2], {sampleRate: 0, channels: 0}), [1, 2]],
+  ['a negative sample rate', sound([1, 2], {sampleRate: -1}), [1, 2]],
   ['nothing', sound([], {sampleRate: 48000}), []],
-])('sound that comes with %s', (_how, buffer, samples) => {
+])('audio with %s', (_how, buffer, samples) => {
   expect([...audioBufferToCapturedPcm(buffer)]).toEqual(samples)
 })
 
@@ -32,7 +36,7 @@ test.each([
   expect([...applyCaptureGain(Int16Array.of(20000, -20000, 1), gain)]).toEqual(samples)
 })
 
-test('a recording is a WAV file with its length in its head', async () => {
+test('a recording is a WAV file with its length in the header', async () => {
   const written: Uint8Array[] = []
   const file: FileWriter = {
     append: bytes => void written.push(bytes),
@@ -47,7 +51,7 @@ test('a recording is a WAV file with its length in its head', async () => {
     {create},
     createVirtualClock('2025-03-10T09:00:00.000Z'),
   )
-  // A second and a half, in two pieces.
+  // 1.5 seconds in two buffers.
   recording.append(sound(Array.from({length: 24000}, () => 0)), 1)
   recording.append(sound(Array.from({length: 12000}, () => 16384)), 1)
   expect(recording.finish(' Milk\n')).toEqual({
@@ -69,7 +73,7 @@ test('a recording is a WAV file with its length in its head', async () => {
   expect(bytes.readInt16LE(44 + 48000)).toBe(16384)
 })
 
-test('a recording that the app didn’t live to end is found by its owner alone', async () => {
+test("a recording interrupted by the app's termination is recovered only for its owner", async () => {
   const disk = new Map<string, Uint8Array[]>()
   const files: Pick<Files, 'create' | 'recover'> = {
     async create(name, {isPersistent}) {

@@ -2,11 +2,11 @@ import type {Clock, Files, SoundBuffer} from '@/platform/types'
 import {getTandeoPcmTarget, toInt16} from './levels'
 
 export interface VoiceRecordingResult {
-  /** A WAV file, which now belongs to the caller. */
+  /** WAV file, which the caller must delete. */
   uri: string
   durationSeconds: number
   transcript: string
-  /** A level from 0 to 1 for each piece of the sound. */
+  /** One level from 0 to 1 per audio buffer. */
   waveform: readonly number[]
 }
 
@@ -62,7 +62,7 @@ function resample(samples: Int16Array, sampleRate: number) {
   })
 }
 
-/** One channel at the rate of our files, whatever the device delivers. */
+/** Converts audio from any device format to mono at our sample rate. */
 export const audioBufferToCapturedPcm = ({data, channels, sampleRate}: SoundBuffer): Int16Array =>
   resample(mixDown(toInt16(data), channels || 1), sampleRate || CAPTURE_SAMPLE_RATE)
 
@@ -72,17 +72,17 @@ export function applyCaptureGain(samples: Int16Array, gain: number): Int16Array 
   return samples.map(sample => Math.max(-32768, Math.min(32767, Math.round(sample * factor))))
 }
 
-const WAV = {type: 'audio/wav', headLength: HEADER_LENGTH}
+const WAV_FORMAT = {type: 'audio/wav', headLength: HEADER_LENGTH}
 const toSeconds = (length: number) => Math.max(1, Math.round(length / BYTES_PER_SECOND))
 
-/** Writes what the microphone hears into a new WAV file, which outlasts the app when it has an owner. */
+/** Records audio to a new WAV file. With an `owner`, the file survives the app's termination. */
 export async function createWavRecording(
   files: Pick<Files, 'create'>,
   clock: Clock,
   owner?: string,
 ) {
   const file = await files.create(`${owner ?? ''}tandeo-note-audio-${clock.now()}.wav`, {
-    ...WAV,
+    ...WAV_FORMAT,
     isPersistent: owner !== undefined,
   })
   const waveform: number[] = []
@@ -105,16 +105,19 @@ export async function createWavRecording(
         waveform,
       }
     },
-    /** Deletes the file, unless it belongs to the caller by now. */
+    /** Deletes the file, unless it was already returned by `finish`. */
     discard() {
       if (!isFinished) file.discard()
     },
   }
 }
 
-/** What was recorded for the owner until the app was killed; each recording is given out once. */
+/**
+ * Returns a recording of this owner that was interrupted by the app's termination. Each is returned
+ * only once.
+ */
 export async function recoverWavRecording(files: Pick<Files, 'recover'>, owner: string) {
-  const found = await files.recover(owner, {...WAV, createHead: createWavHeader})
+  const found = await files.recover(owner, {...WAV_FORMAT, createHead: createWavHeader})
   return found && {uri: found.uri, durationSeconds: toSeconds(found.contentLength)}
 }
 
