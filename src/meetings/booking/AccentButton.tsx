@@ -1,9 +1,9 @@
 import {StyleSheet} from 'react-native'
 import {Button, type ButtonProps} from '@/ui/kit/Button'
 
-/** Of everything about bookings, in light and dark. */
+/** Accent color of all booking screens, the same in light and dark mode. */
 export const BOOKING_ACCENT = '#D97822'
-/** What stands on it. */
+/** Color of text and icons on the accent color. */
 export const ON_BOOKING_ACCENT = '#FFFFFF'
 
 export const AccentButton = (

@@ -138,7 +138,7 @@ const formStyles = (colors: ThemePalette) =>
     },
     choice: {gap: 8},
     label: {fontSize: 13, lineHeight: 18, fontWeight: '500', color: colors.muted},
-    // Four durations stand side by side on a narrow phone.
+    // A small gap, so that four durations fit on one line of a narrow phone.
     pills: {flexDirection: 'row', flexWrap: 'wrap', gap: 5},
     pill: {
       minHeight: 36,

@@ -17,14 +17,14 @@ import {type BookingLinksModel, useBookingLinks} from './useBookingLinks'
 
 interface BookingLinkSheetProps {
   visible: boolean
-  /** The sheet has gone, whoever closed it. */
+  /** Called after the sheet was dismissed, by the user or by its owner. */
   onClose: () => void
 }
 
 const SNAP_POINTS = ['92%']
-const FORM_LEFT_IN_SIGHT = 300
+const VISIBLE_FORM_HEIGHT = 300
 
-/** Where links are made, under which others book a time in the user's calendar. */
+/** Creates and lists booking links, through which guests book a time in the user's calendar. */
 export function BookingLinkSheet({visible, onClose}: BookingLinkSheetProps) {
   const model = useBookingLinks(visible)
   const {bottom} = useSafeAreaInsets()
@@ -32,10 +32,10 @@ export function BookingLinkSheet({visible, onClose}: BookingLinkSheetProps) {
   const scroll = useRef<BottomSheetScrollViewMethods>(null)
   const formEnd = useRef(0)
 
-  /** What came of it stands below the form, where a small screen has ended, and above a long list. */
+  /** Scrolls to the message below the form, which may be off-screen after an action. */
   async function showOutcome(work: Promise<void>) {
     await work
-    scroll.current?.scrollTo({y: Math.max(0, formEnd.current - FORM_LEFT_IN_SIGHT)})
+    scroll.current?.scrollTo({y: Math.max(0, formEnd.current - VISIBLE_FORM_HEIGHT)})
   }
 
   return (
@@ -45,7 +45,7 @@ export function BookingLinkSheet({visible, onClose}: BookingLinkSheetProps) {
       snapPoints={SNAP_POINTS}
       backdropOpacity={0.2}
       onClose={onClose}
-      // One that was opened again while it left stays open.
+      // If the sheet was reopened during its closing animation, keep it open.
       onDismissed={() => {
         if (!visible) onClose()
       }}

@@ -16,7 +16,7 @@ interface PublicBookingFormProps {
   link: BookingLink
 }
 
-/** Who books the chosen time. */
+/** Guest details and confirmation of the selected time. */
 export function PublicBookingForm({model, link}: PublicBookingFormProps) {
   const styles = useThemedStyles(formStyles)
   const {amber} = useColors()
@@ -97,7 +97,7 @@ const formStyles = (colors: ThemePalette) =>
       backgroundColor: colors.amberSoft,
     },
     time: {flexShrink: 1, fontSize: 15, lineHeight: 20, fontWeight: '600', color: colors.ink},
-    // As high as the chosen time, or the form below would jump.
+    // As tall as the selected time, so that the form below doesn't move.
     hint: {paddingVertical: 10, fontSize: 14, lineHeight: 20, color: colors.muted},
     heading: {fontSize: 15, lineHeight: 20, fontWeight: '600', color: colors.ink},
     field: {gap: 6},

@@ -18,9 +18,9 @@ import {ErrorState, LoadingState, SuccessState, UnavailableState} from './Public
 import {PublicBookingTimes} from './PublicBookingTimes'
 import {type PublicBookingModel, usePublicBooking} from './usePublicBooking'
 
-const WIDE_FROM = 800
+const WIDE_LAYOUT_MIN_WIDTH = 800
 
-/** Opened by whoever was sent a booking link, with or without an account. */
+/** Public page of a booking link. Works without an account. */
 export function PublicBookingScreen() {
   const styles = useThemedStyles(screenStyles)
   const model = usePublicBooking(firstRouteParam(useLocalSearchParams().slug))
@@ -44,7 +44,7 @@ export function PublicBookingScreen() {
 }
 
 function PageContent({model}: {model: PublicBookingModel}) {
-  const isWide = useWindowDimensions().width >= WIDE_FROM
+  const isWide = useWindowDimensions().width >= WIDE_LAYOUT_MIN_WIDTH
   const {link, linkLoad, booked} = model
   if (linkLoad.isLoading) return <LoadingState />
   if (linkLoad.error !== null) {

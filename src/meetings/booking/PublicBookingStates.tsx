@@ -22,7 +22,7 @@ interface StateCardProps {
   children?: ReactNode
 }
 
-/** One thing that there is to say, in place of the page's usual content. */
+/** Message that replaces the page's content: loading, error, unavailable or success. */
 function StateCard({icon: Icon, tone = 'amber', title, text, children}: StateCardProps) {
   const styles = useThemedStyles(stateStyles)
   const colors = useColors()
@@ -75,7 +75,7 @@ export function SuccessState({link, slot, confirmation}: SuccessStateProps) {
   const {joinUrl} = confirmation.event
   const time = bookingCopy.atTime(formatSlotTime(slot.startAt, link.timezone))
   const day = formatSlotDay(slot.startAt, link.timezone)
-  // The guest may live elsewhere, and will look this up on the day.
+  // The guest may be in another time zone, so include the day and the owner's time zone.
   const when = link.timezone ? `${time}, ${day} (${link.timezone})` : `${time}, ${day}`
   return (
     <StateCard

@@ -14,7 +14,7 @@ interface PublicBookingTimesProps {
   link: BookingLink
 }
 
-/** Where the guest chooses a day and a free time on it. */
+/** Selects a day and a free time on it. */
 export function PublicBookingTimes({model, link}: PublicBookingTimesProps) {
   const styles = useThemedStyles(timesStyles)
   const {muted} = useColors()
@@ -61,7 +61,7 @@ export function PublicBookingTimes({model, link}: PublicBookingTimesProps) {
       {isOfDay && !isLoading && error === null && slots.length === 0 && (
         <Text style={styles.none}>{bookingCopy.noSlots}</Text>
       )}
-      {/* Those of the day before stay until the next ones replace them, but nobody can take them. */}
+      {/* The previous day's times stay visible but disabled until the new ones are loaded. */}
       {slots.length > 0 && (
         <View style={[styles.slots, !isOfDay && styles.outdated]}>
           {slots.map(other => {
@@ -93,10 +93,11 @@ export function PublicBookingTimes({model, link}: PublicBookingTimesProps) {
 
 const timesStyles = (colors: ThemePalette) =>
   StyleSheet.create({
-    // The days run on under the card's edge, so that one sees that there are more.
+    // Cancels the card's padding: the list is cut off at the card's edge, which shows that it
+    // scrolls.
     dayScroll: {marginHorizontal: -16, flexGrow: 0},
     days: {paddingHorizontal: 16, gap: 8},
-    // On a tablet all seven are in sight.
+    // Narrow enough to show all seven days on a tablet.
     day: {
       minWidth: 60,
       paddingHorizontal: 8,
@@ -122,7 +123,7 @@ const timesStyles = (colors: ThemePalette) =>
     none: {paddingVertical: 8, fontSize: 14, lineHeight: 20, color: colors.muted},
     slots: {flexDirection: 'row', flexWrap: 'wrap', gap: 8},
     outdated: {opacity: 0.4},
-    // Four stand side by side on a narrow phone.
+    // Narrow enough for four per line on a small phone.
     slot: {
       minWidth: 67,
       minHeight: 44,

@@ -22,11 +22,11 @@ test.each([
   [{}, 0],
   ['text', 0],
   [undefined, 0],
-])('the reply %j lists links: %i', (reply, count) => {
+])('response %j contains %i links', (reply, count) => {
   expect(normalizeBookingLinkList(reply)).toHaveLength(count)
 })
 
-test('a link with odd fields can still be shown', () => {
+test('a link with invalid fields can still be shown', () => {
   const odd = {id: 'a', slug: 7, title: {}, description: [], mode: 'x', status: null, timezone: 1}
   expect(normalizeBookingLinkList([null, 7, odd])).toEqual([
     {
@@ -53,20 +53,18 @@ const link: BookingLink = {
 
 test.each([
   ['the link', {...link, title: 'Renamed', status: 'inactive'}, 'Renamed'],
-  ['a part of it', {status: 'inactive'}, 'Intro'],
+  ['some of its fields', {status: 'inactive'}, 'Intro'],
   ['nothing', undefined, 'Intro'],
-])(
-  'a disabled link keeps its place, whatever the service returns: %s',
-  async (_case, reply, title) =>
-    expect(await deactivateBookingLink(async () => reply, link)).toEqual({
-      ...link,
-      title,
-      status: 'inactive',
-    }),
+])('a disabled link keeps its fields when the response contains: %s', async (_case, reply, title) =>
+  expect(await deactivateBookingLink(async () => reply, link)).toEqual({
+    ...link,
+    title,
+    status: 'inactive',
+  }),
 )
 
 test.each([[link], [{link}], [undefined]])(
-  'a new link is read from %j or the list',
+  'a new link is read from response %j, or null is returned',
   async reply => {
     const created = await createBookingLink(
       async () => reply,
@@ -77,7 +75,7 @@ test.each([[link], [{link}], [undefined]])(
   },
 )
 
-test('a link whose reply was lost is created once by a service without idempotency keys', async () => {
+test('a link whose response was lost is created once, even without idempotency keys', async () => {
   const {control, ...world} = createStoreWorld()
   const created = () => control.requests({method: 'POST', path: '/booking-links'}).length
   const {apiFetch} = world.addDevice().facts
@@ -96,7 +94,7 @@ test('a link whose reply was lost is created once by a service without idempoten
   expect(created()).toBe(3)
 })
 
-test('free times come once each, in order, in whatever form they were sent', () => {
+test('free times are sorted and unique, in all accepted formats', () => {
   const availability = [LATE, {start: EARLY, endAt: 5}, '  ', {date: ''}, LATE]
   expect(normalizeBookingSlots({slots: 'none', availability})).toEqual([
     {startAt: EARLY, endAt: null},
@@ -105,7 +103,7 @@ test('free times come once each, in order, in whatever form they were sent', () 
   expect(normalizeBookingSlots({slots: {}})).toEqual([])
 })
 
-test('a confirmation is read from its event, or from the reply itself', () => {
+test('a confirmation is read from `event` or from the response itself', () => {
   const event = {id: 'e', startsAt: EARLY, joinUrl: 'ftp://a.example'}
   const read = {id: 'e', startAt: EARLY, endAt: null, joinUrl: null}
   expect(normalizePublicBookingConfirmation({bookingId: ' b ', event})).toEqual({
@@ -118,20 +116,20 @@ test('a confirmation is read from its event, or from the reply itself', () => {
   })
 })
 
-test.each([[{}], [{event: {}}], [[]], [undefined]])('%j confirms nothing', reply => {
+test.each([[{}], [{event: {}}], [[]], [undefined]])('response %j is rejected', reply => {
   i18n.setLanguage('en')
   expect(() => normalizePublicBookingConfirmation(reply)).toThrow(
     'The server returned an incomplete booking confirmation.',
   )
 })
 
-test('a link without an address of its own gets one', () => {
+test('a link without a public URL gets one from its slug', () => {
   const addressOf = (publicUrl: string) => getBookingLinkPublicUrl({publicUrl, slug: 'a b/c'})
   expect(addressOf(' https://a.example/x/ ')).toBe('https://a.example/x/')
   expect(addressOf(' ')).toMatch(/^https:\/\/[^/]+\/book\/a%20b%2Fc$/)
 })
 
-test('nothing is sent where no service is set', async () => {
+test('without a server address no request is sent', async () => {
   i18n.setLanguage('en')
   const booking = createPublicBooking(' ', 's', {startsAt: EARLY, guest: {name: 'a', email: 'b'}})
   await expect(booking).rejects.toThrow('The server address is not configured.')
@@ -143,7 +141,7 @@ test.each([
   [new ApiError(400, '', {message: 'Enter a shorter name'}), 'Enter a shorter name'],
   [new TypeError('Failed to fetch'), 'Not now'],
   [undefined, 'Not now'],
-])('what is told of a failure: %s', (error, text) => {
+])('error message for: %s', (error, text) => {
   i18n.setLanguage('en')
   expect(getBookingErrorMessage(error, 'Not now')).toBe(text)
 })

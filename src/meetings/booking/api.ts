@@ -22,7 +22,7 @@ import {
 } from '@/data/store/coerceRecords'
 import {systemCopy} from '@/i18n/systemCopy'
 
-/** In the order in which they are offered. */
+/** In display order. */
 export const BOOKING_LINK_MODES = ['reusable', 'one_time'] as const
 export const BOOKING_LINK_TYPES = ['event', 'call'] as const
 /** In minutes. */
@@ -32,7 +32,7 @@ export type BookingLinkMode = (typeof BOOKING_LINK_MODES)[number]
 export type BookingLinkType = (typeof BOOKING_LINK_TYPES)[number]
 export type BookingLinkDuration = (typeof BOOKING_LINK_DURATIONS)[number]
 
-/** An address under which a guest without an account books a time in the owner's calendar. */
+/** A link through which guests without an account book a time in the owner's calendar. */
 export interface BookingLink {
   id: string
   slug: string
@@ -42,9 +42,9 @@ export interface BookingLink {
   mode: BookingLinkMode
   type: BookingLinkType
   durationMinutes: number
-  /** "booked" is a one-time link that has been used. Only an active one takes bookings. */
+  /** "booked" is a one-time link that has been used. Only active links accept bookings. */
   status: 'active' | 'booked' | 'inactive'
-  /** Where the owner is: days and times are shown as clocks there show them. */
+  /** The owner's time zone, in which days and times are shown. */
   timezone?: string
 }
 
@@ -57,7 +57,7 @@ export interface BookingLinkCreateRequest {
 }
 
 export interface BookingSlot {
-  /** An instant as the service wrote it; no two slots of a list share it. */
+  /** Timestamp as sent by the service; unique within a list. */
   startAt: string
   endAt?: string | null
 }
@@ -73,7 +73,7 @@ export interface BookingConfirmation {
     id: string | null
     startAt: string | null
     endAt: string | null
-    /** Only an http or https address. */
+    /** An http or https URL. */
     joinUrl: string | null
   }
 }
@@ -94,14 +94,14 @@ const readLink = objectOf({
 }) as (reply: unknown) => BookingLink | null
 const readLinks = listOf(readLink) as (list: unknown) => BookingLink[]
 
-/** A page of some proxy, for example, is a reply without being a link. */
-function asLink(reply: unknown): BookingLink {
+/** Throws if the response isn't a link, for example a proxy's error page. */
+function requireLink(reply: unknown): BookingLink {
   const link = readLink(reply)
   if (!link) throw new UserFacingError(systemCopy.bookingApi.genericError)
   return link
 }
 
-// The owner
+// Requests of the owner
 
 export const listBookingLinks = async (apiFetch: ApiFetch): Promise<BookingLink[]> =>
   normalizeBookingLinkList(await apiFetch('/booking-links'))
@@ -115,13 +115,13 @@ export async function createBookingLink(
   {mode, type, durationMinutes, title, description}: BookingLinkCreateRequest,
   {known, unansweredWrites}: {known: readonly BookingLink[]; unansweredWrites: UnansweredWrites},
 ): Promise<BookingLink | null> {
-  const told = description?.trim()
+  const trimmedDescription = description?.trim()
   const body = {
     mode,
     type,
     durationMinutes,
     title: title.trim(),
-    ...(told && {description: told}),
+    ...(trimmedDescription && {description: trimmedDescription}),
   }
   const isCreated = (link: BookingLink) =>
     known.every(({id}) => id !== link.id) &&
@@ -139,7 +139,7 @@ export async function createBookingLink(
   return link?.id ? link : null
 }
 
-/** Returns the disabled link, also when the reply doesn't hold it. */
+/** Disables the link and returns it, even if the response doesn't contain it. */
 export async function deactivateBookingLink(
   apiFetch: ApiFetch,
   link: BookingLink,
@@ -150,7 +150,7 @@ export async function deactivateBookingLink(
   return disabled?.id ? disabled : {...link, status: 'inactive'}
 }
 
-// The guest, who sends no credentials even when signed in
+// Requests of the guest, which contain no credentials even if a user is signed in
 
 function publicEndpoint(apiUrl: string, path: string): string {
   const origin = normalizeApiUrl(apiUrl)
@@ -171,9 +171,9 @@ const publicFetch = async (apiUrl: string, path: string, options?: Parameters<Ap
 const pathOf = (slug: string) => `/booking-links/${encodeURIComponent(slug)}`
 
 export const getPublicBookingLink = async (apiUrl: string, slug: string): Promise<BookingLink> =>
-  asLink(await publicFetch(apiUrl, pathOf(slug)))
+  requireLink(await publicFetch(apiUrl, pathOf(slug)))
 
-/** The free times from the instant `from` on and before `to`. */
+/** Returns the free times from `from` (inclusive) to `to` (exclusive). */
 export async function getPublicBookingAvailability(
   apiUrl: string,
   slug: string,
@@ -197,7 +197,7 @@ export async function createPublicBooking(
   return normalizePublicBookingConfirmation(reply)
 }
 
-/** The address to hand to guests. */
+/** Returns the URL to share with guests. */
 export function getBookingLinkPublicUrl({
   publicUrl,
   slug,
@@ -205,7 +205,7 @@ export function getBookingLinkPublicUrl({
   return publicUrl?.trim() || `${normalizeApiUrl(WEB_URL)}/book/${encodeURIComponent(slug)}`
 }
 
-// What comes back
+// Responses
 
 export const normalizeBookingLinkList = (reply: unknown): BookingLink[] =>
   readLinks(isRecord(reply) ? reply.items : reply)
@@ -254,9 +254,9 @@ export function normalizePublicBookingConfirmation(reply: unknown): BookingConfi
   }
 }
 
-// What goes wrong
+// Errors
 
-/** Somebody else was quicker. */
+/** Returns whether another guest has booked the time first. */
 export const isBookingConflict = (error: unknown): boolean =>
   error instanceof ApiError && error.status === 409
 

@@ -3,17 +3,17 @@ import {relativeDayLabel} from '@/i18n/dates'
 import {getDateTimeLocale} from '@/i18n/locale'
 
 /**
- * A booking page shows days and times as the owner's clocks do, wherever the guest is. A day is written
+ * Dates and times of a booking page, in the owner's time zone wherever the guest is. Days are
  * "YYYY-MM-DD".
  */
 
 const DAYS_OFFERED = 7
 
-/** The zone, or UTC where the device doesn't know it. */
+/** Returns the time zone, or UTC if the device doesn't support it. */
 export const getTimeZone = (zone: string | null | undefined): string =>
   zone && wallTimeIn(zone, new Date(0)) !== null ? zone : 'UTC'
 
-/** Noon keeps clear of every change of the clocks. */
+/** Noon is never affected by a DST change. */
 const noonOf = (day: string) => new Date(`${day}T12:00:00Z`)
 
 export function addDaysToKey(day: string, count: number): string {
@@ -22,20 +22,23 @@ export function addDaysToKey(day: string, count: number): string {
   return date.toISOString().slice(0, 10)
 }
 
-/** Today in the zone, and the days after it. */
+/** Returns today in the time zone and the following days. */
 export function getDateOptions(zone: string, now = new Date()): string[] {
   const today = (wallTimeIn(zone, now) ?? now.toISOString()).slice(0, 10)
   return Array.from({length: DAYS_OFFERED}, (_, place) => addDaysToKey(today, place))
 }
 
-/** When that day begins in the zone. The first guess may lie on the other side of a change of the clocks. */
+/**
+ * Converts a local time to UTC. The offset is computed twice, because the first guess may be on the
+ * other side of a DST change.
+ */
 export function zonedDateTimeToUtc(day: string, time: '00:00', zone: string): Date {
   const guess = Date.parse(`${day}T${time}:00Z`)
   const offsetAt = (instant: number) => getTimeZoneOffset(new Date(instant), zone) ?? 0
   return new Date(guess - offsetAt(guess - offsetAt(guess)))
 }
 
-/** The day from its beginning to that of the next one, as instants. */
+/** Returns the start of the day and of the next one as timestamps. */
 export const rangeOfDay = (day: string, zone: string) => ({
   from: zonedDateTimeToUtc(day, '00:00', zone).toISOString(),
   to: zonedDateTimeToUtc(addDaysToKey(day, 1), '00:00', zone).toISOString(),
@@ -46,7 +49,7 @@ const format = (date: Date, parts: Intl.DateTimeFormatOptions) =>
 
 type Zone = string | null | undefined
 
-/** In the zone; on the device's clock where the link names no zone or an unknown one. */
+/** Formats in the time zone, or in the device's if it is missing or unknown. */
 function formatSlot(text: string, zone: Zone, parts: Intl.DateTimeFormatOptions): string {
   const instant = new Date(text)
   if (Number.isNaN(instant.getTime())) return text
@@ -57,15 +60,15 @@ function formatSlot(text: string, zone: Zone, parts: Intl.DateTimeFormatOptions)
   }
 }
 
-/** "15:30" */
+/** Returns for example "15:30". */
 export const formatSlotTime = (text: string, zone: Zone) =>
   formatSlot(text, zone, {hour: '2-digit', minute: '2-digit', hourCycle: 'h23'})
 
-/** "11 March" */
+/** Returns for example "11 March". */
 export const formatSlotDay = (text: string, zone: Zone) =>
   formatSlot(text, zone, {day: 'numeric', month: 'long'})
 
-/** What stands on the button of a day: `place` is the one that it has in the list. */
+/** Returns the texts of a day's button. `place` is its index in the list. */
 export function dayLabels(day: string, place: number): {primary: string; secondary: string} {
   const date = noonOf(day)
   const weekday = () => format(date, {timeZone: 'UTC', weekday: 'short'}).replace('.', '')

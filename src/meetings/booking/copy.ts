@@ -1,7 +1,7 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 import {russianPlural} from '@/i18n/plurals'
 
-/** Of the owner's sheet and of the page that guests see. */
+/** Texts of the booking links sheet and the public booking page. */
 export const bookingCopy = localizedCopy({
   ru: {
     modes: {reusable: 'Многоразовая', one_time: 'Одноразовая'},

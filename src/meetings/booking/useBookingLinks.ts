@@ -34,14 +34,14 @@ const EMPTY_FORM: BookingLinkForm = {
   duration: 30,
 }
 
-const factsOf = ({mode, type}: Pick<BookingLink, 'mode' | 'type'>) => ({mode, type})
+const getAnalyticsProperties = ({mode, type}: Pick<BookingLink, 'mode' | 'type'>) => ({mode, type})
 
-/** The owner's links and what can be done with them, for as long as the sheet's owner is there. */
+/** State and actions of the booking links sheet. */
 export function useBookingLinks(visible: boolean) {
   const apiFetch = useApiFetchWithTimeout()
   const [links, setLinks] = useState<readonly BookingLink[]>([])
   const [isLoading, setLoading] = useState(false)
-  const {isBusy: isCreating, run: runAlone} = useSingleFlight()
+  const {isBusy: isCreating, run: runOnce} = useSingleFlight()
   const [disablingId, setDisablingId] = useState<string | null>(null)
   const [errorText, setErrorText] = useState<string | null>(null)
   const [noticeText, setNoticeText] = useState<string | null>(null)
@@ -64,7 +64,8 @@ export function useBookingLinks(visible: boolean) {
     try {
       const loaded = await listBookingLinks(apiFetch)
       if (!isLatest()) return
-      // The list may be older than a link that was made or disabled meanwhile.
+      // A link was created or disabled during the request, so the response may be stale. Load
+      // again.
       if (changesBefore === changeCount.current) setLinks(loaded)
       else void load()
     } catch (error) {
@@ -90,9 +91,9 @@ export function useBookingLinks(visible: boolean) {
       return
     }
     const {duration: durationMinutes, ...fields} = form
-    const facts = {...factsOf(form), duration_minutes: durationMinutes}
+    const analyticsProperties = {...getAnalyticsProperties(form), duration_minutes: durationMinutes}
     clearTexts()
-    analytics.capture('booking link creation started', facts)
+    analytics.capture('booking link creation started', analyticsProperties)
     try {
       const link = await createBookingLink(
         apiFetch,
@@ -104,11 +105,11 @@ export function useBookingLinks(visible: boolean) {
       setForm(EMPTY_FORM)
       setNoticeText(bookingCopy.created)
       analytics.capture('booking link created', {
-        ...factsOf(link ?? form),
+        ...getAnalyticsProperties(link ?? form),
         duration_minutes: link?.durationMinutes ?? durationMinutes,
       })
     } catch (error) {
-      analytics.capture('booking link creation failed', facts)
+      analytics.capture('booking link creation failed', analyticsProperties)
       setErrorText(getBookingErrorMessage(error, bookingCopy.createFailed))
     }
   }
@@ -120,9 +121,9 @@ export function useBookingLinks(visible: boolean) {
       const disabled = await deactivateBookingLink(apiFetch, link)
       change(known => known.map(other => (other.id === link.id ? disabled : other)))
       setNoticeText(bookingCopy.deactivated)
-      analytics.capture('booking link deactivated', factsOf(link))
+      analytics.capture('booking link deactivated', getAnalyticsProperties(link))
     } catch (error) {
-      analytics.capture('booking link deactivation failed', factsOf(link))
+      analytics.capture('booking link deactivation failed', getAnalyticsProperties(link))
       setErrorText(getBookingErrorMessage(error, bookingCopy.deactivateFailed))
     } finally {
       setDisablingId(id => (id === link.id ? null : id))
@@ -134,7 +135,7 @@ export function useBookingLinks(visible: boolean) {
     try {
       await clipboard.setText(getBookingLinkPublicUrl(link))
       setNoticeText(bookingCopy.copied)
-      analytics.capture('booking link copied', factsOf(link))
+      analytics.capture('booking link copied', getAnalyticsProperties(link))
     } catch (error) {
       setErrorText(getBookingErrorMessage(error, bookingCopy.copyFailed))
     }
@@ -145,9 +146,9 @@ export function useBookingLinks(visible: boolean) {
     try {
       await shareText({title: link.title, message: getBookingLinkPublicUrl(link)})
       setNoticeText(bookingCopy.shareOpened)
-      analytics.capture('booking link shared', factsOf(link))
+      analytics.capture('booking link shared', getAnalyticsProperties(link))
     } catch (error) {
-      // The user has closed the menu.
+      // The user closed the share menu.
       if (error instanceof Error && /cancel|dismiss/i.test(error.message)) return
       setErrorText(getBookingErrorMessage(error, bookingCopy.shareFailed))
     }
@@ -163,7 +164,7 @@ export function useBookingLinks(visible: boolean) {
     form,
     edit: (changes: Partial<BookingLinkForm>) => setForm(known => ({...known, ...changes})),
     load,
-    create: () => runAlone(create),
+    create: () => runOnce(create),
     deactivate,
     copy,
     share,

@@ -22,8 +22,8 @@ interface BookingGuest {
   comment: string
 }
 
-interface FreeTimes {
-  /** Their day, which may no longer be the chosen one while the next are on their way. */
+interface LoadedSlots {
+  /** The day of these slots. Differs from the selected day while its slots are loading. */
   day: string
   slots: readonly BookingSlot[]
 }
@@ -62,12 +62,12 @@ function useLink(apiUrl: string, slug: string | undefined) {
 }
 
 function useFreeTimes(apiUrl: string, slug: string | undefined, zone: string, day: string) {
-  const [times, setTimes] = useState<FreeTimes>({day: '', slots: []})
+  const [times, setTimes] = useState<LoadedSlots>({day: '', slots: []})
   const [isLoading, setLoading] = useState(false)
   const [error, setError] = useState<string | null>(null)
   const latest = useRef(0)
 
-  /** Of the day that is chosen by now. What comes for one that has been left meanwhile changes nothing. */
+  /** Loads the selected day. Responses for previously selected days are ignored. */
   const load = useLatestCallback(async () => {
     if (!slug) return
     const number = ++latest.current
@@ -89,14 +89,14 @@ function useFreeTimes(apiUrl: string, slug: string | undefined, zone: string, da
   return {slots: times.slots, isOfDay: times.day === day, isLoading, error, load}
 }
 
-/** The text for the first thing that keeps a booking from being sent. */
-function problemOf({name, email}: BookingGuest): string | null {
+/** Returns the first validation error, or null. */
+function validateGuest({name, email}: BookingGuest): string | null {
   if (!name) return bookingCopy.guestNameRequired
   if (!/^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email)) return bookingCopy.guestEmailInvalid
   return null
 }
 
-/** What the page under a booking link shows and does. Nobody has to be signed in. */
+/** State and actions of the public booking page. No sign-in required. */
 export function usePublicBooking(slug: string | undefined) {
   const {apiUrl} = useAuth()
   const {link, ...linkLoad} = useLink(apiUrl, slug)
@@ -109,7 +109,7 @@ export function usePublicBooking(slug: string | undefined) {
   const [slot, setSlot] = useState<BookingSlot | null>(null)
   const [guest, setGuest] = useState<BookingGuest>({name: '', email: '', comment: ''})
   const [message, setMessage] = useState<string | null>(null)
-  const {isBusy: isSubmitting, run: runAlone} = useSingleFlight()
+  const {isBusy: isSubmitting, run: runOnce} = useSingleFlight()
   const [booked, setBooked] = useState<Booked | null>(null)
 
   const beginDay = useEffectEvent(() => {
@@ -119,7 +119,7 @@ export function usePublicBooking(slug: string | undefined) {
   })
   useEffect(() => beginDay(), [link, day, apiUrl, slug])
 
-  const facts = {booking_type: link?.type ?? 'unknown'}
+  const analyticsProperties = {booking_type: link?.type ?? 'unknown'}
 
   async function submit() {
     const {name, email, comment} = {
@@ -129,18 +129,18 @@ export function usePublicBooking(slug: string | undefined) {
     }
     if (!slot) return setMessage(bookingCopy.pickSlotFirst)
     if (!slug) return setMessage(bookingCopy.linkUnavailable)
-    const problem = problemOf({name, email, comment})
+    const problem = validateGuest({name, email, comment})
     if (problem) return setMessage(problem)
 
     setMessage(null)
-    analytics.capture('booking confirmation started', facts)
+    analytics.capture('booking confirmation started', analyticsProperties)
     try {
       const confirmation = await createPublicBooking(apiUrl, slug, {
         startsAt: slot.startAt,
         guest: {name, email, ...(comment && {comment})},
       })
       setBooked({slot, confirmation})
-      analytics.capture('booking confirmed', facts)
+      analytics.capture('booking confirmed', analyticsProperties)
     } catch (failure) {
       const isTaken = isBookingConflict(failure)
       if (isTaken) {
@@ -149,7 +149,7 @@ export function usePublicBooking(slug: string | undefined) {
         await loadTimes()
       } else setMessage(getBookingErrorMessage(failure, bookingCopy.confirmFailed))
       analytics.capture('booking confirmation failed', {
-        ...facts,
+        ...analyticsProperties,
         reason: isTaken ? 'slot_conflict' : 'request_error',
       })
     }
@@ -175,13 +175,13 @@ export function usePublicBooking(slug: string | undefined) {
       setSlot(next)
       setMessage(null)
       setBooked(null)
-      analytics.capture('booking slot selected', facts)
+      analytics.capture('booking slot selected', analyticsProperties)
     },
     editGuest: (changes: Partial<BookingGuest>) => {
       setGuest(known => ({...known, ...changes}))
       setMessage(null)
     },
-    submit: () => void runAlone(submit),
+    submit: () => void runOnce(submit),
   }
 }
 

@@ -18,7 +18,7 @@ interface EventPreparationSheetProps {
 
 const SNAP_POINTS = ['62%']
 
-/** Tells what to know, ask and decide in a call that is about to come. */
+/** Shows an AI briefing for an upcoming call: topics, questions and decisions. */
 export function EventPreparationSheet({visible, event, onClose}: EventPreparationSheetProps) {
   const {state, isExpanded, setExpanded, retry} = useCallPreparation(visible, event.id)
   return (

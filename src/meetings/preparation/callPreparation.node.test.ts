@@ -1,7 +1,7 @@
 import {i18n} from '@/i18n/i18n'
 import {normalizeCallPreparation} from './callPreparation'
 
-test('blank entries and those that are no texts are left out', () => {
+test('blank and non-string entries are removed', () => {
   expect(
     normalizeCallPreparation({
       brief: ' A short talk ',
@@ -21,7 +21,7 @@ test.each([
   ['text', 'The server returned invalid call preparation.'],
   [[], 'The server did not return a brief call preparation.'],
   [{brief: '  '}, 'The server did not return a brief call preparation.'],
-])('%j prepares nobody', (reply, message) => {
+])('response %j is rejected', (reply, message) => {
   i18n.setLanguage('en')
   expect(() => normalizeCallPreparation(reply)).toThrow(message)
 })

@@ -1,7 +1,7 @@
 import {isRecord, UserFacingError} from '@/auth/api/errors'
 import {systemCopy} from '@/i18n/systemCopy'
 
-/** What an AI has to say before a call. */
+/** An AI briefing for a call. */
 export interface CallPreparation {
   brief: string
   discussionPoints: string[]
@@ -9,7 +9,7 @@ export interface CallPreparation {
   expectedDecisions: string[]
 }
 
-const textsIn = (value: unknown): string[] =>
+const readTexts = (value: unknown): string[] =>
   (Array.isArray(value) ? value : []).flatMap(entry =>
     typeof entry === 'string' ? entry.trim() || [] : [],
   )
@@ -22,8 +22,8 @@ export function normalizeCallPreparation(reply: unknown): CallPreparation {
   if (!brief) throw new UserFacingError(noBrief)
   return {
     brief,
-    discussionPoints: textsIn(fields.discussionPoints),
-    questions: textsIn(fields.questions),
-    expectedDecisions: textsIn(fields.expectedDecisions),
+    discussionPoints: readTexts(fields.discussionPoints),
+    questions: readTexts(fields.questions),
+    expectedDecisions: readTexts(fields.expectedDecisions),
   }
 }

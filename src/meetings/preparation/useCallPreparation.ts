@@ -13,7 +13,10 @@ type PreparationState =
   | {status: 'ready'; preparation: CallPreparation}
   | {status: 'error'; message: string}
 
-/** Prepares each event anew when its sheet opens; an answer for a closed one changes nothing. */
+/**
+ * Loads the briefing each time the sheet opens. Responses that arrive after it was closed are
+ * ignored.
+ */
 export function useCallPreparation(visible: boolean, eventId: string) {
   const {apiFetch} = useAuth()
   const {requestAiConsent} = useAiConsent()
@@ -35,7 +38,7 @@ export function useCallPreparation(visible: boolean, eventId: string) {
         show({status: 'error', message: copy.consentRequired})
         return
       }
-      // A call that was made just now may have got the service's id since.
+      // A call created just now may have received the service's ID since.
       const path = `/calendar/events/${encodeURIComponent(getCurrentId(eventId))}/prepare`
       const reply = await apiFetch(path, {method: 'POST'})
       show({status: 'ready', preparation: normalizeCallPreparation(reply)})
