@@ -122,7 +122,7 @@ test('a rename on one device and a completed phase on another are both kept', as
 })
 
 test('the back key returns from a project to the project list', async () => {
-  // The form handles the key until it has closed.
+  // The form handles Escape until it has closed.
   await page.getByRole('dialog').waitFor({state: 'hidden'})
   await page.keyboard.press('Escape')
   await see('Мои проекты')

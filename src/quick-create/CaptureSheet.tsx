@@ -23,7 +23,7 @@ import {
   type DetectedDraft,
   type DetectedDrafts,
   draftsReducer,
-  getUncreated,
+  getUncreatedDrafts,
   NO_DRAFTS,
 } from './detectedDrafts'
 import {DraftSections} from './DraftSections'
@@ -85,7 +85,7 @@ export function CaptureSheet({
   const {tasks, events, notes, clarification} = drafts
   const detected = [...tasks, ...events, ...notes]
   useDraftPersistence(visible ? DRAFT_STORAGE_KEY : null, () =>
-    detected.length > 0 ? getUncreated(drafts) : null,
+    detected.length > 0 ? getUncreatedDrafts(drafts) : null,
   )
   const session = useRef<CaptureSession | null>(null)
   /** Whether there are drafts, or speech that may still become drafts. */

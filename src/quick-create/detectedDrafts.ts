@@ -316,7 +316,7 @@ const mapAll = (
 })
 
 /** Returns the drafts that aren't created yet, which are the ones to persist. */
-export const getUncreated = (drafts: DetectedDrafts): DetectedDrafts =>
+export const getUncreatedDrafts = (drafts: DetectedDrafts): DetectedDrafts =>
   mapAll(drafts, list =>
     list
       .filter(({status}) => status !== 'creating' && status !== 'created')
