@@ -166,7 +166,8 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
       core.get().outbox.some(({kind, localId}) => kind === 'note' && localId === noteId)
     const position = core.writeTracker.getPosition()
     const removeIfRevoked = async (id: string) => {
-      const isRevoked = await core.request(`/note-sharing/access/${encodeURIComponent(id)}`).then(
+      const path = `/note-sharing/access/${encodeURIComponent(id)}`
+      const isRevoked = await core.request(path, {preserveSessionOnUnauthorized: true}).then(
         () => false,
         (error: unknown) => isNotFoundError(error) || isForbidden(error),
       )
