@@ -123,6 +123,20 @@ describe('signing in', () => {
     const sent = control.requests({method: 'PATCH', path: '/user-settings'})
     expect(sent.map(({body}) => body)).toEqual([{timezone: 'Europe/Madrid'}])
   })
+
+  test('the account receives the device’s language again when it changes back after a choice', async () => {
+    const {control, device, session} = await signedIn()
+    const userId = session.get().user!.id
+    control.forgetRequests()
+    device.language = 'es'
+    device.languageChoosers.add(userId)
+    await session.syncDeviceSettings()
+    device.language = 'en'
+    device.languageChoosers.delete(userId)
+    await session.syncDeviceSettings()
+    const sent = control.requests({method: 'PATCH', path: '/user-settings'})
+    expect(sent.map(({body}) => body)).toEqual([{lang: 'en'}])
+  })
 })
 
 describe('keeping the session', () => {

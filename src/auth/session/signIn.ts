@@ -65,17 +65,18 @@ export function createSignIn(
         // If the reply has no user, the session check loads the user and calls this function again.
         if (!userId) return null
         const stored = await keyValueStore.getItem(SESSION_STORAGE_KEYS.sentDeviceSettings)
+        if (stored === JSON.stringify(device)) return device.lang
         const sent = (stored ? JSON.parse(stored) : {}) as Partial<typeof device>
         const isLanguageNew = sent.lang !== device.lang && !platform.hasChosenLanguage(userId)
         const body = {
           ...(isLanguageNew && {lang: device.lang}),
           ...(sent.timezone !== device.timezone && {timezone: device.timezone}),
         }
-        if (Object.keys(body).length === 0) return device.lang
         const {signal} = timeout
-        await parseApiResponse(
-          await callService('/user-settings', {method: 'PATCH', body, accessToken, signal}),
-        )
+        if (Object.keys(body).length > 0)
+          await parseApiResponse(
+            await callService('/user-settings', {method: 'PATCH', body, accessToken, signal}),
+          )
         await keyValueStore.setItem(SESSION_STORAGE_KEYS.sentDeviceSettings, JSON.stringify(device))
         return device.lang
       } catch {
