@@ -80,6 +80,14 @@ test('a rebuilt overview keeps tasks that only the service listed, but no delete
   expect(rebuilt.tasks.upcoming).toEqual([foreign])
 })
 
+test('a completed task leaves the overview whatever its status', () => {
+  const open = task({status: 'today'})
+  const tasks = [{...open, completedAt: day(0)}]
+  const todayOverview = restoreTaskToOverview(emptyTodayOverview, open, now)
+  const rebuilt = rebuildTodayOverview({tasks: [open], events: [], todayOverview}, {tasks}, now)
+  expect(listsOf(rebuilt)).toEqual([])
+})
+
 const plan = {headline: 'Rest'}
 test.each<[string, unknown, unknown]>([
   ['in a list', {plans: [plan]}, plan],

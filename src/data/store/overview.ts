@@ -164,7 +164,8 @@ export function retainServerOnlyOverviewTasks(
 
 /**
  * Rebuilds the overview after the store's tasks or events have changed. Tasks that were removed from the
- * store are also removed from the overview.
+ * store are also removed from the overview, and so are completed ones: `completedAt` counts, because the
+ * service may send an older `status` with it.
  */
 export function rebuildTodayOverview(
   previous: {tasks: Task[]; events: CalendarEvent[]; todayOverview: TodayOverview},
@@ -172,8 +173,9 @@ export function rebuildTodayOverview(
   now: Date,
 ): TodayOverview {
   const {tasks = previous.tasks, events = previous.events} = change
+  const openTasks = tasks.filter(({completedAt}) => !completedAt)
   return retainServerOnlyOverviewTasks(
-    buildLocalTodayOverview(tasks, events, now),
+    buildLocalTodayOverview(openTasks, events, now),
     previous.todayOverview,
     tasks,
     previous.tasks,
