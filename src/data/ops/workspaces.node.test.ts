@@ -175,7 +175,10 @@ test('a workspace created from text is stored with its contents', async () => {
   expect([names(workspaces), tasks[0]!.id, notes[0]!.id]).toEqual([['Boat'], 't', 'n'])
   expect(device.outbox).toEqual([])
   expect(world.control.requests({path: '/ai/workspaces/create/confirm'})).toMatchObject([
-    {body: {workspaceDraft: {name: 'Boat'}}, headers: {'idempotency-key': expect.any(String)}},
+    {
+      body: {workspaceDraft: {name: 'Boat'}},
+      headers: {'idempotency-key': expect.stringMatching(/^workspace-confirm-/)},
+    },
   ])
 })
 

@@ -1,5 +1,5 @@
 import {UserFacingError} from '@/auth/api/errors'
-import {sendOnce} from '@/auth/api/sendOnce'
+import {createIdempotencyKey, idempotencyHeaders, sendOnce} from '@/auth/api/sendOnce'
 import {getApiLocale, getDeviceTimeZone} from '@/i18n/locale'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
@@ -178,8 +178,8 @@ export function createWorkspaceOperations(
       const isCurrent = core.createFreshnessCheck()
       await core.requireAiConsent()
       if (!isCurrent()) throw new UserFacingError(dataCopy.auth.signInToEdit)
-      const post = (path: string, body: object) =>
-        sendOnce(core.request)(path, {method: 'POST', body: JSON.stringify(body)})
+      const post = (path: string, body: object, headers?: Record<string, string>) =>
+        sendOnce(core.request)(path, {method: 'POST', headers, body: JSON.stringify(body)})
       const draft = (await post('/ai/workspaces/create', {
         userText: text,
         locale: getApiLocale(),
@@ -189,9 +189,11 @@ export function createWorkspaceOperations(
       if (draft?.status !== 'ready_for_preview') {
         throw new UserFacingError(getWorkspaceCreateErrorMessage(draft))
       }
-      const created = (await post('/ai/workspaces/create/confirm', {
-        workspaceDraft: draft.workspaceDraft,
-      })) as CreatedWorkspaceReply | undefined
+      const created = (await post(
+        '/ai/workspaces/create/confirm',
+        {workspaceDraft: draft.workspaceDraft},
+        idempotencyHeaders(createIdempotencyKey('workspace-confirm', core.createUuid)),
+      )) as CreatedWorkspaceReply | undefined
       const workspace = created?.workspace
       if (!hasValidRemoteEntityId(workspace)) {
         throw new UserFacingError(dataCopy.errors.createNotConfirmed)
