@@ -30,22 +30,24 @@ function manifestFaults(manifest: string): string[] {
   const faults: string[] = []
   const application = /<application[^>]*>/.exec(manifest)?.[0] ?? ''
   if (!application.includes('android:allowBackup="false"'))
-    faults.push('App data would be backed up.')
+    faults.push('Android backups must be disabled.')
   if (!application.includes('android:dataExtractionRules="@xml/data_extraction_rules"'))
-    faults.push('App data would move to another phone.')
+    faults.push(
+      'The data extraction rules are missing, so app data would be copied to a new phone.',
+    )
   if (!application.includes('android:usesCleartextTraffic="false"'))
-    faults.push('A release would allow clear-text traffic.')
+    faults.push('A release must not allow clear-text traffic.')
   if (!manifest.includes('android:scheme="tandeomobile"'))
-    faults.push('The app’s scheme is missing.')
+    faults.push('The app’s URL scheme is missing.')
   if (!manifest.includes('android:pathPrefix="/verify-email"'))
-    faults.push('Links in mails would open the browser.')
+    faults.push('The intent filters for links in emails are missing.')
   if (!/android:configChanges="[^"]*fontScale/.test(manifest))
-    faults.push('Another size of letters would end what is being typed.')
+    faults.push('A change of font size would recreate the activity and lose unsaved input.')
   if (!manifest.includes('android:supportsRtl="false"'))
-    faults.push('Some phones would mirror the app.')
+    faults.push('RTL support must be disabled, because it would mirror the layout.')
   // Without this icon, Android shows a grey square.
   if (!manifest.includes('default_notification_icon'))
-    faults.push('Notifications have no picture of their own.')
+    faults.push('The notification icon is missing.')
   // The build merges the packages' own manifests into the app's.
   const packages = globSync('node_modules/{*,@*/*}/android/src/main/AndroidManifest.xml', {
     cwd: root,
@@ -99,6 +101,6 @@ export async function androidBundle() {
     readFileSync(join(bundleFolder, file)).includes('http://localhost:401'),
   )
   return usesLocalService
-    ? {ok: false, output: 'A release would look for the service on the phone itself.'}
+    ? {ok: false, output: 'A release must not use the service on localhost.'}
     : {ok: true, output: describeSize(bundleFolder)}
 }

@@ -42,7 +42,7 @@ const SECRET_PATTERN =
 export function checkWebBundle(folder: string): Result {
   const faults: string[] = []
   const files = globSync('**/*.{js,html,json}', {cwd: folder})
-  if (files.length === 0) faults.push('There is no build to look at.')
+  if (files.length === 0) faults.push('There is no build to check.')
   for (const file of files) {
     const text = readFileSync(join(folder, file), 'utf8')
     for (const [key] of text.matchAll(SECRET_PATTERN))

@@ -41,14 +41,14 @@ export function NotificationPermissionSheet({
     let result = 'error'
     let showFailure = () => {}
     try {
-      const answer = await registerCurrentDeviceForPush({
+      const registration = await registerCurrentDeviceForPush({
         apiFetch,
         fingerprint,
         requestPermission: true,
       })
       await savePushPromptAnswered(userId)
-      result = answer.status
-      const failure = describePushRegistrationFailure(answer)
+      result = registration.status
+      const failure = describePushRegistrationFailure(registration)
       if (failure) showFailure = () => showAlert(copy.enableFailedTitle, failure)
     } catch (error) {
       await savePushPromptAnswered(userId).catch(() => {})

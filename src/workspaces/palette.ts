@@ -71,13 +71,13 @@ function getHueDistance(one: number, other: number): number {
 function findFreeHue(base: number, taken: readonly number[]): number {
   if (taken.length === 0) return base
   const distanceOf = (hue: number) => Math.min(...taken.map(other => getHueDistance(hue, other)))
-  let found = {hue: base, distance: distanceOf(base)}
+  let best = {hue: base, distance: distanceOf(base)}
   for (let attempt = 1; attempt < MAX_ATTEMPTS; attempt += 1) {
     const hue = (base + attempt * GOLDEN_ANGLE) % 360
     const distance = distanceOf(hue)
-    if (distance > found.distance) found = {hue, distance}
+    if (distance > best.distance) best = {hue, distance}
   }
-  return found.hue
+  return best.hue
 }
 
 /** The mulberry32 generator: the same seed gives the same numbers on every device. */

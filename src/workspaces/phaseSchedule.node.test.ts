@@ -106,9 +106,9 @@ test.each([
   ],
 ] as [string, WorkspacePhase['status'][], number, string[]][])(
   'when a phase is completed, %s',
-  (_rule, statuses, place, expected) => {
+  (_rule, statuses, index, expected) => {
     const before = phases(...statuses)
-    const after = completePhaseLifecycle(before, `p${place}`, now)
+    const after = completePhaseLifecycle(before, `p${index}`, now)
     expect(after.map(({status}) => status)).toEqual(expected)
     expect(before).toEqual(phases(...statuses))
   },

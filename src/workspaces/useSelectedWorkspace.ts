@@ -12,18 +12,18 @@ export function useSelectedWorkspace() {
   const isFocused = useIsFocused()
   const [selectedId, select] = useState<string | null>(null)
   // `getCurrentId`, because the service replaces the ID of a new workspace.
-  const found = useDataSelector(data =>
+  const storedWorkspace = useDataSelector(data =>
     selectedId === null ? undefined : findRecord(data, 'workspace', data.getCurrentId(selectedId)),
   )
   const deleteWorkspace = useDataSelector(data => data.deleteWorkspace)
   const isLoading = useDataSelector(data => data.isLoading)
-  const [lastSeen, setLastSeen] = useState(found)
+  const [lastSeen, setLastSeen] = useState(storedWorkspace)
   // While the store is loading, a missing workspace hasn't been deleted.
-  const current = isLoading ? found : (found ?? lastSeen)
+  const current = isLoading ? storedWorkspace : (storedWorkspace ?? lastSeen)
   if (current !== lastSeen) setLastSeen(current)
 
   const project = selectedId === null ? undefined : current
-  const isGone = project !== undefined && !found
+  const isGone = project !== undefined && !storedWorkspace
   // Don't show the alert when the user deletes the workspace here.
   const isDeletedHere = useRef(false)
   const name = project?.name ?? ''

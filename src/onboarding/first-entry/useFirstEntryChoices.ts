@@ -53,16 +53,16 @@ export function useFirstEntryChoices(props: FirstEntryProps, goToPage: GoToPage)
     })
 
   /** Runs a device request. Returns null on failure, which doesn't stop the flow. */
-  async function requestFromDevice<Answer>(ask: () => Promise<Answer>): Promise<Answer | null> {
+  async function requestFromDevice<Result>(request: () => Promise<Result>): Promise<Result | null> {
     setBusy(true)
-    let answer: Answer | null = null
+    let result: Result | null = null
     try {
-      answer = await ask()
+      result = await request()
     } catch (error) {
       console.warn('[First entry]', error)
     }
     setBusy(false)
-    return answer
+    return result
   }
 
   async function decideAi(enabled: boolean): Promise<void> {

@@ -21,8 +21,8 @@ test.each([
   [compact, 7, {top: 5, right: 1, minWidth: 14, paddingHorizontal: 4}],
   [compact, 10, {top: 5, right: 0, width: 18, paddingHorizontal: 0}],
   [compact, 100, {top: 5, right: 0, width: 21, paddingHorizontal: 0}],
-])('the badge position depends on its digits (%#)', (layout, unread, place) => {
-  expect(getBellBadgePosition(layout, unread)).toMatchObject(place)
+])('the badge position depends on its digits (%#)', (layout, unread, position) => {
+  expect(getBellBadgePosition(layout, unread)).toMatchObject(position)
 })
 
 test.each([

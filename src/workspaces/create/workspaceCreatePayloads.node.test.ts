@@ -124,9 +124,9 @@ test.each([[null], [7], ['x'], [{}], [[7]], [{length: 2}]])(
       productivityStrategy: {name: odd, rules: odd},
     })
     const project = getWorkspaceDraftCardWorkspace(draft)
-    const tasks = draft.initialTasks.map((task, place) => toTaskCard(task, place, project))
-    const events = draft.calendarEvents.map((event, place) => toEventCard(event, place, project))
-    const notes = draft.notes.map((note, place) => toNoteCard(note, place, project))
+    const tasks = draft.initialTasks.map((task, index) => toTaskCard(task, index, project))
+    const events = draft.calendarEvents.map((event, index) => toEventCard(event, index, project))
+    const notes = draft.notes.map((note, index) => toNoteCard(note, index, project))
     const texts = [
       ...draft.phases.map(({title}) => title),
       ...tasks.flatMap(({title, description = ''}) => [title, description ?? '']),

@@ -55,12 +55,12 @@ export function mergePhaseEdits(
   const editedIndex = findPhaseIndex(phases, opened)
   return phases.map((phase, index) => {
     if (index !== editedIndex) return phase
-    const kept = EDITED_FIELDS.filter(
+    const changedByOthers = EDITED_FIELDS.filter(
       field => form.fields[field] === form.filled[field] && phase[field] !== opened[field],
     )
     const {result, ...fields} = {
       ...form.fields,
-      ...Object.fromEntries(kept.map(field => [field, phase[field]])),
+      ...Object.fromEntries(changedByOthers.map(field => [field, phase[field]])),
     }
     const {result: _last, ...rest} = phase
     return {...rest, ...fields, ...(result && {result})}
