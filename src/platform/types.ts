@@ -114,9 +114,9 @@ export interface Haptics {
   error(): void
   /** Short vibration for a key press. */
   keyPress(): void
-  /** Confirms valid input. */
+  /** Vibration for valid input. */
   confirm(): void
-  /** Signals invalid input. */
+  /** Vibration for invalid input. */
   reject(): void
 }
 
@@ -504,7 +504,9 @@ export interface Notifications {
   getPushToken(): Promise<string | null>
   /** Calls the listener for every later tap. Returns a function that unsubscribes. */
   onTap(listener: (tap: NotificationTap) => void): () => void
-  /** Returns the latest tap without a `finishTap` call, which may have started the app. */
+  /**
+   * Returns the latest tap that isn't finished yet (see `finishTap`), such as the one that started the app.
+   */
   getLastTap(): NotificationTap | null
   /** Marks the tap as handled and removes its notification. */
   finishTap(tap: NotificationTap): void

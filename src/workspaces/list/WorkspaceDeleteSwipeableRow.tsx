@@ -15,7 +15,7 @@ interface WorkspaceDeleteSwipeableRowProps {
   title: string
   children: ReactNode
   onDelete: () => void
-  /** Called with true when a swipe starts, and false when the row is closed. */
+  /** Called with true when the row starts to move, and with false when it stops. */
   onSwipeActiveChange: (active: boolean) => void
 }
 
