@@ -5,24 +5,24 @@ import {useColors} from '@/ui/theme/ThemeProvider'
 import {FieldChip, type PickerControl} from './FieldChip'
 
 interface ChipColors {
-  /** Colors the text, too. */
+  /** Colour of the text, and of a task chip's border unless `borderColor` is set. */
   color?: string
   backgroundColor?: string
   borderColor?: string
 }
 
 interface ChipButtonProps extends ChipColors {
-  /** The editor that shows the chip: each has a look of its own. */
+  /** The editor that shows the chip. Task and event chips look different. */
   editor: 'task' | 'event'
   icon?: ReactNode
   iconColor?: string
   label: string
-  /** The label when left out. */
+  /** Defaults to `label`. */
   accessibilityLabel?: string
   accessibilityRole?: AccessibilityRole
   accessibilityState?: AccessibilityState
   accessibilityHint?: string
-  /** The field holds a value. */
+  /** Whether the field has a value. */
   filled?: boolean
   maxWidth?: number
   disabled?: boolean

@@ -11,11 +11,11 @@ import {ScrollView, StyleSheet} from 'react-native'
 import {scrollWithWheel} from '@/ui/scrollWithWheel'
 import {CHIP_HEIGHT} from './FieldChip'
 
-/** Between the row's edge and a chip that it was moved to. */
+/** Space between the row's edge and the chip that it scrolls to. */
 const MARGIN = 16
 
 export interface ChipRowHandle {
-  /** Moves the chip that begins there to the row's start. */
+  /** Scrolls the chip at this x position to the start of the row. */
   showFrom: (x: number) => void
 }
 
@@ -27,11 +27,11 @@ interface ChipRowProps {
   children: ReactNode
 }
 
-/** The chips of an editor, in a row that scrolls and begins anew with each opening. */
+/** A scrollable row with an editor's chips. It scrolls back to the start whenever the editor opens. */
 export function ChipRow({visible, opening, gap = 8, handle, children}: ChipRowProps) {
   const row = useRef<ComponentRef<typeof ScrollView>>(null)
-  // The editor answers the press that opens it; its many chips come with the next frame.
-  const areChipsDue = useDeferredValue(true, false)
+  // The chips render in a second pass, because rendering all of them at once would delay opening the editor.
+  const shouldRenderChips = useDeferredValue(true, false)
   useEffect(() => {
     if (!visible) return
     const frame = requestAnimationFrame(() => row.current?.scrollTo({x: 0, animated: false}))
@@ -51,13 +51,13 @@ export function ChipRow({visible, opening, gap = 8, handle, children}: ChipRowPr
       style={styles.row}
       contentContainerStyle={[styles.chips, {gap}]}
     >
-      {areChipsDue && children}
+      {shouldRenderChips && children}
     </ScrollView>
   )
 }
 
 const styles = StyleSheet.create({
-  // The row scrolls up to the panel's edges.
+  // Negative margins let the row scroll up to the panel's edges.
   row: {marginHorizontal: -MARGIN, flexGrow: 0, minHeight: CHIP_HEIGHT},
   chips: {paddingHorizontal: MARGIN},
 })

@@ -8,11 +8,11 @@ import {InlinePanel} from './InlinePanel'
 interface EditorFrameProps {
   title: string
   visible: boolean
-  /** Renders inside the host's view instead of a modal sheet. */
+  /** Renders inside the parent's view instead of a modal sheet. */
   inline: boolean
   isSaving: boolean
-  /** The last line leaves room below itself. */
-  endsWithRoom: boolean
+  /** Whether the last row already has space below it. */
+  hasSpaceAtEnd: boolean
   /** The open picker. */
   picker: ReactNode
   onClosePicker: () => void
@@ -20,13 +20,13 @@ interface EditorFrameProps {
   children: ReactNode
 }
 
-/** The panel that an editor's fields stand on. */
+/** The sheet or inline panel around an editor's fields. */
 export function EditorFrame({
   title,
   visible,
   inline,
   isSaving,
-  endsWithRoom,
+  hasSpaceAtEnd,
   picker,
   onClosePicker,
   onLeave,
@@ -34,16 +34,16 @@ export function EditorFrame({
 }: EditorFrameProps) {
   const {bottom} = useSafeAreaInsets()
   const keyboardLift = useKeyboardLift()
-  const spaceBelow = endsWithRoom ? 8 : keyboardLift > 0 ? 12 : Math.max(bottom, 12)
+  const spaceBelow = hasSpaceAtEnd ? 8 : keyboardLift > 0 ? 12 : Math.max(bottom, 12)
   const presentation = {
     title,
     visible,
-    // A press beside the panel hands its event over, which an editor would take for what to do next.
+    // Ignores the press event, which `onLeave` would take for its optional callback.
     onClose: () => (picker ? onClosePicker() : onLeave()),
     overlay: picker,
   }
   const fields = (
-    // What is changed while the form is being saved would be lost with it.
+    // Disabled while saving, because changes made then would be lost.
     <View style={{paddingBottom: spaceBelow, pointerEvents: isSaving ? 'none' : 'auto'}}>
       {children}
     </View>

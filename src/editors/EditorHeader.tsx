@@ -6,18 +6,18 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {TITLE_MAX_FONT_SCALE, useLargeText} from '@/ui/useLargeText'
 
-/** What the editors of tasks and events have in common. */
+/** The state and actions that the task and event editors share. */
 export interface RecordEditor {
   form: {title: string}
   change: (action: {type: 'change'; fields: {title: string}}) => void
   visible: boolean
-  /** Counts its showings. */
+  /** Changes whenever the form is filled again. */
   opening: number
   isNew: boolean
   isSaving: boolean
   isDeleting: boolean
   save: () => void
-  /** Null where nothing can be deleted. */
+  /** Deletes the record. Null if there is nothing to delete. */
   remove: (() => void) | null
 }
 

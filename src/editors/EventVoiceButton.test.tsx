@@ -3,7 +3,7 @@ import {ThemeProvider} from '@/ui/theme/ThemeProvider'
 import {EventVoiceButton} from './EventVoiceButton'
 import {voiceButtonProps} from './voiceButtonProps'
 
-test('a session at work shows it and takes no press', async () => {
+test('a busy session shows its state and disables the button', async () => {
   const onPress = jest.fn()
   const show = (state: 'connecting' | 'recording' | 'parsing' | 'idle') =>
     render(

@@ -24,19 +24,19 @@ type VoiceButtonStatus = 'idle' | 'connecting' | 'recording' | 'processing'
 
 export interface EventVoiceButtonProps {
   status: VoiceButtonStatus
-  /** Levels from 0 to 1, the newest last. */
+  /** Volume levels from 0 to 1, the newest last. */
   bars: readonly number[]
-  /** What a screen reader calls it. */
+  /** Accessibility label. */
   label: string
   disabled?: boolean
-  /** "inline" stands inside a text field. */
+  /** "inline" is for use inside a text field. */
   variant?: 'default' | 'inline'
   onPress: () => void
   style?: StyleProp<ViewStyle>
   testID?: string
 }
 
-/** Shows how far a voice session is; its owner starts and stops the session. */
+/** A voice button that shows the state of a voice session. The parent starts and stops the session. */
 export function EventVoiceButton({
   status,
   bars,
@@ -75,7 +75,7 @@ export function EventVoiceButton({
       ) : status === 'recording' ? (
         <View style={styles.bars}>
           {bars.slice(-5).map((level, place) => (
-            // A place in the row keeps its bar, which moves from the old level to the new one.
+            // Bars are keyed by position, so that each animates from its old level to the new one.
             // oxlint-disable-next-line react/no-array-index-key
             <Bar key={place} level={level} color={color} />
           ))}
@@ -100,7 +100,7 @@ const FLASH_MS = 260
 const DELAY_MS = 140
 const CYCLE = {from: 0, to: 800, duration: 800, easing: Easing.linear}
 
-/** Three lights, one after the other. */
+/** Three dots that light up one after the other. */
 function Dots({color}: {color: string}) {
   const time = useLoop(useReduceMotion(), CYCLE)
   return (

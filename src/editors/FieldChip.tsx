@@ -12,7 +12,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
 
-/** What a picker opens beside. */
+/** The control next to which a picker opens. */
 export type PickerControl = ComponentRef<typeof View> | null
 
 export const CHIP_HEIGHT = 36
@@ -23,9 +23,9 @@ interface FieldChipProps extends Omit<PressableProps, 'children' | 'style' | 'on
   label: string
   labelColor: string
   maxWidth?: number
-  /** Fill and border. */
+  /** Background and border. */
   look: ViewStyle
-  /** Gets the chip itself. */
+  /** Called with the chip's view, next to which the picker can open. */
   onPress: (chip: PickerControl) => void
 }
 
@@ -34,7 +34,7 @@ interface IconLook {
   style?: ViewStyle
 }
 
-/** The pill that shows one field of an editor; a press opens the field's picker. */
+/** A chip that shows one field of an editor. Pressing it opens the field's picker. */
 export function FieldChip({
   icon,
   iconColor,
@@ -57,10 +57,10 @@ export function FieldChip({
       hitSlop={{top: 4, bottom: 4}}
       {...rest}
       onPress={() => onPress(chip.current)}
-      // What can't be changed here still has to be read: a disabled chip keeps its look.
+      // A disabled chip isn't dimmed, because its value still has to be readable.
       style={({pressed}) => [
         themed.chip,
-        // With large letters the row scrolls on to the end of the text.
+        // With large text, the chip shows its whole label, and the row scrolls.
         {maxWidth: isLarge ? undefined : maxWidth && maxWidth * fontScale},
         look,
         pressed && styles.pressed,
@@ -78,7 +78,7 @@ export function FieldChip({
 
 const styles = StyleSheet.create({
   pressed: {opacity: 0.78},
-  // In the browser a long text beside it would squeeze it.
+  // In browsers a long label would shrink the icon.
   icon: {flexShrink: 0},
   label: {flexShrink: 1, fontSize: 13, fontWeight: '500'},
 })

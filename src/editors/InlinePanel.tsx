@@ -16,17 +16,20 @@ interface InlinePanelProps {
   title: string
   children: ReactNode
   onClose: () => void
-  /** Drawn above the panel and its backdrop. */
+  /** Rendered above the panel and its backdrop. */
   overlay?: ReactNode
 }
 
-/** A sheet over its host's view, for a host that stands in a window of its own already. */
+/**
+ * A panel that looks like a sheet but renders inside its parent's view. Used in parents that are modal windows
+ * themselves.
+ */
 export function InlinePanel({visible, title, children, onClose, overlay}: InlinePanelProps) {
   const themed = useThemedStyles(panelStyles)
   const keyboardLift = useKeyboardLift()
   const insets = useSafeAreaInsets()
   const {shouldRender, backdropStyle, panelStyle} = useModalPresentation(visible)
-  // Else the key would close the host, and the panel with all that was typed into it.
+  // Without this, the back key would close the parent and discard the input in the panel.
   useBackKey(visible, onClose)
   useHidePanelFromScreenReader(visible)
   const {cover, panelProps} = usePanelOverlay()

@@ -48,7 +48,7 @@ describe('the back key closes the time wheel first, then the picker', () => {
   })
 })
 
-test('a keyboard opened by the picker itself raises it', async () => {
+test('the picker moves above a keyboard that it opens itself', async () => {
   await render(
     <ScreenFrame>
       <PickerLayer anchor={null} closeLabel="Close reminder picker" onClose={() => {}}>

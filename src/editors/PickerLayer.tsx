@@ -11,21 +11,18 @@ import {useKeyboardLift} from '@/ui/useKeyboardLift'
 import {placePicker} from './placePicker'
 
 interface PickerLayerProps {
-  /** Where the control that opened the picker stands; see `measureAnchor`. */
+  /** Position of the control that opened the picker; see `measureAnchor`. */
   anchor: AnchorRect | null
-  /** What a screen reader calls the space around the card, which closes it. */
+  /** Accessibility label of the backdrop, which closes the picker. */
   closeLabel: string
-  /** Between the control and the card. */
+  /** Distance between the control and the card. */
   gap?: number
   onClose: () => void
   /** The picker's card. */
   children: ReactNode
 }
 
-/**
- * One picker over everything else of its window, beside the control that opened it. Mount it to open
- * the picker.
- */
+/** Shows a picker above everything else in the window, next to the control that opened it. It is open while mounted. */
 export function PickerLayer({anchor, closeLabel, gap = 8, onClose, children}: PickerLayerProps) {
   const {layer, frame, onLayout} = useLayerFrame()
   const {top: topInset, bottom: bottomInset} = useSafeAreaInsets()
@@ -41,7 +38,7 @@ export function PickerLayer({anchor, closeLabel, gap = 8, onClose, children}: Pi
   const room = {
     windowWidth: frame.width,
     windowHeight: frame.height,
-    // A layer that begins below the status bar has no need to stay clear of it.
+    // A layer that starts below the status bar needs no top inset.
     topInset: Math.max(0, topInset - Math.max(0, frame.y)),
     bottomInset: Math.max(bottomInset, keyboardLift),
   }
@@ -51,7 +48,7 @@ export function PickerLayer({anchor, closeLabel, gap = 8, onClose, children}: Pi
       <AnchoredCard
         place={size => ({
           ...placePicker(anchorHere, size ?? {width: PICKER_CARD_WIDTH, height: 0}, room, gap),
-          // Until its height is known, the card could start above the window's top.
+          // Hidden until its height is known, because its position depends on it.
           opacity: size ? 1 : 0,
         })}
         closeLabel={closeLabel}
@@ -65,8 +62,8 @@ export function PickerLayer({anchor, closeLabel, gap = 8, onClose, children}: Pi
 }
 
 /**
- * The layer's own frame. Control and layer are measured in the same way, so that a phone that leaves
- * the status bar out of its measurements moves neither against the other.
+ * Returns the layer's position and size. Some phones exclude the status bar from measurements, so the layer is measured
+ * in the same way as the control.
  */
 function useLayerFrame() {
   const layer = useRef<ComponentRef<typeof View>>(null)

@@ -9,15 +9,15 @@ import {useLargeText} from '@/ui/useLargeText'
 interface PickerOptionProps extends Pick<PressableProps, 'disabled' | 'hitSlop' | 'onPress'> {
   label: string
   chosen: boolean
-  /** "checkbox" where several can be chosen. */
+  /** "checkbox" if several options can be selected. */
   role?: 'button' | 'checkbox'
   height: number
-  /** An equal share of its row when left out. */
+  /** By default, all options share the row's width equally. */
   width?: number
   fontSize?: number
 }
 
-/** One of the ready-made choices of a picker. */
+/** A preset option in a picker. */
 export function PickerOption({
   label,
   chosen,
@@ -58,7 +58,7 @@ export function PickerOption({
 
 const styles = StyleSheet.create({
   share: {flexGrow: 1, flexShrink: 1, flexBasis: 0, minWidth: 0},
-  // Equal shares would cut the longest word.
+  // With equal widths, the longest word would be truncated.
   largeShare: {flexBasis: 'auto'},
   pressed: {opacity: 0.7},
   disabled: {opacity: 0.48},

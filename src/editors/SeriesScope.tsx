@@ -7,13 +7,13 @@ interface SeriesScopeProps {
   oneLabel: string
   allLabel: string
   isWholeSeries: boolean
-  /** Of the chosen one. */
+  /** Text colour of the selected option. */
   color: string
   centered?: boolean
   onChange: (isWholeSeries: boolean) => void
 }
 
-/** Whether the changes are for one occurrence or for all. */
+/** Selects whether changes apply to one occurrence or to the whole series. */
 export function SeriesScope({
   oneLabel,
   allLabel,

@@ -6,10 +6,13 @@ import {EventEditorSheet, TaskEditorSheet} from './sheets'
 import type {EventEditorPayload, TaskEditorPayload} from './types'
 
 interface TaskAndEventEditorsProps {
-  /** What is being edited. No record means a new one, for the day `at`. */
+  /**
+   * The record that is being edited; null while the editor is closed. Without a record inside, a new one is created for
+   * the day `at`.
+   */
   task: {task: Task | null; at?: Date | null} | null
   event: {event: CalendarEvent | null; at?: Date} | null
-  /** The screen under the editors. */
+  /** Actions of the screen that contains the editors. */
   model: {
     close: (kind: 'task' | 'event') => void
     submitTask: (payload: TaskEditorPayload) => Promise<unknown>
@@ -21,7 +24,7 @@ interface TaskAndEventEditorsProps {
   }
 }
 
-/** For screens that show tasks and events side by side. */
+/** The task and event editors, for screens that show both kinds of records. */
 export function TaskAndEventEditors({task, event, model}: TaskAndEventEditorsProps) {
   const {close, taskEdits} = model
   const workspaces = useDataSelector(data => data.workspaces)
@@ -43,7 +46,7 @@ export function TaskAndEventEditors({task, event, model}: TaskAndEventEditorsPro
       <EventEditorSheet
         visible={event !== null}
         event={edited}
-        // An edited event stays on its day when somebody has the form cleared.
+        // A saved event keeps its day when the user clears the form by dictation.
         selectedDate={event?.at ?? safeDate(edited?.date) ?? safeDate(edited?.start) ?? today}
         workspaces={workspaces}
         onClose={() => close('event')}

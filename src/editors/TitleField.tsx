@@ -13,10 +13,13 @@ interface TitleFieldProps {
   voice: ComponentProps<typeof EventVoiceButton>
 }
 
-/** On the phone the panel has to stand before the keyboard comes up; a real keyboard waits for nothing. */
+/** On phones, focus the field only after the panel's opening animation, because the keyboard would disturb it. */
 const FOCUS_DELAY_MS = Platform.OS === 'web' ? 0 : 320
 
-/** The title, to be typed or said. A new record starts with it, and the keyboard's key saves it. */
+/**
+ * The title field with its voice button. It receives the focus for a new record, and the keyboard's "done" key saves
+ * that.
+ */
 export function TitleField({editor, placeholder, voice}: TitleFieldProps) {
   const {form, change, visible, opening, isNew} = editor
   const themed = useThemedStyles(fieldStyles)
@@ -56,7 +59,7 @@ export function TitleField({editor, placeholder, voice}: TitleFieldProps) {
 const styles = StyleSheet.create({
   title: {flex: 1, minWidth: 0, justifyContent: 'center'},
   voice: {position: 'absolute', right: 5},
-  // One line would show two or three words of it.
+  // With large text, a single line would show only two or three words.
   largeInput: {height: 'auto', minHeight: 44, paddingVertical: 10},
 })
 

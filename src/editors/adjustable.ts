@@ -12,12 +12,12 @@ const KEY_STEPS: Readonly<Record<string, Step>> = {
 export const stepByArrowKey = (onStep: (step: Step) => void) => (event: KeyDownEvent) => {
   const step = KEY_STEPS[event.nativeEvent.key]
   if (!step) return
-  // The page would scroll.
+  // Arrow keys would scroll the page.
   event.preventDefault()
   onStep(step)
 }
 
-/** Lets a screen reader step a value up and down. */
+/** Returns props that let screen readers increase and decrease a value. */
 export const adjustableProps = (
   onStep: (step: Step) => void,
   labels: {increase: string; decrease: string},

@@ -4,9 +4,9 @@ import {taskEditorCopy} from './copy'
 
 let askedAt = 0
 
-/** Nobody loses what they typed without having said so. */
+/** Asks the user to confirm that unsaved changes are discarded. */
 export function askToDiscard(onDiscard: () => void) {
-  // On a busy phone the second of two quick taps comes before the question can be seen.
+  // Ignores the second tap of a double tap, which can arrive before the alert is visible.
   if (Date.now() - askedAt < DOUBLE_TAP_MS) return
   askedAt = Date.now()
   const answer = (then?: () => void) => () => {

@@ -1,18 +1,18 @@
-/** Asks the user and answers true while `go` would take away what they typed. */
+/** If there are unsaved changes, asks the user before calling `go` and returns true. Otherwise returns false. */
 type UnsavedChangesGuard = (go: () => void) => boolean
 
 const guards = new Set<UnsavedChangesGuard>()
 
-/** Returns how to stop. */
-export function registerUnsavedChangesGuard(holdsUp: UnsavedChangesGuard): () => void {
-  guards.add(holdsUp)
-  return () => void guards.delete(holdsUp)
+/** Returns a function that removes the guard. */
+export function registerUnsavedChangesGuard(guard: UnsavedChangesGuard): () => void {
+  guards.add(guard)
+  return () => void guards.delete(guard)
 }
 
 /**
- * For what opens by itself, such as a tapped notification, where a form may be open already. A form that
- * stands elsewhere keeps what was typed, so nobody is asked about it.
+ * Calls `go`, for example to open a tapped notification. If that would replace an open form with unsaved changes, it
+ * asks the user first.
  */
 export function confirmUnsavedChangesThen(isFormOpen: boolean, go: () => void) {
-  if (!isFormOpen || ![...guards].some(holdsUp => holdsUp(go))) go()
+  if (!isFormOpen || ![...guards].some(guard => guard(go))) go()
 }

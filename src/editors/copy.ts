@@ -1,6 +1,6 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 
-/** Counts of an offset, where every number from five on takes the last form, 21 included. */
+/** Russian plural forms after "in" and "before". Unlike usual, numbers such as 21 take the last form. */
 const counted = (count: number, one: string, few: string, many: string) => {
   if (count === 1) return `1 ${one}`
   return `${count} ${count < 5 ? few : many}`
@@ -13,7 +13,7 @@ const preset =
 
 const labelled = (label: string) => (value: string) => `${label}: ${value}`
 
-/** The task editor, and the reminder and repeat pickers of both editors. */
+/** Texts of the task editor, and of the reminder and repeat pickers in both editors. */
 export const taskEditorCopy = localizedCopy({
   ru: {
     assignee: 'Исполнитель',

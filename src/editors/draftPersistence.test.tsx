@@ -62,7 +62,7 @@ const endings = {
       return {remove() {}}
     })
     await typeInto(await open('anna'))
-    // Nothing more happens to it.
+    // The app is terminated without further events.
     for (const tell of listeners) tell('background')
   },
 }
@@ -80,7 +80,7 @@ test.each(Object.entries(endings))(
   },
 )
 
-test('nothing is kept of an account that has been deleted', async () => {
+test('drafts of a deleted account are not stored', async () => {
   const opened = await open('clara')
   await typeInto(opened)
   deletePersistedDrafts('clara')
@@ -89,7 +89,7 @@ test('nothing is kept of an account that has been deleted', async () => {
   expect((await open('clara')).editor.current.form.title).toBe('Milk')
 })
 
-test('what waited is laid over what another device has made of the record since', async () => {
+test('a restored draft is merged with changes made on another device', async () => {
   await endings['the session was ended elsewhere']()
   const later = new Date(2025, 2, 12)
   const {editor, unmount} = await open('anna', later)
@@ -98,7 +98,7 @@ test('what waited is laid over what another device has made of the record since'
   await unmount()
 })
 
-test('a form that closes in the background, since its record was deleted or saved, leaves nothing', async () => {
+test('a form that closes in the background because its record was deleted or saved leaves no draft', async () => {
   const opened = await open('anna')
   await typeInto(opened)
   AppState.currentState = 'background'

@@ -2,7 +2,7 @@ import {moveReminders, type ReminderBase} from '@/data/recurrence/reminderTimes'
 import {getRelativeTargetDate, type ReminderKind} from './pickers/reminderRules'
 import type {Reminder} from './types'
 
-/** The reminders in a form. */
+/** The reminder fields of a form. */
 export interface FormReminders {
   reminders: Reminder[]
   /** Whether the record's stored reminders are loaded. */

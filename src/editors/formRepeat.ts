@@ -5,7 +5,7 @@ import {safeDate, toLocalDateInput} from '@/i18n/dates'
 import type {RecurringRule, SimpleRecurrence} from '@/data/types'
 import {chooseSimpleRecurrence, withDeviceTimeZone} from './pickers/repeatRules'
 
-/** The recurrence in a form. */
+/** The recurrence fields of a form. */
 export interface FormRepeat {
   /** At most one of these two is set. */
   simpleRecurrence: SimpleRecurrence | null

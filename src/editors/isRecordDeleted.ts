@@ -9,7 +9,10 @@ function isShownToday({todayOverview}: DataContextValue, kind: 'task' | 'event',
   return [...eventToday, ...eventUpcoming].some(shown => shown.id === id)
 }
 
-/** Deleted elsewhere while it was open here. An occurrence never counts: only its series can say so. */
+/**
+ * Returns whether the record was deleted while it was open here. Always false for an occurrence, because only its
+ * series shows whether it still exists.
+ */
 export function isRecordDeleted(
   data: DataContextValue,
   kind: 'task' | 'event',

@@ -1,7 +1,7 @@
 import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {localizedCopy} from '@/i18n/localizedCopy'
 
-// Every list can fail to save something, so these few texts don't stand among those of the forms.
+// Separate from the forms' texts, because lists that need only these would load all of them.
 const copy = localizedCopy({
   ru: {
     saveFailed: 'Не удалось сохранить',
@@ -16,7 +16,7 @@ const copy = localizedCopy({
   },
 })
 
-/** Tells the user why something failed; the editor stays open with all that was typed. */
+/** Runs the action and returns whether it succeeded. A failure is shown in an alert, and the editor stays open. */
 export async function runWithErrorAlert(
   action: () => Promise<unknown>,
   title: 'saveFailed' | 'deleteFailed',

@@ -13,7 +13,7 @@ import {type TaskFormAction, taskFormReducer} from './task/taskFormReducer'
 import {buildTaskPayload} from './task/taskPayload'
 import {toTaskChange} from './task/taskChange'
 
-/** Whole series that are changed on a device in another zone than theirs. */
+/** Tests whole series that are edited on a device in a different time zone. */
 
 type Kind = 'tasks' | 'events'
 type Record = Task & CalendarEvent
@@ -47,7 +47,7 @@ async function startSeries(kind: Kind, zone: string, recurrence: RecurringRule, 
   const update = (event: Partial<CalendarEvent>, rule: RecurringRule, shownAt?: Date | null) =>
     device.data.updateEventSeries(id, event, rule, shownAt)
 
-  /** What the editor of that kind hands out for "Whole series". */
+  /** Saves with the editor's payload for "Whole series". */
   async function save(
     occurrence: Record,
     change: {start?: Date; rule?: RecurringRule; hasTime?: boolean} = {},
@@ -106,7 +106,7 @@ const table = kinds.flatMap(kind =>
   deviceZones.flatMap(zone => ruleZones.map(timezone => [kind, zone, timezone] as const)),
 )
 
-test.each(table)('%s seen in %s keep their instants in %s under another title', async (...at) => {
+test.each(table)('%s seen in %s keep their times in %s when the title changes', async (...at) => {
   const [kind, zone, timezone] = at
   for (const [rrule, dtstart] of rules) {
     const series = await startSeries(kind, zone, {rrule, dtstart, timezone})
@@ -120,27 +120,36 @@ test.each(table)('%s seen in %s keep their instants in %s under another title', 
   }
 })
 
-test.each(table)('%s moved in %s to another hour lose none to come, in %s', async (...at) => {
-  const [kind, zone, timezone] = at
-  for (const hour of [0, 12, 23]) {
-    const rrule = 'FREQ=WEEKLY;BYDAY=WE'
-    const series = await startSeries(kind, zone, {rrule, dtstart: '2025-02-19T08:00:00', timezone})
-    const before = series.coming()
-    const place = before.findIndex(instant => instant > '2025-04-08')
-    const occurrence = series.open(before[place]!)
-    const start = new Date(occurrence.occurrenceAt!)
-    start.setHours(hour, 30)
-    await series.save(occurrence, {start})
-    const weekly = [0, 7, 14].map(days => new Date(start.getTime() + days * 86_400_000))
-    // What is over doesn't come back as still to be done, but it stays in the calendar.
-    expect(series.instants().length - series.coming().length).toBe(kind === 'tasks' ? 0 : 3)
-    expect(series.coming().slice(place, place + 3)).toEqual(weekly.map(date => date.toISOString()))
-    expect(series.list()[0]!.recurring!.timezone).toBe(timezone)
-    goBack()
-  }
-})
+test.each(table)(
+  '%s moved in %s to another hour keep all future occurrences, in %s',
+  async (...at) => {
+    const [kind, zone, timezone] = at
+    for (const hour of [0, 12, 23]) {
+      const rrule = 'FREQ=WEEKLY;BYDAY=WE'
+      const series = await startSeries(kind, zone, {
+        rrule,
+        dtstart: '2025-02-19T08:00:00',
+        timezone,
+      })
+      const before = series.coming()
+      const place = before.findIndex(instant => instant > '2025-04-08')
+      const occurrence = series.open(before[place]!)
+      const start = new Date(occurrence.occurrenceAt!)
+      start.setHours(hour, 30)
+      await series.save(occurrence, {start})
+      const weekly = [0, 7, 14].map(days => new Date(start.getTime() + days * 86_400_000))
+      // Past tasks don't become open again, but past events stay in the calendar.
+      expect(series.instants().length - series.coming().length).toBe(kind === 'tasks' ? 0 : 3)
+      expect(series.coming().slice(place, place + 3)).toEqual(
+        weekly.map(date => date.toISOString()),
+      )
+      expect(series.list()[0]!.recurring!.timezone).toBe(timezone)
+      goBack()
+    }
+  },
+)
 
-test.each(table)('%s moved in %s to the next day all go there, in %s', async (...at) => {
+test.each(table)('%s moved in %s to the next day all move, in %s', async (...at) => {
   const [kind, zone, timezone] = at
   const rrule = 'FREQ=WEEKLY;BYDAY=WE'
   const series = await startSeries(kind, zone, {rrule, dtstart: '2025-02-19T08:00:00', timezone})
@@ -152,18 +161,21 @@ test.each(table)('%s moved in %s to the next day all go there, in %s', async (..
   expect(daysAfter(0)).toEqual(expected)
 })
 
-test.each(kinds)('%s go where they were moved when the device travels meanwhile', async kind => {
-  const rule = {rrule: 'FREQ=WEEKLY;INTERVAL=2', dtstart: '2025-03-14T15:00:00'}
-  const series = await startSeries(kind, 'America/New_York', {...rule, timezone: 'Europe/Berlin'})
-  const start = new Date(2025, 2, 14, 17, 26)
-  const saved = series.save(series.open('2025-03-14T14:00:00.000Z'), {start})
-  goBack()
-  goBack = setTimeZone('Pacific/Auckland')
-  await saved
-  expect(series.coming()[0]).toBe(start.toISOString())
-})
+test.each(kinds)(
+  '%s move to the selected time even if the device changes its time zone meanwhile',
+  async kind => {
+    const rule = {rrule: 'FREQ=WEEKLY;INTERVAL=2', dtstart: '2025-03-14T15:00:00'}
+    const series = await startSeries(kind, 'America/New_York', {...rule, timezone: 'Europe/Berlin'})
+    const start = new Date(2025, 2, 14, 17, 26)
+    const saved = series.save(series.open('2025-03-14T14:00:00.000Z'), {start})
+    goBack()
+    goBack = setTimeZone('Pacific/Auckland')
+    await saved
+    expect(series.coming()[0]).toBe(start.toISOString())
+  },
+)
 
-test('a date near midnight takes the day of a monthly rule along', async () => {
+test('moving a date near midnight also moves the day of a monthly rule', async () => {
   const rule = {rrule: 'FREQ=MONTHLY;BYMONTHDAY=12', dtstart: '2025-03-12T23:30:00'}
   const series = await startSeries('tasks', 'Europe/Berlin', {...rule, timezone: 'UTC'})
   const start = new Date(2025, 3, 20, 0, 45)
@@ -221,7 +233,7 @@ test.each(deviceZones)(
   },
 )
 
-test.each(kinds)('%s with a new rule follow the clock of the device', async kind => {
+test.each(kinds)('%s with a new rule use the device’s time zone', async kind => {
   const rule = {rrule: 'FREQ=DAILY', dtstart: '2025-03-01T08:00:00', timezone: 'UTC'}
   const series = await startSeries(kind, 'Europe/Berlin', rule)
   const occurrence = series.open('2025-03-12T08:00:00.000Z')
@@ -237,7 +249,7 @@ test.each(kinds)('%s with a new rule follow the clock of the device', async kind
   expect(new Set(shown.map(date => date.getHours()))).toEqual(new Set([9]))
 })
 
-test('on a device with a zone that no database knows its own clock counts', () => {
+test('a device with an unknown time zone uses its own clock', () => {
   const nine = '2026-03-11T09:00:00'
   expect(momentIn('GMT+03:00', nine)).toEqual(new Date(nine))
 })

@@ -3,11 +3,11 @@ import {addStoredReminders, chooseReminders, type FormReminders} from './formRem
 import {chooseRule, chooseSimpleRule, type FormRepeat} from './formRepeat'
 import type {Reminder} from './types'
 
-/** What can be done to the form of a task and to that of an event alike. */
+/** Actions that the task and event forms share. */
 export type SharedFormAction<Fields> =
   | {type: 'change'; fields: Fields}
   | {type: 'reminders'; reminders: Reminder[]}
-  /** The stored ones, read after the form was opened. */
+  /** Stored reminders that were loaded after the form opened. */
   | {type: 'storedReminders'; reminders: Reminder[]}
   | {type: 'rule'; rule: RecurringRule | null}
   | {type: 'simpleRule'; rule: RecurringRule | null}

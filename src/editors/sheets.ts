@@ -1,6 +1,6 @@
 import {lazyComponent} from '@/ui/lazyComponent'
 
-// Any screen may open an editor, and none needs one to stand.
+// Loaded lazily, because every screen can open an editor but none needs it for its first render.
 export const TaskEditorSheet = lazyComponent(
   () => import('./task/TaskEditorSheet'),
   'TaskEditorSheet',

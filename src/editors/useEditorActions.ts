@@ -57,7 +57,7 @@ export function useEditorActions({
   }
 
   const store = use(DataContext)
-  /** Deletes the record through the host and closes the editor once the record is gone. */
+  /** Deletes the record with the callback of the parent and closes the editor once the record is gone. */
   const remove = (kind: 'task' | 'event', id: string, onDelete: () => unknown) =>
     void run('delete', async () => {
       // Lets the button show its spinner first.

@@ -20,7 +20,7 @@ const wrapper = ({children}: {children: ReactNode}) => (
 beforeEach(() => jest.useFakeTimers())
 afterEach(() => jest.useRealTimers())
 
-test('a form that is open during a flight keeps its day, and its moment', async () => {
+test('a form that is open during a change of time zone keeps its day and its moment', async () => {
   const zone = jest.spyOn(deviceLocales, 'getCalendarTimeZone').mockReturnValue('Europe/Berlin')
   const leave = setTimeZone('Europe/Berlin')
   const {result} = await renderHook(() => useEditorForm(true, null, rules), {wrapper})

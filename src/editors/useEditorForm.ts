@@ -1,20 +1,20 @@
 import {startOfDay} from '@/i18n/dates'
 import {usePersistedForm} from './usePersistedForm'
 
-/** An editor's form as plain functions over plain values. */
+/** The pure functions of an editor's form. */
 interface FormRules<Source, Form, Action> {
-  /** Another key means another form. */
+  /** Identifies the form. A different key fills the form again. */
   keyOf: (source: Source) => string
   fill: (source: Source, now: Date) => Form
   reduce: (form: Form, action: Action & {now: Date}) => Form
-  /** Whether the user would lose something with the form. */
+  /** Whether closing would lose input. */
   isChanged: (form: Form, filled: Form, now: Date) => boolean
   convertFormTimeZone?: (form: Form, zone: string) => Form
   /** Fields that only make sense together. */
   groups?: readonly (readonly (keyof Form)[])[]
 }
 
-/** The form of an editor, filled when it opens or gets another record, and changed by actions. */
+/** The form state of an editor. It is filled when the editor opens or gets another record, and changed by actions. */
 export function useEditorForm<Source, Form extends object, Action>(
   visible: boolean,
   source: Source,

@@ -2,21 +2,21 @@ import {act, renderHook} from '@testing-library/react-native'
 import {useState} from 'react'
 import {useFlushSpeech} from './useFlushSpeech'
 
-/** Saving is pressed while somebody says a title. `hear` ends that, and answers what was saved. */
+/** Presses "Save" during dictation. `hear` ends the speech processing and returns the saved titles. */
 async function saveWhileSpeaking() {
   const saved: string[] = []
   let end = (_title: string | null) => {}
   const {result, rerender} = await renderHook(
     ({opening}: {opening: number}) => {
       const [title, setTitle] = useState('')
-      const hearOut = () =>
+      const flushSpeech = () =>
         new Promise<boolean>(resolve => {
           end = heard => {
             if (heard) setTitle(heard)
             resolve(heard !== null)
           }
         })
-      return useFlushSpeech(opening, hearOut, () => void saved.push(title))
+      return useFlushSpeech(opening, flushSpeech, () => void saved.push(title))
     },
     {initialProps: {opening: 1}},
   )
@@ -32,17 +32,17 @@ async function saveWhileSpeaking() {
   }
 }
 
-test('what is said when saving is pressed is saved, too', async () => {
+test('speech that is still being processed when saving is included', async () => {
   const {hear} = await saveWhileSpeaking()
   expect(await hear('Milk')).toEqual(['Milk'])
 })
 
-test('what is not understood leaves the form open', async () => {
+test('if speech can’t be processed, the form isn’t saved', async () => {
   const {hear} = await saveWhileSpeaking()
   expect(await hear(null)).toEqual([])
 })
 
-test('another form that was opened meanwhile isn’t saved, nor the first one when it is there again', async () => {
+test('opening another form in the meantime cancels the save, even if the first form is opened again', async () => {
   const {hear, open} = await saveWhileSpeaking()
   await open(2)
   expect(await hear('Milk')).toEqual([])
@@ -50,7 +50,7 @@ test('another form that was opened meanwhile isn’t saved, nor the first one wh
   expect(await hear('Bread')).toEqual([])
 })
 
-test('a question that was sent once isn’t sent again when its conversation is opened again', async () => {
+test('a completed action isn’t repeated when the form is opened again', async () => {
   const {hear, open} = await saveWhileSpeaking()
   await hear('Milk')
   await open(2)

@@ -1,7 +1,7 @@
 import {useEffect, useEffectEvent, useState} from 'react'
 import type {SmartCaptureVoiceControls} from '@/voice/useSmartCaptureVoice'
 
-/** Another one is another form. */
+/** Identifies the open form. */
 type Opening = string | number | null
 
 interface DeferredAction<Step> {
@@ -11,38 +11,37 @@ interface DeferredAction<Step> {
 }
 
 /**
- * What is done with a form while somebody speaks to it ends the recording and waits for the last words,
- * which the form has only then. It isn't done if they aren't understood, which has been told, or if another
- * form stands in its place by then.
+ * Delays an action on a form, such as saving, until pending speech has been processed and applied to the form. The
+ * action is cancelled if processing fails (which shows an error) or if another form has been opened.
  */
 export function useFlushSpeech<Step = void>(
   opening: Opening,
-  hearOut: SmartCaptureVoiceControls['flushSpeech'],
-  /** Called when the form has been drawn with all that was said. */
+  flushSpeech: SmartCaptureVoiceControls['flushSpeech'],
+  /** Called after the form has rendered with all dictated text. */
   run: (step: Step) => void,
 ) {
-  const [wish, setWish] = useState<DeferredAction<Step> | null>(null)
-  // For good: whoever comes back to that form hasn't asked again.
-  if (wish && wish.opening !== opening) setWish(null)
+  const [deferredAction, setDeferredAction] = useState<DeferredAction<Step> | null>(null)
+  // Cancelled permanently, so that the action doesn't run when the first form is opened again.
+  if (deferredAction && deferredAction.opening !== opening) setDeferredAction(null)
   const runNow = useEffectEvent(run)
   useEffect(() => {
-    if (!wish?.isSpeechProcessed) return
-    setWish(null)
-    runNow(wish.step)
-  }, [wish])
+    if (!deferredAction?.isSpeechProcessed) return
+    setDeferredAction(null)
+    runNow(deferredAction.step)
+  }, [deferredAction])
   return {
-    isWaiting: wish?.isSpeechProcessed === false,
+    isWaiting: deferredAction?.isSpeechProcessed === false,
     runAfterSpeech: (step: Step): void => {
-      const heard = hearOut()
-      if (!heard) {
-        setWish(null)
+      const speechProcessed = flushSpeech()
+      if (!speechProcessed) {
+        setDeferredAction(null)
         return run(step)
       }
-      const waiting = {step, opening, isSpeechProcessed: false}
-      setWish(waiting)
-      void heard.then(isSpeechProcessed =>
-        setWish(now =>
-          now === waiting ? (isSpeechProcessed ? {...waiting, isSpeechProcessed} : null) : now,
+      const newAction = {step, opening, isSpeechProcessed: false}
+      setDeferredAction(newAction)
+      void speechProcessed.then(isSpeechProcessed =>
+        setDeferredAction(now =>
+          now === newAction ? (isSpeechProcessed ? {...newAction, isSpeechProcessed} : null) : now,
         ),
       )
     },

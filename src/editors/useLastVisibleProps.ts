@@ -5,19 +5,23 @@ interface EditorProps {
   onClose: () => void
 }
 
-/** The properties with which an editor is drawn; null while there is nothing of it to be seen. */
+/**
+ * Returns the props to render an editor with: the last visible ones during its closing animation, and null if it was
+ * never opened.
+ */
 export function useLastVisibleProps<Props extends EditorProps>(props: Props): Props | null {
   const {visible, onClose} = props
   const [shown, setShown] = useState(props)
   if (visible && shown !== props) setShown(props)
 
-  // Many hosts hold an editor that is never opened. One that is starts hidden, so that it can rise.
+  // Editors that are never opened don't render at all. An opened one first renders hidden, so that its opening
+  // animation runs.
   const [isReady, setIsReady] = useState(false)
   useEffect(() => {
     if (visible) setIsReady(true)
   }, [visible])
   if (!visible && !isReady) return null
 
-  // The host may have dropped the record already while the editor still leaves the screen.
+  // The parent may already have removed the record while the editor's closing animation is running.
   return {...shown, visible: visible && isReady, onClose}
 }

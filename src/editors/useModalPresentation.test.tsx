@@ -8,7 +8,7 @@ const present = (visible: boolean) =>
 beforeEach(() => jest.useFakeTimers({doNotFake: ['queueMicrotask']}))
 afterEach(() => jest.useRealTimers())
 
-test('a closed panel is drawn until it has gone', async () => {
+test('a closed panel renders until its animation has ended', async () => {
   const {result, rerender} = await present(true)
   expect(result.current).toBe(true)
   await rerender(false)
@@ -20,7 +20,7 @@ test('a closed panel is drawn until it has gone', async () => {
   expect(result.current).toBe(true)
 })
 
-test('one opened again while it closes stays', async () => {
+test('a panel that is reopened while closing stays open', async () => {
   const {result, rerender} = await present(true)
   await rerender(false)
   await pass(100)

@@ -15,15 +15,15 @@ const OPENING = {damping: 24, stiffness: 280, mass: 0.8, overshootClamping: true
 const CLOSING = {duration: 210, easing: Easing.out(Easing.cubic)}
 
 /**
- * How a panel of our own opens and closes: it rises `offset` points while its backdrop fades in. It
- * has to be drawn for as long as `shouldRender` holds, which is until it has gone.
+ * Animates opening and closing a panel: it rises by `offset` while the backdrop fades in. `shouldRender` stays true
+ * until the closing animation has ended.
  */
 export function useModalPresentation(visible: boolean, offset = 34) {
   const [shouldRender, setShouldRender] = useState(visible)
   if (visible && !shouldRender) setShouldRender(true)
 
   const progress = useSharedValue(visible ? 1 : 0)
-  // The panel may have been opened again since its motion ended.
+  // The panel may have been reopened since the animation ended.
   const onClosed = useLatestCallback(() => setShouldRender(visible))
   useEffect(() => {
     cancelAnimation(progress)

@@ -9,8 +9,8 @@ interface OpenPicker<Name> {
 }
 
 /**
- * Which of an editor's pickers is open, and beside which control. There is one at a time, and it
- * closes when `owner` changes.
+ * Stores which of an editor's pickers is open, and next to which control. Only one can be open, and it closes when
+ * `owner` changes.
  */
 export function useOpenPicker<Name extends string>(owner: unknown) {
   const [opened, setOpened] = useState<OpenPicker<Name> | null>(null)
@@ -24,7 +24,7 @@ export function useOpenPicker<Name extends string>(owner: unknown) {
     close()
     const request = requests.current
     const anchor = await measureAnchor(control)
-    // Another control may have been pressed meanwhile.
+    // Another control may have been pressed in the meantime.
     if (request === requests.current) setOpened({name, anchor, owner})
   }
   return {opened: opened?.owner === owner ? opened : null, open, close}

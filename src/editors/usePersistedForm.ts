@@ -13,9 +13,9 @@ import {
 interface PersistedFormOptions<Form> {
   /** Fields that only make sense together, such as a number and its unit. */
   groups?: readonly (readonly (keyof Form)[])[]
-  /** Whether the user would lose something with the form. By default, whether any field differs. */
+  /** Whether closing would lose input. By default, whether any field differs. */
   isChanged?: (form: Form, filled: Form) => boolean
-  /** For clock times: those of `zone` are other clock times in the device's zone. */
+  /** Converts the form's clock times from `zone` to the device's time zone. */
   convertFormTimeZone?: (form: Form, zone: string) => Form
 }
 
@@ -24,7 +24,7 @@ interface ZonedDraft<Form> extends FormDraft<Form> {
   zone: string
 }
 
-/** Local midnights of `zone` as midnights of the same days in the device's zone. */
+/** Converts days, which are local midnights in `zone`, to midnights of the same days in the device's time zone. */
 function convertDaysToTimeZone<Form extends object>(form: Form, zone: string): Form {
   const days = Object.entries(form).flatMap(([name, value]) => {
     const there = value instanceof Date && wallTimeIn(zone, value)
@@ -52,7 +52,7 @@ export function usePersistedForm<Form extends object>(
 ) {
   const userId = useAuth().user?.id ?? null
   const zone = useTimeZone()
-  /** `opening` rises each time when the form is filled or hidden. */
+  /** `opening` is incremented whenever the form is filled or hidden. */
   const [state, setState] = useState(() => {
     const openedAt = new Date()
     const filled = fill(openedAt)

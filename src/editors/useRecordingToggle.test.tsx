@@ -24,13 +24,13 @@ async function listen(startRecording: () => Promise<void>) {
   return rerender
 }
 
-test('a start that fails is told once, though the session has words for it, too', async () => {
+test('a failed start shows only one alert, although the session reports the error as well', async () => {
   const show = await listen(() => Promise.reject(new Error('Failed to fetch')))
   await show({error: 'The session could not start'})
   expect(showAlert.mock.calls).toEqual([['Voice', 'Could not start']])
 })
 
-test('a connection that breaks while somebody speaks is told', async () => {
+test('a connection lost during recording shows an alert', async () => {
   const show = await listen(async () => {})
   await show({isRecording: true})
   expect(showAlert).not.toHaveBeenCalled()

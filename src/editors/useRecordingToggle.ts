@@ -10,8 +10,8 @@ interface VoiceAlerts {
 }
 
 /**
- * What a press on a voice button does: the first one listens, the second has the words worked in. What
- * fails is told once, also when nobody has pressed: a connection can break while somebody speaks.
+ * Returns the press handler of a voice button: the first press starts recording, the second one processes the speech.
+ * Each error is shown once, including errors between presses, such as a lost connection.
  */
 export function useRecordingToggle(
   {
@@ -22,7 +22,7 @@ export function useRecordingToggle(
   }: Pick<SmartCaptureVoiceControls, 'error' | 'isRecording' | 'startRecording' | 'stopRecording'>,
   alerts: VoiceAlerts,
 ): () => Promise<void> {
-  /** From a press on until it has succeeded: the session's error is then the one that the press tells. */
+  /** True from a press until it has succeeded. The press then shows the session's error itself. */
   const isErrorShownByPress = useRef(false)
   const showSessionError = useEffectEvent((text: string) => {
     if (!isErrorShownByPress.current) showAlert(alerts.voiceTitle, text)
@@ -32,15 +32,15 @@ export function useRecordingToggle(
   }, [error])
 
   return async () => {
-    const [turn, failed] = isRecording
+    const [toggle, fallbackMessage] = isRecording
       ? [stopRecording, alerts.voiceParseFailed]
       : [startRecording, alerts.voiceStartFailed]
     isErrorShownByPress.current = true
     try {
-      await turn()
+      await toggle()
       isErrorShownByPress.current = false
     } catch (failure) {
-      showErrorAlert(alerts.voiceTitle, failure, failed)
+      showErrorAlert(alerts.voiceTitle, failure, fallbackMessage)
     }
   }
 }

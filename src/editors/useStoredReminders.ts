@@ -11,7 +11,7 @@ interface RemindedRecord {
   reminders?: Reminder[] | null
 }
 
-/** Loads the reminders of a record that came without them, once each time the editor opens. */
+/** Loads the reminders of a record that doesn't contain them, once whenever the editor opens. */
 export function useStoredReminders(
   kind: 'task' | 'event',
   record: RemindedRecord | null,

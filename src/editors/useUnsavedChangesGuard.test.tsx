@@ -5,7 +5,7 @@ import {useUnsavedChangesGuard} from './useUnsavedChangesGuard'
 
 const showAlert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
 
-test('a form with typed text goes only once the user has given it up', async () => {
+test('a form with unsaved changes closes only after confirmation', async () => {
   let typed = ''
   const open = jest.fn()
   const {unmount} = await renderHook(() => useUnsavedChangesGuard(() => typed !== ''))
@@ -14,7 +14,7 @@ test('a form with typed text goes only once the user has given it up', async () 
 
   typed = 'Half a title'
   confirmUnsavedChangesThen(true, open)
-  // Two quick taps bring one question.
+  // A double tap shows only one alert.
   confirmUnsavedChangesThen(true, open)
   expect(open).toHaveBeenCalledTimes(1)
   expect(showAlert).toHaveBeenCalledTimes(1)

@@ -4,15 +4,15 @@ import {useLatestCallback} from '@/ui/useLatestCallback'
 import {registerUnsavedChangesGuard} from './confirmUnsavedChangesThen'
 import {askToDiscard} from './askToDiscard'
 
-/** The browser asks before a reload or a closed tab would take what stands only on the page. */
+/** Makes the browser ask before a reload or closing the tab would discard unsaved changes. */
 export function useBeforeUnloadPrompt(isUnsaved: () => boolean): void {
   const isUnsavedNow = useLatestCallback(isUnsaved)
   useEffect(() => askBeforeUnload(isUnsavedNow), [isUnsavedNow])
 }
 
 /**
- * What we ask about before a form closes, the browser asks about before a reload or a closed tab, and we
- * before something else takes the form's place. A phone asks nobody: what it may end waits by `useKeptWork`.
+ * Asks before unsaved changes are discarded by a reload, by closing the tab or by opening another form. Phones don't
+ * ask when the app is terminated; `useDraftPersistence` stores the input instead.
  */
 export function useUnsavedChangesGuard(isUnsaved: () => boolean): void {
   useBeforeUnloadPrompt(isUnsaved)

@@ -1,7 +1,7 @@
 import type {SmartCaptureVoiceControls} from '@/voice/useSmartCaptureVoice'
 import type {EventVoiceButtonProps} from './EventVoiceButton'
 
-/** What the voice button shows of a session. It takes no press while the session is at work. */
+/** Returns the voice button's props for a session. The button is disabled while the session is busy. */
 export const voiceButtonProps = ({
   state,
   isRecording,

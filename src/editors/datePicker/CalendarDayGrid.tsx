@@ -17,21 +17,24 @@ import {
 import {moveFocus} from './moveFocus'
 
 interface CalendarDayGridProps {
-  /** Whole weeks. */
+  /** The days of whole weeks. */
   days: readonly Date[]
   month: Date
   today: Date
   minimumDay: Date | null
-  /** A single chosen day. */
+  /** The selected day, if the picker selects a single day. */
   selectedDay?: Date
-  /** Where a range is chosen: what it shows at the moment. */
+  /** The range to display, if the picker selects a range. During a drag this is the preview. */
   range?: DateRangeSelection
-  /** The range as it was before the finger came down: its ends are the ones that can be moved. */
+  /** The range without the current drag. Only its ends can be moved. */
   settledRange?: DateRangeSelection
   onPressDay: (day: Date) => void
-  /** Moves one end of the range by a day. */
+  /** Called to move one end of the range by a day. */
   onAdjust?: (endpoint: RangeEndpoint, step: 1 | -1) => void
-  /** The day whose cell takes the focus, since the one that had it has changed its part. */
+  /**
+   * The day that receives the accessibility focus, because the previously focused cell is no longer an end of the
+   * range.
+   */
   focus?: {day: Date} | null
 }
 
@@ -63,8 +66,8 @@ export function CalendarDayGrid({
               past={day < today}
               isToday={isSameDay(day, today)}
               disabled={isDatePickerDateDisabled(day, minimumDay)}
-              part={partOf(day, selectedDay, range)}
-              handle={handleOf(partOf(day, undefined, settledRange))}
+              role={getDayRole(day, selectedDay, range)}
+              handle={getHandle(getDayRole(day, undefined, settledRange))}
               onPress={() => onPressDay(day)}
               onAdjust={onAdjust}
               focus={focus && isSameDay(focus.day, day) ? focus : null}
@@ -76,10 +79,10 @@ export function CalendarDayGrid({
   )
 }
 
-/** What a day is to the choice. "only" is a range of one day. */
-type Part = 'selected' | 'start' | 'end' | 'only' | 'middle' | null
+/** The day's role in the selection. "only" is a range of one day. */
+type DayRole = 'selected' | 'start' | 'end' | 'only' | 'middle' | null
 
-function partOf(day: Date, selectedDay?: Date, range?: DateRangeSelection): Part {
+function getDayRole(day: Date, selectedDay?: Date, range?: DateRangeSelection): DayRole {
   if (selectedDay) return isSameDay(day, selectedDay) ? 'selected' : null
   const {startDate, endDate} = range ?? {startDate: null, endDate: null}
   const isStart = startDate !== null && isSameDay(day, startDate)
@@ -91,8 +94,8 @@ function partOf(day: Date, selectedDay?: Date, range?: DateRangeSelection): Part
 
 type Handle = 'start' | 'end' | 'only'
 
-const handleOf = (part: Part): Handle | null =>
-  part === 'start' || part === 'end' || part === 'only' ? part : null
+const getHandle = (role: DayRole): Handle | null =>
+  role === 'start' || role === 'end' || role === 'only' ? role : null
 
 const HANDLE_LABELS = {
   start: 'dates.rangeStartHandle',
@@ -107,15 +110,17 @@ interface CalendarDayProps {
   past: boolean
   isToday: boolean
   disabled: boolean
-  part: Part
-  /** Not before the finger is up: a browser makes a new element of it, and the press would be lost. */
+  role: DayRole
+  /**
+   * Set only after a touch has ended: browsers recreate the element when this changes, which would cancel the touch.
+   */
   handle: Handle | null
   onPress: () => void
   onAdjust?: (endpoint: RangeEndpoint, step: 1 | -1) => void
   focus: {day: Date} | null
 }
 
-/** One component for every kind of day, so that a cell keeps its touch and its focus when it changes. */
+/** All days use the same component, so that a cell keeps its touch and focus when its role changes. */
 function CalendarDay({
   day,
   name,
@@ -123,7 +128,7 @@ function CalendarDay({
   past,
   isToday,
   disabled,
-  part,
+  role,
   handle,
   onPress,
   onAdjust,
@@ -136,7 +141,7 @@ function CalendarDay({
     if (focus) moveFocus(cell.current)
   }, [focus])
 
-  const end = handleOf(part)
+  const end = getHandle(role)
   const adjust = (step: 1 | -1) => onAdjust?.(handle === 'end' ? 'end' : 'start', step)
   const labels = {increase: t('a11y.increase'), decrease: t('a11y.decrease')}
   return (
@@ -155,23 +160,23 @@ function CalendarDay({
             'aria-valuenow': day.getDate(),
             onKeyDown: stepByArrowKey(adjust),
           }
-        : selectedButtonProps(end !== null || part === 'selected'))}
+        : selectedButtonProps(end !== null || role === 'selected'))}
       style={[
         styles.day,
-        isToday && part === null && themed.today,
-        part === 'selected' && themed.selected,
+        isToday && role === null && themed.today,
+        role === 'selected' && themed.selected,
         disabled && styles.disabled,
       ]}
     >
       {end && <View style={[styles.circle, themed.selected]} />}
-      {part === 'middle' && <View style={[styles.circle, themed.middle]} />}
+      {role === 'middle' && <View style={[styles.circle, themed.middle]} />}
       <Text
         style={[
           themed.number,
           (outside || past) && themed.faint,
           ((outside && past) || disabled) && themed.off,
-          isToday && part === 'middle' && themed.todayInRange,
-          part !== null && part !== 'middle' && themed.selectedNumber,
+          isToday && role === 'middle' && themed.todayInRange,
+          role !== null && role !== 'middle' && themed.selectedNumber,
         ]}
       >
         {day.getDate()}
@@ -184,7 +189,7 @@ const styles = StyleSheet.create({
   grid: {gap: CALENDAR_GRID_GAP},
   week: {flexDirection: 'row', gap: CALENDAR_GRID_GAP, paddingHorizontal: CALENDAR_GRID_INSET},
   day: {
-    // Equal columns, whatever the numbers need.
+    // All columns have the same width.
     flex: 1,
     minWidth: 0,
     height: 48,

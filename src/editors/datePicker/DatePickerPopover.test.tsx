@@ -11,7 +11,7 @@ const onSelectDate = jest.fn()
 const onClose = jest.fn()
 const onRangeChange = jest.fn()
 
-// The phone's own way to end a gesture.
+// Stub of the native function that ends a gesture.
 const failGesture = jest.fn()
 Object.assign(globalThis, {_setGestureStateAsync: failGesture})
 
@@ -19,7 +19,7 @@ const press = (label: string) => fireEvent.press(screen.getByLabelText(label))
 const pressText = (text: string) => fireEvent.press(screen.getByText(text))
 
 beforeEach(() => {
-  // A Wednesday. Gestures hand their steps on as microtasks.
+  // A Wednesday. Gesture callbacks run in microtasks, so these aren't faked.
   jest.useFakeTimers({now: day(11, 10, 20), doNotFake: ['queueMicrotask']})
   jest.clearAllMocks()
 })
@@ -33,7 +33,7 @@ describe('a single day', () => {
   )
   const show = (props: DatePickerPopoverProps) => render(picker(props))
 
-  test('a tap takes the day, a tap on the chosen one closes', async () => {
+  test('a tap selects a day, and a tap on the selected day closes the picker', async () => {
     await show({selectedDate: day(12, 9)})
     await press('March 20')
     expect(onSelectDate.mock.calls).toEqual([[day(20), false]])
@@ -42,14 +42,14 @@ describe('a single day', () => {
     expect(onSelectDate).toHaveBeenCalledTimes(1)
   })
 
-  test('where the picker stays open, the chosen day is taken again', async () => {
+  test('with allowSameDateSelection, the selected day can be selected again', async () => {
     await show({selectedDate: day(12), allowSameDateSelection: true})
     await press('March 12')
     expect(onSelectDate).toHaveBeenCalledWith(day(12), false)
     expect(onClose).not.toHaveBeenCalled()
   })
 
-  test('days before the minimum open on it and do nothing', async () => {
+  test('a date before the minimum opens on the minimum, and earlier days are disabled', async () => {
     await show({selectedDate: day(2), minimumDate: day(12, 18), showTime: true})
     await press('March 5')
     await pressText('Today')
@@ -58,13 +58,13 @@ describe('a single day', () => {
     expect(onSelectDate).toHaveBeenCalledWith(day(12), false)
   })
 
-  test('a day before the minimum takes its time along to it', async () => {
+  test('a date that is moved to the minimum keeps its time', async () => {
     await show({selectedDate: day(2, 18), minimumDate: day(12), showTime: true})
     await press('Save the selected date and time')
     expect(onSelectDate).toHaveBeenCalledWith(day(12, 18), true)
   })
 
-  test('day and time are taken together by Done', async () => {
+  test('“Done” reports day and time together', async () => {
     await show({selectedDate: day(12), showTime: true})
     await press('Add time')
     await fireEvent(screen.getByLabelText('Minutes: 30'), 'accessibilityAction', {
@@ -75,7 +75,7 @@ describe('a single day', () => {
     expect(onSelectDate.mock.calls).toEqual([[day(20, 10, 35), true]])
   })
 
-  test('a quick day takes the time off', async () => {
+  test('a quick option such as “tomorrow” removes the time', async () => {
     await show({selectedDate: day(20, 9, 5), showTime: true})
     expect(screen.getByText('09:05')).toBeTruthy()
     await pressText('Weekend')
@@ -83,7 +83,7 @@ describe('a single day', () => {
     expect(onSelectDate).toHaveBeenCalledWith(day(14), false)
   })
 
-  test('only another date from the owner starts the choice afresh', async () => {
+  test('only a different date from the parent resets the selection', async () => {
     const {rerender} = await show({selectedDate: day(12, 9), showTime: true})
     await press('March 20')
     await rerender(picker({selectedDate: day(12, 9), showTime: true}))
@@ -92,7 +92,7 @@ describe('a single day', () => {
     expect(screen.getByLabelText('March 25')).toBeSelected()
   })
 
-  test('a drag of the wheel moves the time by rows, three at a time', async () => {
+  test('dragging the wheel changes the time by at most three rows at a time', async () => {
     await show({selectedDate: day(12, 9, 30), showTime: true})
     await press('Change time, 09:30 selected')
     const finger = createGestureController('time-wheel-hours')
@@ -103,13 +103,13 @@ describe('a single day', () => {
       finger.update({translationY: 210})
       finger.end()
     })
-    // One row, then five of which three count: the upper numbers come down.
+    // The first drag moves one row. The second one moves five, which are limited to three.
     expect(screen.getByLabelText('Hours: 05')).toBeTruthy()
   })
 })
 
 describe('a range', () => {
-  /** Keeps the range as the editors do. */
+  /** Stores the range like the editors do. */
   function Owner({start, end, minimum}: {start?: Date; end?: Date; minimum?: Date}) {
     const [range, setRange] = useState<DateRangeSelection>({
       startDate: start ?? null,
@@ -149,18 +149,18 @@ describe('a range', () => {
   }
   const later = () => act(async () => jest.advanceTimersByTime(300))
 
-  test('a reversed range and one before the minimum are handed back in order', async () => {
+  test('a reversed range and one before the minimum are corrected and reported', async () => {
     await render(<Owner start={day(20)} end={day(5)} minimum={day(8)} />)
     expect(onRangeChange.mock.calls).toEqual([[8, 20]])
   })
 
-  test('a time of day on the start is no reason to answer', async () => {
+  test('a start with a time of day isn’t reported as corrected', async () => {
     await render(<Owner start={day(12, 14, 30)} />)
     expect(onRangeChange).not.toHaveBeenCalled()
     expect(screen.getByLabelText('Range start: 12')).toBeTruthy()
   })
 
-  test('two taps make a range, the third begins a new one', async () => {
+  test('two taps select a range, and the third starts a new one', async () => {
     await render(<Owner />)
     await press('March 12')
     await press('March 15')
@@ -172,7 +172,7 @@ describe('a range', () => {
     ])
   })
 
-  test('drawn in one go: shown on the way, reported once, and the lifted finger is no tap', async () => {
+  test('a range drawn in one drag is previewed, reported once, and its end isn’t a tap', async () => {
     await render(<Owner />)
     await gridOf()
     const finger = createGestureController('range-days')
@@ -200,7 +200,7 @@ describe('a range', () => {
     expect(onRangeChange.mock.calls).toEqual(expected)
   })
 
-  test('a finger on any other day is left to the scrolling around the picker', async () => {
+  test('a drag that starts on another day scrolls the parent', async () => {
     await render(<Owner start={day(10)} end={day(15)} />)
     await gridOf()
     await drag(12, [])
@@ -208,14 +208,14 @@ describe('a range', () => {
     expect(onRangeChange).not.toHaveBeenCalled()
   })
 
-  test('a drag that the system takes away changes nothing', async () => {
+  test('a drag cancelled by the system changes nothing', async () => {
     await render(<Owner start={day(10)} end={day(15)} />)
     await gridOf()
     await drag(15, [20], 'cancel')
     expect(screen.getByLabelText('Range end: 15')).toBeTruthy()
   })
 
-  test('either end moves by a day for a screen reader, not before the minimum', async () => {
+  test('a screen reader can move either end by a day, but not before the minimum', async () => {
     await render(<Owner start={day(10)} end={day(15)} minimum={day(10)} />)
     const step = (label: string, actionName: string) =>
       fireEvent(screen.getByLabelText(label), 'accessibilityAction', {nativeEvent: {actionName}})

@@ -11,19 +11,19 @@ import {RangePickerContent} from './RangePickerContent'
 
 export interface DatePickerPopoverProps {
   selectedDate?: Date | null
-  /** Left out, a clock time other than midnight counts as a chosen time. */
+  /** If undefined, `selectedDate` has a time unless it is midnight. */
   selectedHasTime?: boolean
-  /** Offers a time of day; the choice is then reported by Done. */
+  /** Lets the user select a time as well. The selection is then reported by the "Done" button. */
   showTime?: boolean
   selectionMode?: 'single' | 'range'
   startDate?: Date | null
   endDate?: Date | null
-  /** Days before it can't be chosen. */
+  /** Earlier days are disabled. */
   minimumDate?: Date | null
   onRangeChange?: (startDate: Date | null, endDate: Date | null) => void
-  /** Leaves out the card's frame. */
+  /** Renders without the card's frame. */
   embedded?: boolean
-  /** Reports a tap on the chosen day again, where it would otherwise ask to close. */
+  /** Tapping the selected day reports it again. By default, this closes the picker. */
   allowSameDateSelection?: boolean
   onSelectDate?: (date: Date, hasTime: boolean) => void
   onClose?: () => void
@@ -31,7 +31,7 @@ export interface DatePickerPopoverProps {
 
 const ignore = () => {}
 
-/** The app's one date picker. It stores nothing: its owner takes the choice and closes it. */
+/** The app's date picker. The parent stores the selection and closes the picker. */
 export function DatePickerPopover({
   selectedDate,
   selectedHasTime,
@@ -51,7 +51,7 @@ export function DatePickerPopover({
   const minimumDay = minimumDate ? startOfDay(minimumDate) : null
   const date = selectedDate ?? startDate ?? endDate ?? today
   return (
-    // Gestures need a root of their own inside a native window.
+    // On phones, gestures need their own root view inside a native modal window.
     <GestureHandlerRootView style={embedded ? styles.embedded : card}>
       {selectionMode === 'range' ? (
         <RangePickerContent

@@ -18,7 +18,7 @@ import {atTime, getMonthGrid, getNextQuarterTime, getNextWeekend} from './picker
 import {TimePickerPopover} from './TimePickerPopover'
 
 interface DayPickerContentProps {
-  /** What is chosen at first, not before the minimum. */
+  /** The initial selection, not before the minimum. */
   date: Date
   hasTime: boolean
   showTime: boolean
@@ -45,7 +45,7 @@ const choiceOf = (date: Date, hasTime: boolean, showTime: boolean): Choice => ({
   wheelOpen: false,
 })
 
-/** One day: at once, or with a time of day and a button that takes both. */
+/** Selects a day. With `showTime` also a time, and both are reported by the "Done" button. */
 export function DayPickerContent({
   date,
   hasTime,
@@ -60,7 +60,7 @@ export function DayPickerContent({
   const [choice, setChoice] = useState(() => choiceOf(date, hasTime, showTime))
   const change = (changes: Partial<Choice>) => setChoice(last => ({...last, ...changes}))
 
-  // Another date from the owner starts the choice afresh; the same one in a new object doesn't.
+  // Reset the selection when the parent passes a different date, but not for an equal one in a new object.
   const given = [date.getTime(), hasTime, showTime].join()
   const [shown, setShown] = useState(given)
   if (shown !== given) {
@@ -199,7 +199,7 @@ function TimeFooter({choice, onChange, onDone}: TimeFooterProps) {
 const styles = StyleSheet.create({
   quickDays: {flexDirection: 'row', flexWrap: 'wrap', gap: 6, marginBottom: 6},
   pressed: {opacity: 0.7},
-  // Over the card's padding too.
+  // Also covers the card's padding.
   wheelBackdrop: {
     position: 'absolute',
     top: -10,

@@ -15,7 +15,7 @@ interface MonthHeaderProps {
   onChangeMonth: (month: Date) => void
 }
 
-/** The month with its arrows, and the weekdays above the grid's columns. */
+/** The month with its arrow buttons, and the names of the weekdays. */
 export function MonthHeader({month, minimumDay, onChangeMonth}: MonthHeaderProps) {
   const themed = useThemedStyles(headerStyles)
   const {muted} = useColors()

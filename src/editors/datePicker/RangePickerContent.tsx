@@ -19,7 +19,7 @@ import {getMonthGrid} from './pickerDays'
 import {beginRangeDrag, moveRangeDrag, type RangeDrag} from './rangeDrag'
 
 interface RangePickerContentProps {
-  /** Tells the month while the range is empty. */
+  /** Determines the visible month while the range is empty. */
   date: Date
   startDate: Date | null
   endDate: Date | null
@@ -28,10 +28,13 @@ interface RangePickerContentProps {
   onRangeChange: (startDate: Date | null, endDate: Date | null) => void
 }
 
-/** The press that some platforms still deliver when a drag ends is no tap. */
+/** Some platforms send a press event after a drag. Presses within this time are ignored. */
 const TAP_GUARD_MS = 250
 
-/** A first and a last day, by taps, by drawing, by dragging either end or step by step. */
+/**
+ * Selects a range of days by tapping, by drawing it, or by dragging its ends. Screen readers and keyboards can move the
+ * ends as well.
+ */
 export function RangePickerContent({
   date,
   startDate,
@@ -43,13 +46,13 @@ export function RangePickerContent({
   const range = normalizeDateRangeSelection(startDate, endDate, minimumDay)
   const report = (next: DateRangeSelection) => onRangeChange(next.startDate, next.endDate)
 
-  // The owner learns at once that its range was put in order.
-  const handBack = useEffectEvent(() => {
+  // Report the corrected range to the parent immediately.
+  const reportCorrectedRange = useEffectEvent(() => {
     if (!isSameRange(range, {startDate, endDate})) report(range)
   })
   const [startTime, endTime] = [startDate?.getTime(), endDate?.getTime()]
   const minimumTime = minimumDay?.getTime()
-  useEffect(() => handBack(), [startTime, endTime, minimumTime])
+  useEffect(() => reportCorrectedRange(), [startTime, endTime, minimumTime])
 
   const firstDay = range.startDate ?? range.endDate
   const [month, setMonth] = useState(startOfMonth(firstDay ?? date))
@@ -119,9 +122,9 @@ interface RangeDragOptions {
 }
 
 /**
- * The gesture belongs to the grid and not to a cell, so that it outlives whatever the cells become
- * under the finger. Points are measured from the grid's own corner: where the grid stands in the
- * window is told differently by touches and by measurements on some phones.
+ * Handles drags on the day grid. The gesture is attached to the grid, because a cell could rerender and lose the touch.
+ * Points are relative to the grid, because some phones report window coordinates differently for touches and
+ * measurements.
  */
 function useRangeDrag({days, minimumDay, range, report}: RangeDragOptions) {
   const layout = useRef<CalendarGridLayout>(null)
@@ -146,13 +149,13 @@ function useRangeDrag({days, minimumDay, range, report}: RangeDragOptions) {
     testID: 'range-days',
     disableReanimated: true,
     maxPointers: 1,
-    // An end that hardly moved was tapped.
+    // A shorter movement on an end counts as a tap.
     minDistance: isEmpty ? 2 : 3,
     onBegin: event => {
       const day = isEmpty ? clampedDayAt(event) : dayAt(event)
       const begun = day && beginRangeDrag(range, day)
       follow(begun)
-      // Nothing to drag here: leave the finger to whatever scrolls or closes around the picker.
+      // There is nothing to drag here, so let the parent scroll or close.
       if (!begun) GestureStateManager.fail(event.handlerTag)
     },
     onUpdate: event => {

@@ -17,11 +17,11 @@ interface TimePickerPopoverProps {
 
 const MINUTE_STEP = 5
 
-/** Two wheels on one clock: the minutes carry into the hours, and the hours run over midnight. */
+/** Selects a time with two wheels. Minutes carry over into hours, and hours continue past midnight. */
 export function TimePickerPopover({timeValue, onChange}: TimePickerPopoverProps) {
   const themed = useThemedStyles(cardStyles)
   const {t} = useTranslation()
-  // A fast drag steps again before the last step was drawn.
+  // A fast drag can change the time again before the previous change has rendered.
   const latest = useRef(timeValue)
   useLayoutEffect(() => {
     latest.current = timeValue

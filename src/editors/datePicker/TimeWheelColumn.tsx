@@ -23,7 +23,7 @@ interface TimeWheelColumnProps {
   accessibilityLabel: string
   onIncrement: () => void
   onDecrement: () => void
-  /** Several values at once; below zero for earlier ones. */
+  /** Called with the number of steps; negative for earlier values. */
   onSwipe: (steps: number) => void
   testID?: string
 }
@@ -67,7 +67,7 @@ export function TimeWheelColumn({
       lastTranslationY.set(translationY)
       dragRemainderY.set(remainder)
       if (!reduceMotion) offset.set(remainder)
-      // The upper number moves into the middle when the wheel is drawn down.
+      // Dragging down moves the previous value into the middle.
       if (steps !== 0) scheduleOnRN(commitSwipe, -steps)
     },
     onFinalize: () => {
@@ -110,7 +110,7 @@ export function TimeWheelColumn({
   )
 }
 
-/** For the finger only: others step the column as a whole. */
+/** Only for touch: screen readers and keyboards change the column as a whole. */
 function NeighbourRow({value, onPress}: {value: string; onPress: () => void}) {
   const themed = useThemedStyles(columnStyles)
   return (

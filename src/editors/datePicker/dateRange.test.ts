@@ -9,7 +9,7 @@ import {
 } from './dateRange'
 import {getMonthGrid} from './pickerDays'
 
-/** A day of March 2026, at half past two: results must not carry the time. */
+/** A day in March 2026 at 14:30. Results must not contain the time. */
 const day = (date: number | null) => (date === null ? null : new Date(2026, 2, date, 14, 30))
 
 const dates = ({startDate, endDate}: DateRangeSelection) => {
@@ -22,7 +22,7 @@ type Pair = [number | null, number | null]
 test.each<[string, Pair, number | null, Pair]>([
   ['a reversed pair is put in order', [20, 10], null, [10, 20]],
   ['a pair before the minimum becomes its day', [5, 8], 10, [10, 10]],
-  ['an end alone stays alone', [null, 12], null, [null, 12]],
+  ['an end without a start stays', [null, 12], null, [null, 12]],
   ['a start alone loses its time', [20, null], null, [20, null]],
   ['the minimum itself is allowed', [10, null], 10, [10, null]],
 ])('normalizing: %s', (_situation, [start, end], minimum, expected) => {
@@ -30,11 +30,11 @@ test.each<[string, Pair, number | null, Pair]>([
 })
 
 test.each<[string, Pair, number, Pair]>([
-  ['begins a range', [null, null], 12, [12, null]],
-  ['closes an open range', [10, null], 15, [10, 15]],
-  ['on the start gives one day', [10, null], 10, [10, 10]],
-  ['before the start begins anew', [10, null], 5, [5, null]],
-  ['on a full range begins anew', [10, 15], 12, [12, null]],
+  ['starts a range', [null, null], 12, [12, null]],
+  ['completes a range', [10, null], 15, [10, 15]],
+  ['on the start selects a single day', [10, null], 10, [10, 10]],
+  ['before the start starts a new range', [10, null], 5, [5, null]],
+  ['in a complete range starts a new one', [10, 15], 12, [12, null]],
 ])('a tap %s', (_situation, [start, end], tapped, expected) => {
   expect(dates(getNextDateRangeSelection(day(start), day(end), day(tapped)!))).toEqual(expected)
 })
@@ -73,7 +73,7 @@ test.each([
   expect(getDateKey(getClosestCalendarDayFromPoint(days, layout, x, y)!)).toBe(expected)
 })
 
-test('a grid that has no room yet finds no day', () => {
+test('a grid without a layout returns no day', () => {
   const days = getMonthGrid(new Date(2026, 3, 1))
   expect(getClosestCalendarDayFromPoint(days, null, 1, 1)).toBeNull()
   expect(getClosestCalendarDayFromPoint(days, {...layout, width: 28}, 1, 1)).toBeNull()

@@ -2,8 +2,7 @@ import {isSameDay, startOfDay} from '@/i18n/dates'
 import type {DateRangeSelection, RangeEndpoint} from '../types'
 
 /**
- * How a first and a last day are chosen. Everything compares and returns local days, never the
- * caller's own dates or their time of day.
+ * Functions for selecting a range of days. They compare and return local days, without the time of the passed dates.
  */
 
 type MaybeDate = Date | null | undefined
@@ -16,7 +15,7 @@ export const isDatePickerDateDisabled = (date: Date, minimum?: MaybeDate): boole
 const ordered = (a: Date, b: Date): DateRangeSelection =>
   a > b ? {startDate: b, endDate: a} : {startDate: a, endDate: b}
 
-/** Raises both days to the minimum and puts them in order. */
+/** Moves days before the minimum to the minimum, and swaps them if the end is before the start. */
 export function normalizeDateRangeSelection(
   startDate?: MaybeDate,
   endDate?: MaybeDate,
@@ -39,7 +38,7 @@ export const isSameRange = (
 ): boolean =>
   isSameDayOrBothMissing(a.startDate, b.startDate) && isSameDayOrBothMissing(a.endDate, b.endDate)
 
-/** A tap closes an open range, or begins a new one. */
+/** Returns the range after a tap: completes a range without an end, or starts a new one. */
 export function getNextDateRangeSelection(
   startDate: MaybeDate,
   endDate: MaybeDate,
@@ -51,8 +50,8 @@ export function getNextDateRangeSelection(
 }
 
 /**
- * One end was dragged to a day, past the other end if need be. Always give the range as it was when
- * the drag began: going back then undoes a swap.
+ * Returns the range after dragging one end to a day, even past the other end. Always pass the range from before the
+ * drag, so that dragging back undoes the swap.
  */
 export function getDraggedDateRangeSelection(
   startDate: MaybeDate,
@@ -63,27 +62,27 @@ export function getDraggedDateRangeSelection(
   const [start, end, day] = [dayOf(startDate), dayOf(endDate), startOfDay(dragged)]
   if (!start) return {startDate: day, endDate: null}
   if (!end || isSameDay(start, end)) {
-    // There is one day only, and the range grows out of it to either side.
+    // A range of one day can be extended in both directions.
     return isSameDay(day, start) ? {startDate: start, endDate: end} : ordered(start, day)
   }
   return ordered(endpoint === 'start' ? end : start, day)
 }
 
-/** A new range, drawn from one day to another. */
+/** Returns a range drawn from one day to another. */
 export function getDateRangeSelectionFromAnchor(anchor: Date, day: Date): DateRangeSelection {
   const [from, to] = [startOfDay(anchor), startOfDay(day)]
   return isSameDay(from, to) ? {startDate: from, endDate: null} : ordered(from, to)
 }
 
-// The day grid. Its cells are drawn with these very numbers.
+// Layout of the day grid. `CalendarDayGrid` renders with the same numbers.
 
 export const CALENDAR_GRID_COLUMNS = 7
-/** Between neighbouring columns and rows. */
+/** Space between columns and between rows. */
 export const CALENDAR_GRID_GAP = 4
-/** Left and right of the cells. */
+/** Space to the left and right of the cells. */
 export const CALENDAR_GRID_INSET = 2
 
-/** The grid's frame, in the same coordinates as the points that are looked up in it. */
+/** Position and size of the grid, in the same coordinates as the points passed along with it. */
 export interface CalendarGridLayout {
   windowX: number
   windowY: number
@@ -93,7 +92,7 @@ export interface CalendarGridLayout {
 
 const within = (value: number, last: number) => Math.max(0, Math.min(last, value))
 
-/** The day of the nearest cell, also for a point in a gap or outside the grid. */
+/** Returns the day of the cell nearest to a point, which may be in a gap or outside the grid. */
 export function getClosestCalendarDayFromPoint(
   days: readonly Date[],
   layout: CalendarGridLayout | null | undefined,

@@ -1,7 +1,7 @@
 import type {ComponentRef} from 'react'
 import {AccessibilityInfo, type View} from 'react-native'
 
-/** Leads a screen reader to a view. */
+/** Moves the screen reader's focus to a view. */
 export function moveFocus(view: ComponentRef<typeof View> | null) {
   if (view) AccessibilityInfo.sendAccessibilityEvent(view, 'focus')
 }

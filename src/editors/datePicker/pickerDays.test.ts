@@ -26,7 +26,7 @@ test.each([
   expect(getNextQuarterTime(new Date(`2026-03-10T${now}`))).toBe(expected)
 })
 
-test('the time runs over midnight both ways', () => {
+test('the time continues past midnight in both directions', () => {
   expect(shiftTime('23:55', 5)).toBe('00:00')
   expect(shiftTime('00:30', -60)).toBe('23:30')
 })

@@ -1,7 +1,7 @@
 import {minuteOfDay, minutesToTime, timeToMinutes} from '@/i18n/clockTimes'
 import {addDays, addMonths, getDateKey, startOfDay, startOfWeek} from '@/i18n/dates'
 
-/** The month in whole weeks, Monday first: four to six rows of seven days. */
+/** Returns the days of the month in whole weeks from Monday, in four to six rows. */
 export function getMonthGrid(month: Date): Date[] {
   const days: Date[] = []
   const next = getDateKey(addMonths(month, 1))
@@ -11,20 +11,20 @@ export function getMonthGrid(month: Date): Date[] {
   }
 }
 
-/** The coming Saturday; on a Saturday the one after. */
+/** Returns the next Saturday. On a Saturday, this is a week later. */
 export const getNextWeekend = (today: Date): Date =>
   addDays(startOfDay(today), 6 - today.getDay() || 7)
 
 const MINUTES_PER_DAY = 24 * 60
 
-/** "HH:mm" some minutes later or earlier, past midnight too. */
+/** Adds minutes to an "HH:mm" time, continuing past midnight. */
 export const shiftTime = (time: string, minutes: number): string =>
   minutesToTime(
     ((((timeToMinutes(time) ?? 0) + minutes) % MINUTES_PER_DAY) + MINUTES_PER_DAY) %
       MINUTES_PER_DAY,
   )
 
-/** "HH:mm" of the next quarter of an hour; a quarter that has just begun counts. */
+/** Returns the next quarter of an hour as "HH:mm", or the current one if it has just started. */
 export const getNextQuarterTime = (now: Date = new Date()): string =>
   shiftTime('00:00', Math.ceil(minuteOfDay(now) / 15) * 15)
 

@@ -6,18 +6,18 @@ import {
   isSameRange,
 } from './dateRange'
 
-/** A finger on the day grid of a range: it draws a new range, or moves one end of the given one. */
+/** A drag on the day grid, which draws a new range or moves one end of the existing one. */
 export interface RangeDrag {
-  /** Where it came down. */
+  /** The day on which the drag started. */
   anchor: Date
   endpoint: RangeEndpoint | 'new'
-  /** The range as it was. */
+  /** The range before the drag. */
   original: DateRangeSelection
-  /** What it would become if the finger were lifted now. */
+  /** The range that results if the drag ends now. */
   preview: DateRangeSelection
 }
 
-/** Null for a finger that came down on a day that moves nothing. */
+/** Starts a drag. Returns null if the day isn't an end of the range. */
 export function beginRangeDrag(range: DateRangeSelection, day: Date): RangeDrag | null {
   const {startDate, endDate} = range
   if (!startDate) {
@@ -30,7 +30,7 @@ export function beginRangeDrag(range: DateRangeSelection, day: Date): RangeDrag 
   return endDate && isSameDay(day, endDate) ? {...drag, endpoint: 'end'} : null
 }
 
-/** The same object while the finger changes nothing. */
+/** Moves the drag to a day. Returns the same object if the range doesn't change. */
 export function moveRangeDrag(drag: RangeDrag, day: Date): RangeDrag {
   const {anchor, endpoint, original} = drag
   const preview =

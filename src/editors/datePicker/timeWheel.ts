@@ -1,8 +1,8 @@
 export const TIME_WHEEL_ROW_HEIGHT = 34
-/** A faster move drops the rest, so that no flick runs away with the time. */
+/** Limits the steps of a single update, so that a flick doesn't change the time too far. */
 export const TIME_WHEEL_MAX_STEPS_PER_UPDATE = 3
 
-/** Turns a move of the finger into whole rows and what is left of it, both downwards. */
+/** Converts a drag movement in pixels into whole rows and a remainder. Both are positive for a downward movement. */
 export function dragWheel(remainder: number, moved: number): {steps: number; remainder: number} {
   'worklet'
   const limit = (value: number, most: number) => Math.max(-most, Math.min(most, value))

@@ -13,7 +13,7 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 
 interface AttendeesProps {
   members: readonly WorkspaceMember[]
-  /** In the order in which they were chosen; not all need to be members. */
+  /** In the order of selection. They may include users who aren't members. */
   selectedAttendeeIds: readonly string[]
 }
 
@@ -22,7 +22,7 @@ interface EventAttendeesPopoverProps extends AttendeesProps {
   onToggleAttendee: (member: WorkspaceMember) => void
 }
 
-/** Who of the project comes to the event. */
+/** Selects the event's attendees from the members of the workspace. */
 export function EventAttendeesPopover({
   members,
   selectedAttendeeIds,
@@ -74,7 +74,7 @@ export function EventAttendeesPopover({
 
 const SHOWN = 2
 
-/** The first of those who come, and how many more there are. */
+/** Shows the avatars of the first attendees and the number of the others. */
 export function EventAttendeeAvatarStack({members, selectedAttendeeIds}: AttendeesProps) {
   const colors = useColors()
   const chosen = selectedAttendeeIds.flatMap(id => members.find(({userId}) => userId === id) ?? [])

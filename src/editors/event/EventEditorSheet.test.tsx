@@ -46,7 +46,7 @@ const store = {get: () => data, subscribe: () => () => {}}
 
 const wait = (ms: number) => act(async () => jest.advanceTimersByTimeAsync(ms))
 
-/** Hides the sheet when it asks for that, as every host does. */
+/** Closes the sheet when it calls `onClose`, like every parent. */
 function Host(props: Partial<EventEditorSheetProps>) {
   const [isOpen, setIsOpen] = useState(true)
   return (
@@ -98,7 +98,7 @@ beforeEach(() => {
 })
 afterEach(() => jest.useRealTimers())
 
-test('a title and the keyboard’s key make an event, once', async () => {
+test('the keyboard’s “done” key creates the event once', async () => {
   await open()
   await fireEvent(titleField(), 'submitEditing')
   expect(onSubmit).not.toHaveBeenCalled()
@@ -111,7 +111,7 @@ test('a title and the keyboard’s key make an event, once', async () => {
   expect(onClose).toHaveBeenCalledTimes(1)
 })
 
-test('a save that fails says why and keeps the text', async () => {
+test('a failed save shows an error and keeps the input', async () => {
   onSubmit.mockRejectedValue(new UserFacingError('No room left'))
   await open({event: race})
   await fireEvent.changeText(titleField(), 'Regatta')
@@ -121,7 +121,7 @@ test('a save that fails says why and keeps the text', async () => {
   expect(onClose).not.toHaveBeenCalled()
 })
 
-test('a press beside the editor closes it, and does nothing else', async () => {
+test('a press on the backdrop closes the editor', async () => {
   await open({event: race})
   const [around] = screen.container.queryAll(
     ({props}) => props.focusable === false && props.onClick,
@@ -130,7 +130,7 @@ test('a press beside the editor closes it, and does nothing else', async () => {
   expect(onClose).toHaveBeenCalledTimes(1)
 })
 
-test('the back key leaves a picker, then a text, then the editor', async () => {
+test('the back key closes the picker first, then the text panel, then the editor', async () => {
   await open({event: race})
   await openChip('Location')
   expect(screen.getByPlaceholderText('Office, Zoom, Google Meet')).toBeTruthy()
@@ -144,7 +144,7 @@ test('the back key leaves a picker, then a text, then the editor', async () => {
   expect(onClose).toHaveBeenCalledTimes(1)
 })
 
-test('the people of the chosen project can be invited', async () => {
+test('members of the selected workspace can be invited', async () => {
   await open()
   expect(screen.queryByRole('button', {name: 'Attendees'})).toBeNull()
   await fireEvent.changeText(titleField(), 'Race')
@@ -160,7 +160,7 @@ test('the people of the chosen project can be invited', async () => {
   expect(onSubmit.mock.lastCall[0]).toMatchObject({workspaceId: 'boat', attendees: ['anna']})
 })
 
-test('an event asks before it is deleted', async () => {
+test('deleting an event asks for confirmation', async () => {
   const onDelete = jest.fn(async () => void (data.events = []))
   await open({event: race, onDelete})
   await press('Delete event')
@@ -175,7 +175,7 @@ test('an event asks before it is deleted', async () => {
   expect(onClose).toHaveBeenCalledTimes(1)
 })
 
-test('an occurrence leaves the question to its host, and may still be there', async () => {
+test('for an occurrence the parent asks, and the editor stays open if the user cancels', async () => {
   const onDelete = jest.fn(async () => {})
   await open({event: occurrence, onDelete})
   await fireEvent.changeText(titleField(), 'Regatta')
@@ -186,7 +186,7 @@ test('an occurrence leaves the question to its host, and may still be there', as
   expect(onClose).not.toHaveBeenCalled()
 })
 
-test('whole series: without a repeat it can’t be saved', async () => {
+test('a whole series can’t be saved without a recurrence', async () => {
   const onSubmitSeries = jest.fn(async () => {})
   await open({event: occurrence, onSubmitSeries})
   await openChip('Repeat: Every day')
@@ -200,13 +200,13 @@ test('whole series: without a repeat it can’t be saved', async () => {
   expect(onSubmitSeries).not.toHaveBeenCalled()
 })
 
-test('a saved event can’t start to repeat, and says so', async () => {
+test('adding a recurrence to a saved event shows an explanation', async () => {
   await open({event: race})
   await openChip('Repeat')
   expect(showAlert).toHaveBeenCalledWith('Repeat for an existing event', expect.any(String))
 })
 
-test('the newest note of a recorded call opens once the editor has gone', async () => {
+test('the newest note of a recorded call opens after the editor has closed', async () => {
   const note = (id: string, hour: number, kind = 'call') => ({
     id,
     title: id,

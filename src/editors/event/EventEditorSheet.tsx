@@ -10,7 +10,7 @@ import {useEventEditor} from './useEventEditor'
 
 export type {EventEditorSheetProps}
 
-/** The one form in which an event is created or changed. It saves nothing itself: its host does. */
+/** The form for creating and editing events. The parent saves the result. */
 export function EventEditorSheet(props: EventEditorSheetProps) {
   const shown = useLastVisibleProps(props)
   return shown && <EventEditorSheetContent {...shown} />
@@ -29,7 +29,7 @@ function EventEditorSheetContent(props: EventEditorSheetProps) {
       visible={props.visible}
       inline={props.inline ?? false}
       isSaving={editor.isSaving}
-      endsWithRoom={false}
+      hasSpaceAtEnd={false}
       picker={
         opened &&
         (opened.name !== 'attendees' || editor.members.length > 0) && (
@@ -37,7 +37,7 @@ function EventEditorSheetContent(props: EventEditorSheetProps) {
         )
       }
       onClosePicker={close}
-      // The first press leaves an open text, the next one the editor.
+      // The first press closes an open text panel, the second one the editor.
       onLeave={panel ? closePanel : editor.leave}
     >
       <EventFields

@@ -12,7 +12,7 @@ import type {EventEditor} from './useEventEditor'
 
 interface EventFieldsProps extends EventChipsProps {
   saveLabel?: string
-  /** The text that is open. */
+  /** The open text panel. */
   panel: TextPanelName | null
   onClosePanel: () => void
 }
@@ -20,7 +20,7 @@ interface EventFieldsProps extends EventChipsProps {
 export const getEventEditorTitle = ({isNew}: EventEditor): string =>
   isNew ? eventEditorCopy.newEvent : eventEditorCopy.editEvent
 
-/** What stands on the editor's panel, in both of its presentations. */
+/** The content of the event editor, for both the sheet and the inline panel. */
 export function EventFields({editor, saveLabel, panel, onClosePanel, ...chips}: EventFieldsProps) {
   const {form, change, saved, isOccurrence} = editor
   const {amber} = useColors()

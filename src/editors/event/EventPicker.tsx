@@ -19,7 +19,7 @@ interface EventPickerProps {
   onClose: () => void
 }
 
-/** The open picker, over the whole editor. */
+/** Renders the open picker above the editor. */
 export function EventPicker({name, anchor, ...rest}: EventPickerProps) {
   const copy = eventEditorCopy
   const closeLabels = {

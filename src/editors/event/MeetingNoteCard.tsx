@@ -19,7 +19,7 @@ interface MeetingNoteCardProps {
   onLeave: (then: () => void) => void
 }
 
-/** Leads to what was written of the event's recorded call. */
+/** Opens the note of the event's recorded call. */
 export function MeetingNoteCard({eventId, onLeave}: MeetingNoteCardProps) {
   const note = useDataSelector(data => findMeetingNote(data.notes, eventId))
   const router = useRouter()

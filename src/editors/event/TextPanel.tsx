@@ -18,7 +18,7 @@ interface TextPanelProps {
 
 const ICON = 16
 
-/** The text behind one of the chips. */
+/** Edits one of the event's texts, such as the description. */
 export function TextPanel({editor, name, onDone}: TextPanelProps) {
   const {form, change} = editor
   const {faint} = useColors()
@@ -43,7 +43,7 @@ export function TextPanel({editor, name, onDone}: TextPanelProps) {
   } as const
   return (
     <ExpandedTextField
-      // Another text begins with its own field.
+      // A new key resets the field when another text is opened.
       key={name}
       {...fields[name]}
       value={form[name]}

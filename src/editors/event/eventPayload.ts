@@ -18,7 +18,7 @@ import {
 } from './eventForm'
 
 /** Form state that isn't part of the event. */
-type Besides =
+type FormOnlyFields =
   | keyof Omit<FormReminders, 'reminders'>
   | 'isRuleChosen'
   | 'isSaved'
@@ -28,7 +28,7 @@ type Besides =
 /** Fields with other names or another structure in the payload. */
 type Times = (typeof TIMES)[number] | 'day' | 'dayCount'
 type People = 'attendees' | 'attendeeIds'
-type Content = Exclude<keyof EventForm | EventContent, Besides | Times | People>
+type Content = Exclude<keyof EventForm | EventContent, FormOnlyFields | Times | People>
 
 const TIMES = ['date', 'start', 'end', 'allDay', 'allDayEndDate'] as const
 

@@ -17,8 +17,8 @@ export interface EventEditorSheetProps {
   onSubmitSeries?: (payload: EventEditorPayload) => Promise<unknown>
   /** Without it there is no delete button. */
   onDelete?: (event: CalendarEvent) => unknown
-  /** For a host that doesn't save the result yet, such as a list of drafts. */
+  /** For a parent that doesn't save the result yet, such as a list of drafts. */
   saveLabel?: string
-  /** Renders inside the host's view instead of a modal sheet. */
+  /** Renders inside the parent's view instead of a modal sheet. */
   inline?: boolean
 }

@@ -19,7 +19,7 @@ import {
 import {WheelColumn} from './WheelColumn'
 
 interface DurationContentProps {
-  /** 0 for none. */
+  /** 0 if no duration is set. */
   minutes: number
   onChange: (minutes: number | null) => void
   onClose: () => void
@@ -28,7 +28,7 @@ interface DurationContentProps {
 const HOURS = Array.from({length: MAX_TASK_DURATION_HOURS + 1}, (_, hour) => hour)
 const MINUTES = Array.from({length: 12}, (_, step) => 5 * step)
 
-/** How long a task will take. Nothing is written before Done. */
+/** Selects a task's duration. It is reported only when the user presses "Done". */
 export function DurationContent({minutes, onChange, onClose}: DurationContentProps) {
   const themed = useThemedStyles(contentStyles)
   const colors = useColors()
@@ -157,7 +157,7 @@ const contentStyles = (colors: ThemePalette) =>
     title: {paddingHorizontal: 4, fontSize: 15, fontWeight: '600', color: colors.ink},
     manual: {paddingHorizontal: 4, fontSize: 12, fontWeight: '500', color: colors.muted},
     wheelLabel: {fontSize: 11, color: colors.muted},
-    // Beside the wheels' middle rows, below their labels.
+    // Aligned with the middle rows of the wheels, below their labels.
     colon: {
       alignSelf: 'center',
       paddingTop: 18,

@@ -13,12 +13,12 @@ interface PickerTab<Value extends string> {
 
 interface PickerTabsProps<Value extends string> {
   tabs: readonly PickerTab<Value>[]
-  /** Null while none has been chosen. */
+  /** Null if no tab is selected. */
   active: Value | null
   onSelect: (value: Value) => void
 }
 
-/** The kinds that a picker's card offers, side by side on top of it. */
+/** The tabs at the top of a picker's card. */
 export function PickerTabs<Value extends string>({tabs, active, onSelect}: PickerTabsProps<Value>) {
   const themed = useThemedStyles(tabStyles)
   return (
@@ -51,7 +51,7 @@ export function PickerTabs<Value extends string>({tabs, active, onSelect}: Picke
   )
 }
 
-/** Takes back, at the foot of the card, what the picker has set. */
+/** The button at the bottom of the card that removes the picker's value. */
 export function PickerRemoveButton({label, onPress}: {label: string; onPress: () => void}) {
   const themed = useThemedStyles(tabStyles)
   const {rose} = useColors()
@@ -70,7 +70,7 @@ export function PickerRemoveButton({label, onPress}: {label: string; onPress: ()
 
 const styles = StyleSheet.create({
   tab: {
-    // The longest label needs more than its share.
+    // Longer labels get more width.
     flexGrow: 1,
     flexShrink: 1,
     height: 32,

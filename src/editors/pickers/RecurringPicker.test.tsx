@@ -36,7 +36,7 @@ const press = (text: string) => fireEvent.press(screen.getByText(text))
 
 beforeEach(() => jest.clearAllMocks())
 
-test('without a rule nothing is marked or said; a tab that is pressed writes its rule', async () => {
+test('without a rule no tab is selected, and pressing a tab sets its rule', async () => {
   await render(<Owner />)
   expect(screen.queryByRole('tab', {selected: true})).toBeNull()
   expect(screen.queryByText(/Repeats/)).toBeNull()
@@ -45,7 +45,7 @@ test('without a rule nothing is marked or said; a tab that is pressed writes its
   expect(screen.getByRole('tab', {selected: true})).toHaveTextContent('Day')
 })
 
-test('a week begins with the own day, is written in order, and without days is no repeat', async () => {
+test('a weekly rule starts with the event’s weekday, lists days in order, and is removed with the last day', async () => {
   await render(<Owner rrule="FREQ=DAILY;INTERVAL=1" />)
   await press('Week')
   await press('Mo')
@@ -62,7 +62,7 @@ test('a week begins with the own day, is written in order, and without days is n
   expect(screen.getByRole('tab', {selected: true})).toHaveTextContent('Week')
 })
 
-test('a repeat is removed in one go', async () => {
+test('the recurrence can be removed with one press', async () => {
   await render(<Owner rrule="FREQ=MONTHLY;BYMONTHDAY=11" />)
   expect(screen.getByText('Repeats monthly on day 11')).toBeTruthy()
   await press('Remove repeat')
@@ -70,7 +70,7 @@ test('a repeat is removed in one go', async () => {
   expect(onClose).toHaveBeenCalledTimes(1)
 })
 
-test('a simple repeat takes its range together with the chosen frequency', async () => {
+test('a simple recurrence reports its range together with the selected frequency', async () => {
   await render(
     <Owner
       availableModes={SIMPLE_RECURRENCE_MODES}

@@ -28,11 +28,11 @@ interface SimpleRecurrenceRange {
 
 export interface RecurringPickerContentProps {
   value: RecurringRule | null
-  /** The item's date and time, which every rule starts from. */
+  /** Date and time of the task or event, on which every rule starts. */
   eventDate: Date
-  /** All four when left out. */
+  /** Defaults to all four. */
   availableModes?: readonly RecurrenceMode[]
-  /** Makes it the picker of a simple repeat, with a first and a last day. */
+  /** Set for a simple recurrence, which has a first and a last day. */
   simpleRange?: SimpleRecurrenceRange
   onChange: (rule: RecurringRule | null) => void
   onClose: () => void
@@ -58,7 +58,7 @@ export function RecurringPickerContent({
   const tabs = TABS.filter(({mode}) => !availableModes || availableModes.includes(mode))
   const valueMode = value && getRecurrenceMode(value)
   const firstTab = (tabs.find(({mode}) => mode === valueMode) ?? tabs[0] ?? TABS[0]).mode
-  // Without a rule nothing repeats, and no tab says so. The days of a range come with a frequency.
+  // Without a rule no tab is selected. With a range one always is, because a range needs a frequency.
   const valueTab = value || simpleRange ? firstTab : null
 
   const [mode, setMode] = useState<RecurrenceMode | null>(valueTab)
@@ -68,7 +68,7 @@ export function RecurringPickerContent({
   if (shown !== given) {
     setShown(given)
     setWeekdays(getRuleWeekdays(value))
-    // A week without a chosen day is no rule yet: the tab stays, so that a day can be chosen.
+    // A weekly rule without weekdays is null. Keep its tab open, so that a weekday can be selected.
     if (value || mode !== 'weekly') setMode(valueTab)
   }
 

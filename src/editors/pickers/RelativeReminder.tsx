@@ -38,14 +38,14 @@ export type UnitId = (typeof UNITS)[number]['id']
 
 interface RelativeReminderProps {
   kind: RelativeReminderKind
-  /** Outlives a change of the tab. */
+  /** Stored in the parent, so that it is kept when the tab changes. */
   unit: UnitId
   onChangeUnit: (unit: UnitId) => void
   isPossible: (offset: number) => boolean
   onSave: (offset: number) => void
 }
 
-/** How long before or after: one of the usual distances, or the user's own. */
+/** Selects how long before or after a reminder fires: a preset or a custom number. */
 export function RelativeReminder({
   kind,
   unit,
@@ -91,7 +91,7 @@ export function RelativeReminder({
           value={custom}
           onChangeText={text => {
             setCustom(text.replace(/\D/g, ''))
-            // An emptied field leaves nothing chosen.
+            // An empty field selects nothing, not the previous preset.
             setPreset(null)
           }}
           onSubmitEditing={save}

@@ -21,10 +21,10 @@ import {
 
 export interface ReminderPickerContentProps {
   value: readonly Reminder[]
-  /** What "before" counts back from. */
+  /** The date to which "before" refers. */
   date?: Date | null
   dateHasTime: boolean
-  /** The item repeats, so that its reminders only hold distances. */
+  /** True for a recurring record, whose reminders are stored as offsets only. */
   relativeOnly?: boolean
   onChange: (reminders: Reminder[]) => void
   onClose: () => void
@@ -38,7 +38,9 @@ const TABS = [
   {kind: 'absolute', labelKey: 'taskEditor.reminderTabAbsolute'},
 ] as const satisfies readonly {kind: ReminderKind; labelKey: string}[]
 
-/** One reminder of each kind; to change one, the user removes it and adds another. */
+/**
+ * Adds and removes reminders. There is at most one of each kind; to change it, the user removes it and adds another.
+ */
 export function ReminderPickerContent({
   value,
   date,
@@ -53,8 +55,8 @@ export function ReminderPickerContent({
   const hasTimedDate = Boolean(date) && dateHasTime
   const [tab, setTab] = useState<ReminderKind>(hasTimedDate ? 'before' : 'after')
   const [unit, setUnit] = useState<UnitId>('m')
-  // Pressing a tab, the chosen one too, begins its choice anew.
-  const [attempt, setAttempt] = useState(0)
+  // Pressing a tab resets its selection, even if the tab is already selected.
+  const [resetCount, setResetCount] = useState(0)
 
   const kind = availableKind(tab, hasTimedDate, relativeOnly)
   if (kind !== tab) setTab(kind)
@@ -76,7 +78,7 @@ export function ReminderPickerContent({
         active={kind}
         onSelect={chosen => {
           setTab(chosen)
-          setAttempt(attempt + 1)
+          setResetCount(resetCount + 1)
         }}
       />
 
@@ -99,7 +101,7 @@ export function ReminderPickerContent({
         />
       ) : (
         <RelativeReminder
-          key={`${kind} ${attempt}`}
+          key={`${kind} ${resetCount}`}
           kind={kind}
           unit={unit}
           onChangeUnit={setUnit}
@@ -119,7 +121,10 @@ export function ReminderPickerContent({
   )
 }
 
-/** The item's own moment, unless that has passed: a reminder lies ahead. */
+/**
+ * Returns the initial date of an absolute reminder: the record's date, or the next quarter of an hour if that has
+ * passed.
+ */
 function getReminderStart(date: Date | null | undefined, hasTime: boolean, now: Date): Date {
   if (date && (hasTime ? date : startOfDay(date)) > now) return date
   return new Date(Math.ceil((now.getTime() + 1) / QUARTER_MS) * QUARTER_MS)
@@ -130,7 +135,7 @@ function availableKind(kind: ReminderKind, hasTimedDate: boolean, relativeOnly: 
   return wanted === 'before' && !hasTimedDate ? 'after' : wanted
 }
 
-/** Null also for a target that has passed by then. */
+/** Returns when the reminder would fire, or null if that time has passed. */
 function targetAfter(
   now: Date,
   reminder: Parameters<typeof getRelativeTargetDate>[0],

@@ -10,17 +10,19 @@ type RepeatChange =
 interface RepeatPickerProps {
   form: {simpleRecurrence: SimpleRecurrence | null; recurring: RecurringRule | null}
   usesSimpleRecurrence: boolean
-  /** Where a simple repetition begins. */
+  /** Start of a simple recurrence. */
   date: Date
   firstDay: Date | null
-  /** Where a series begins. */
+  /** Start of a series. */
   seriesDate: Date
   today: Date
   change: (change: RepeatChange) => void
   onClose: () => void
 }
 
-/** How a task or an event repeats: in the simple way as long as it does so already. */
+/**
+ * Selects the recurrence of a task or event. Only records that already have a simple recurrence use the simple picker.
+ */
 export const RepeatPicker = ({
   form,
   usesSimpleRecurrence,

@@ -7,9 +7,9 @@ import type {SimpleRangeChoice} from './repeatRules'
 
 interface SimpleRepeatPickerProps {
   value: SimpleRecurrence
-  /** The item's date and time. */
+  /** Date and time of the task or event. */
   date: Date
-  /** Null when the item has none. */
+  /** The date on which the recurrence starts; null if the record has none. */
   firstDay: Date | null
   today: Date
   onChange: (rule: RecurringRule | null) => void
@@ -17,7 +17,7 @@ interface SimpleRepeatPickerProps {
   onClose: () => void
 }
 
-/** The repeat of an item that repeats by itself, with a first and a last day. */
+/** Selects a simple recurrence with a first and a last day. */
 export const SimpleRepeatPicker = ({
   value: {frequency, timezone, until},
   date,

@@ -20,10 +20,10 @@ import {
 import {WheelColumn} from './WheelColumn'
 
 interface TimeWheelPickerPopoverProps {
-  /** "HH:mm"; without it the range begins at nine. */
+  /** "HH:mm". Defaults to 09:00. */
   start?: string | null
   end?: string | null
-  /** A given end before the start is one of the next day. */
+  /** Whether an `end` before the start is on the next day. Otherwise it is ignored. */
   mayPassMidnight?: boolean
   onDone: (range: {start: string; end: string}) => void
   onCancel: () => void
@@ -40,10 +40,13 @@ const PRESETS = [
   {minutes: 120, labelKey: 'duration.h2'},
 ] as const
 
-/** The range with its duration, which the hours that a wheel merely passes can't cut short. */
-const resting = (range: TimeRange) => ({range, duration: getTimeRangeDuration(range)})
+/**
+ * Returns the range with its current duration. Changing the start keeps this duration, even if the wheel passes times
+ * near midnight at which the range is shortened.
+ */
+const withDuration = (range: TimeRange) => ({range, duration: getTimeRangeDuration(range)})
 
-/** From when till when. */
+/** Selects a start and an end time. */
 export function TimeWheelPickerPopover({
   start,
   end,
@@ -59,11 +62,11 @@ export function TimeWheelPickerPopover({
   const [active, setActive] = useState<TimeRangeEndpoint>('start')
 
   const given = parseTimeRange(start, end, mayPassMidnight)
-  const [{range}, setChoice] = useState(() => resting(given))
+  const [{range}, setChoice] = useState(() => withDuration(given))
   const [shown, setShown] = useState(given)
   if (shown.start !== given.start || shown.end !== given.end) {
     setShown(given)
-    setChoice(resting(given))
+    setChoice(withDuration(given))
   }
 
   const duration = getTimeRangeDuration(range)
@@ -75,7 +78,7 @@ export function TimeWheelPickerPopover({
       range: moveTimeRangeEndpoint(last.range, active, change(last.range[active]), last.duration),
     }))
   const wheelProps = {
-    onRest: () => setChoice(last => resting(last.range)),
+    onRest: () => setChoice(last => withDuration(last.range)),
     incrementAccessibilityLabel: t('a11y.increase'),
     decrementAccessibilityLabel: t('a11y.decrease'),
   }
@@ -136,7 +139,7 @@ export function TimeWheelPickerPopover({
               accessibilityRole="button"
               {...selectedButtonProps(isCurrent)}
               onPress={() => {
-                setChoice(last => resting(setTimeRangeDuration(last.range, minutes)))
+                setChoice(last => withDuration(setTimeRangeDuration(last.range, minutes)))
                 setActive('end')
               }}
               style={({pressed}) => [
@@ -201,7 +204,7 @@ const styles = StyleSheet.create({
     borderRadius: 12,
   },
   done: {flexGrow: 2},
-  // A third of the row would break the word in two.
+  // With large text, a third of the row is too narrow for the label.
   wide: {flexBasis: 'auto'},
   cancelLabel: {fontSize: 13, fontWeight: '500'},
   doneLabel: {fontSize: 13},

@@ -43,7 +43,7 @@ beforeEach(() => {
 })
 afterEach(() => jest.useRealTimers())
 
-test('what passes the middle counts at once; without any other event, a pause ends the turn', async () => {
+test('rows are selected while scrolling, and a pause ends scrolling if there is no other event', async () => {
   await render(<Wheel first={10} />)
   await pass(0)
   await scroll(130)
@@ -54,13 +54,13 @@ test('what passes the middle counts at once; without any other event, a pause en
   expect(rested).not.toHaveBeenCalled()
   await pass(10)
   expect(rested).toHaveBeenCalledTimes(1)
-  // The wheel's own way to that row is no second choice.
+  // The wheel's own animation to the row doesn't select it again.
   await scroll(190)
   await pass(500)
   expect(chosen).toHaveBeenCalledTimes(2)
 })
 
-test('a drag chooses when it ends, a flick when it has run out', async () => {
+test('a drag selects a row when it ends, a flick after its momentum', async () => {
   await render(<Wheel first={0} />)
   await fireEvent(roller(), 'scrollEndDrag', scrollEvent(80))
   expect(chosen.mock.calls).toEqual([[10]])
@@ -70,7 +70,7 @@ test('a drag chooses when it ends, a flick when it has run out', async () => {
   expect(chosen).toHaveBeenLastCalledWith(55)
 })
 
-test('a tap, a screen reader and the arrow keys choose a row', async () => {
+test('a tap, a screen reader and the arrow keys select a row', async () => {
   await render(<Wheel first={0} />)
   await fireEvent.press(screen.getByText('45'))
   await step('increment')
@@ -80,20 +80,20 @@ test('a tap, a screen reader and the arrow keys choose a row', async () => {
   expect(chosen.mock.calls.flat()).toEqual([45, 50, 55, 50])
 })
 
-test('a slow device that pauses on the way to the chosen row chooses no other', async () => {
+test('a slow animation to the selected row selects no other row', async () => {
   await render(<Wheel first={10} />)
   await pass(0)
   await step('increment')
   await scroll(85)
   await pass(500)
   expect(chosen.mock.calls).toEqual([[15]])
-  // What the user turns after it counts again.
+  // Scrolling by the user afterwards selects a row again.
   await scroll(190)
   await pass(500)
   expect(chosen).toHaveBeenLastCalledWith(25)
 })
 
-test('a value that the wheel lacks stays until the wheel is moved', async () => {
+test('a value that isn’t in the list is kept until the user scrolls', async () => {
   await render(<Wheel first={7} />)
   await scroll(0)
   await pass(500)
@@ -102,7 +102,7 @@ test('a value that the wheel lacks stays until the wheel is moved', async () => 
   expect(chosen.mock.calls).toEqual([[5]])
 })
 
-test('a wheel that has gone chooses nothing more', async () => {
+test('an unmounted wheel selects nothing', async () => {
   const {unmount} = await render(<Wheel first={10} />)
   await pass(0)
   const {onScroll} = roller().props as {onScroll: (event: object) => void}

@@ -18,11 +18,11 @@ import {adjustableProps, stepByArrowKey} from '../adjustable'
 
 interface WheelColumnProps {
   values: readonly number[]
-  /** May be missing in `values`: then no row is marked until the wheel is moved. */
+  /** If this isn't in `values`, no row is highlighted until the user scrolls. */
   selected: number
-  /** Also for each row that passes the middle, since whoever presses Done means what they see. */
+  /** Called for every row that passes the middle, so that "Done" always uses the visible value. */
   onChange: (value: number) => void
-  /** The wheel stands still on what it has reported. */
+  /** Called when the wheel has stopped on the reported value. */
   onRest?: () => void
   accessibilityLabel: string
   incrementAccessibilityLabel: string
@@ -32,10 +32,10 @@ interface WheelColumnProps {
 type ScrollEvent = NativeSyntheticEvent<NativeScrollEvent>
 
 const ROW_HEIGHT = 38
-/** Browsers report neither the end of a drag nor that of its momentum: a pause has to do. */
+/** Browsers don't report the end of a drag or of its momentum, so scrolling counts as finished after this pause. */
 const SETTLE_MS = 90
 
-/** A wheel of numbers whose middle row is the chosen one. */
+/** A scrollable column of numbers. The middle row is selected. */
 export function WheelColumn({
   values,
   selected,
@@ -46,38 +46,38 @@ export function WheelColumn({
   decrementAccessibilityLabel,
 }: WheelColumnProps) {
   const themed = useThemedStyles(wheelStyles)
-  // The rows don't grow with the letters.
+  // Rows keep their height when the font size is larger.
   const lineHeight = ROW_HEIGHT / useWindowDimensions().fontScale
   const scroller = useRef<ComponentRef<typeof ScrollView>>(null)
-  /** Where the wheel was last sent or seen. */
+  /** The row to which the wheel was last scrolled. */
   const row = useRef(0)
-  const isTurning = useRef(false)
-  /** Steps that follow each other faster than the owner draws add up. */
+  const isScrolling = useRef(false)
+  /** The last reported value, because several steps can happen before the parent rerenders. */
   const latest = useRef(selected)
-  const pause = useRef<ReturnType<typeof setTimeout>>(undefined)
-  const isGliding = useRef(false)
-  // A browser still reports the end of a wheel that has gone, and at its very top.
-  const isThere = useRef(false)
+  const pauseTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const isAnimating = useRef(false)
+  // After unmounting, browsers still report a scroll event at the top, which must be ignored.
+  const isMounted = useRef(false)
   useEffect(() => {
-    isThere.current = true
+    isMounted.current = true
     return () => {
-      isThere.current = false
-      clearTimeout(pause.current)
+      isMounted.current = false
+      clearTimeout(pauseTimer.current)
     }
   }, [])
 
   const selectedRow = values.indexOf(selected)
   useLayoutEffect(() => {
-    // The owner may draw later than the wheel turns.
-    if (isTurning.current) return
+    // While the user scrolls, ignore `selected`, which can be outdated.
+    if (isScrolling.current) return
     latest.current = selected
     if (selectedRow < 0 || selectedRow === row.current) return
-    // A wheel that was only just drawn can't be scrolled yet.
-    const jump = setTimeout(() => {
+    // The scroll view can't be scrolled during its first layout.
+    const scrollTimer = setTimeout(() => {
       row.current = selectedRow
       scroller.current?.scrollTo({y: selectedRow * ROW_HEIGHT, animated: false})
     })
-    return () => clearTimeout(jump)
+    return () => clearTimeout(scrollTimer)
   }, [selected, selectedRow])
 
   const choose = (wanted: number) => {
@@ -87,43 +87,45 @@ export function WheelColumn({
     latest.current = value
     onChange(value)
   }
-  const rest = () => {
-    isTurning.current = false
+  const reportRest = () => {
+    isScrolling.current = false
     onRest?.()
   }
   const moveTo = (wanted: number) => {
-    clearTimeout(pause.current)
+    clearTimeout(pauseTimer.current)
     choose(wanted)
     scroller.current?.scrollTo({y: row.current * ROW_HEIGHT, animated: true})
-    rest()
+    reportRest()
   }
-  /** To a row that was named: where a slow device pauses on the way there is nobody's choice. */
-  const glideTo = (wanted: number) => {
+  /**
+   * Scrolls to a selected row. On a slow device the animation can pause in between, which must not select another row.
+   */
+  const animateTo = (wanted: number) => {
     const before = row.current
     moveTo(wanted)
-    isGliding.current = row.current !== before
+    isAnimating.current = row.current !== before
   }
   const settle = useLatestCallback((offset: number) => {
-    if (!isThere.current) return
-    const wasGliding = isGliding.current
-    isGliding.current = false
-    // Also the wheel's own way to a row ends here, and must not choose that row a second time.
-    if (Math.abs(offset - row.current * ROW_HEIGHT) < 1) return rest()
-    if (wasGliding) scroller.current?.scrollTo({y: row.current * ROW_HEIGHT, animated: false})
+    if (!isMounted.current) return
+    const wasAnimating = isAnimating.current
+    isAnimating.current = false
+    // The animation to a selected row ends here as well, and must not select the row again.
+    if (Math.abs(offset - row.current * ROW_HEIGHT) < 1) return reportRest()
+    if (wasAnimating) scroller.current?.scrollTo({y: row.current * ROW_HEIGHT, animated: false})
     else moveTo(Math.round(offset / ROW_HEIGHT))
   })
   const settleNow = ({nativeEvent}: ScrollEvent) => settle(nativeEvent.contentOffset.y)
   const follow = ({nativeEvent}: ScrollEvent) => {
     const {y} = nativeEvent.contentOffset
-    clearTimeout(pause.current)
-    pause.current = setTimeout(settle, SETTLE_MS, y)
+    clearTimeout(pauseTimer.current)
+    pauseTimer.current = setTimeout(settle, SETTLE_MS, y)
     const passing = Math.round(y / ROW_HEIGHT)
-    if (!isThere.current || isGliding.current || passing === row.current) return
-    isTurning.current = true
+    if (!isMounted.current || isAnimating.current || passing === row.current) return
+    isScrolling.current = true
     choose(passing)
   }
   const step = useLatestCallback((direction: 1 | -1) =>
-    glideTo(Math.max(0, values.indexOf(latest.current)) + direction),
+    animateTo(Math.max(0, values.indexOf(latest.current)) + direction),
   )
 
   return (
@@ -144,20 +146,20 @@ export function WheelColumn({
       <View style={themed.band} />
       <ScrollView
         ref={scroller}
-        // The wheel as a whole takes the keyboard's focus.
+        // The column receives the keyboard focus, not the scroll view.
         tabIndex={-1}
         nestedScrollEnabled
         showsVerticalScrollIndicator={false}
-        // An interval would be cut to whole pixels, and the wheel would stop beside its rows.
+        // Android rounds `snapToInterval` to whole pixels, so the wheel would stop between rows.
         snapToOffsets={values.map((_value, at) => at * ROW_HEIGHT)}
         decelerationRate="fast"
         scrollEventThrottle={16}
         onScroll={follow}
         onScrollBeginDrag={() => {
-          isGliding.current = false
+          isAnimating.current = false
         }}
         onScrollEndDrag={event => {
-          // A flick isn't over yet.
+          // After a flick, the wheel continues to scroll.
           if (!event.nativeEvent.velocity?.y) settleNow(event)
         }}
         onMomentumScrollEnd={settleNow}
@@ -167,7 +169,7 @@ export function WheelColumn({
         {values.map((value, at) => (
           <Text
             key={value}
-            onPress={() => glideTo(at)}
+            onPress={() => animateTo(at)}
             style={[themed.value, {lineHeight}, value === selected && themed.valueSelected]}
           >
             {twoDigits(value)}
@@ -184,7 +186,7 @@ const styles = StyleSheet.create({
   wheel: {width: 56, height: 5 * ROW_HEIGHT},
   scroller: {
     flex: 1,
-    // At its end the wheel would go on with the picker around it.
+    // In browsers, scrolling past the end would scroll the picker around it.
     ...Platform.select<object>({web: {overscrollBehavior: 'contain'}}),
   } as ViewStyle,
   rows: {paddingVertical: 2 * ROW_HEIGHT},

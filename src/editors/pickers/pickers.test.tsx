@@ -23,11 +23,11 @@ beforeEach(() => {
 })
 afterEach(() => jest.useRealTimers())
 
-describe('from when till when', () => {
+describe('time range', () => {
   const showRange = (start?: string, end?: string) =>
     show(<TimeWheelPickerPopover start={start} end={end} onDone={onChange} onCancel={onClose} />)
 
-  test('the start takes the end along, the end moves alone', async () => {
+  test('moving the start moves the end as well, moving the end doesn’t move the start', async () => {
     await showRange('10:07', '11:00')
     await step('Hours: 10', 'increment')
     await press('End')
@@ -36,7 +36,7 @@ describe('from when till when', () => {
     expect(onChange).toHaveBeenCalledWith({start: '11:07', end: '12:05'})
   })
 
-  test('Done takes what a turning wheel shows, and no hour that it has passed shortens the range', async () => {
+  test('“Done” uses the value of a scrolling wheel, and hours that it passes don’t shorten the range', async () => {
     await showRange('09:00', '12:00')
     const [hours] = screen.container.queryAll(({props}) => Boolean(props.snapToOffsets))
     for (const row of [23, 14])
@@ -45,7 +45,7 @@ describe('from when till when', () => {
     expect(onChange).toHaveBeenCalledWith({start: '14:00', end: '17:00'})
   })
 
-  test('an end before the start is not taken', async () => {
+  test('an end before the start can’t be saved', async () => {
     await showRange('10:00', '10:30')
     await press('End')
     await step('Hours: 10', 'decrement')
@@ -56,7 +56,7 @@ describe('from when till when', () => {
     expect(onChange).toHaveBeenCalledWith({start: '10:00', end: '12:00'})
   })
 
-  test('other times from the owner start afresh', async () => {
+  test('different times from the parent reset the selection', async () => {
     const {rerender} = await showRange('10:00', '10:30')
     await press('1 hour')
     await rerender(
@@ -73,7 +73,7 @@ describe('duration', () => {
   const showDuration = (minutes: number) =>
     show(<DurationContent minutes={minutes} onChange={onChange} onClose={onClose} />)
 
-  test('is written by Done alone', async () => {
+  test('is reported only by “Done”', async () => {
     await showDuration(0)
     await press('Done')
     expect(onClose).not.toHaveBeenCalled()
@@ -85,7 +85,7 @@ describe('duration', () => {
     expect(onClose).toHaveBeenCalledTimes(1)
   })
 
-  test('one too short for the wheels can still be cleared', async () => {
+  test('a value too short for the wheels can still be cleared', async () => {
     await showDuration(2)
     await press('Clear duration')
     expect(onChange).toHaveBeenCalledWith(null)
@@ -115,7 +115,7 @@ describe('reminder', () => {
     expect(onClose).toHaveBeenCalledTimes(1)
   })
 
-  test('a day without a time has no before', async () => {
+  test('“before” is disabled for a date without a time', async () => {
     await showReminders({dateHasTime: false})
     await press('Before')
     await press('Tomorrow')
@@ -126,7 +126,7 @@ describe('reminder', () => {
     ])
   })
 
-  test('a custom number counts in its unit, an empty one counts as none', async () => {
+  test('a custom number uses the selected unit, and an empty one selects nothing', async () => {
     await showReminders({date: at(20, 18)})
     await type('2a')
     await press('min')
@@ -141,7 +141,7 @@ describe('reminder', () => {
     ])
   })
 
-  test('one that would have fired already is refused, unless the item repeats', async () => {
+  test('a reminder in the past can’t be saved, unless the record is recurring', async () => {
     await showReminders({date: at(11, 10, 30)})
     await press('Remind before the event')
     expect(onChange).not.toHaveBeenCalled()
@@ -152,7 +152,7 @@ describe('reminder', () => {
     expect(onChange).toHaveBeenCalledWith([{kind: 'before', offsetMinutes: 15}])
   })
 
-  test('a moment begins with the next quarter; one that has passed leaves the picker open', async () => {
+  test('an absolute reminder starts with the next quarter of an hour, and one in the past can’t be saved', async () => {
     await showReminders({date: at(11, 0), dateHasTime: false})
     await press('Date and time')
     jest.setSystemTime(at(11, 10, 31))
@@ -164,7 +164,7 @@ describe('reminder', () => {
     expect(onChange).toHaveBeenCalledWith([{kind: 'absolute', remindAt}])
   })
 
-  test('the one of a kind can only be removed', async () => {
+  test('an existing reminder can only be removed', async () => {
     const after = {kind: 'after', offsetMinutes: 60} as const
     await showReminders({value: [{kind: 'before', offsetMinutes: 30}, after]})
     expect(screen.getByText('30 min before')).toBeTruthy()
@@ -174,7 +174,7 @@ describe('reminder', () => {
   })
 })
 
-test('a project can be chosen again, or none', async () => {
+test('the selected workspace can be selected again, or none', async () => {
   const home = {id: 'w1', name: 'Home'} as Workspace
   await show(
     <WorkspacesPopover workspaces={[home]} selectedWorkspaceId="w1" onChooseWorkspace={onChange} />,

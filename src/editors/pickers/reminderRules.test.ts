@@ -51,7 +51,7 @@ test.each([
       'Dentro de 1 día',
     ],
   ],
-])('distances in %s', (language, texts) => {
+])('offsets in %s', (language, texts) => {
   i18n.setLanguage(language)
   const reminders = [before(), before(15), before(90), before(60), before(1500), before(2880)]
   expect([...reminders, after(1440)].map(formatReminderValue)).toEqual(texts)
@@ -61,7 +61,7 @@ test.each<[string, Reminder[] | null, string]>([
   ['none', null, ''],
   ['today', [absolute(at(11, 14, 30))], '02:30 PM'],
   ['another day', [absolute(at(12, 14, 30))], 'Mar 12'],
-  ['distances only', [before(15), after(60), before(5)], '15 min before +2'],
+  ['offsets only', [before(15), after(60), before(5)], '15 min before +2'],
   ['an unreadable one', [absolute('soon')], ''],
   ['two unreadable ones', [absolute('soon'), absolute('later')], '+2'],
 ])('the chip of %s', (_situation, reminders, text) => {
@@ -75,9 +75,9 @@ const fires = (
   dateHasTime = date !== null,
 ) => getRelativeTargetDate({kind, offset, date, dateHasTime}, now)
 
-test('what a distance counts from', () => {
+test('the time from which an offset is counted', () => {
   expect(fires('before', 60, at(12, 18))).toEqual(at(12, 17))
-  // Midnight mostly stands for no time at all.
+  // Midnight usually means that there is no time.
   expect(fires('before', 60, at(12))).toEqual(at(12, 8))
   expect(fires('before', 60, at(12), false)).toBeNull()
   expect(fires('after', 1440)).toEqual(at(12, 10, 20))
@@ -85,7 +85,7 @@ test('what a distance counts from', () => {
   expect(fires('after', 1e15)).toBeNull()
 })
 
-test('a reminder takes the place of the one of its kind', () => {
+test('a reminder replaces the one of the same kind', () => {
   const list = [{...before(15), id: 'r1'}, after(5)]
   expect(withReminder(list, before(30))).toEqual([{...before(30), id: 'r1'}, after(5)])
   expect(withReminder(list, absolute('x'))).toEqual([...list, absolute('x')])

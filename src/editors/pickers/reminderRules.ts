@@ -7,10 +7,10 @@ export type RelativeReminderKind = Exclude<ReminderKind, 'absolute'>
 
 const HOUR = 60
 const DAY = 24 * HOUR
-/** What "before" counts from for an item at midnight, which mostly is one without a time. */
+/** The hour from which "before" is counted for a date at midnight, because that usually has no time. */
 const MORNING_HOUR = 9
 
-/** There is one reminder of each kind: it takes the place of the one before. */
+/** Adds a reminder. It replaces the one of the same kind. */
 export const withReminder = (reminders: readonly Reminder[], reminder: Reminder): Reminder[] =>
   reminders.some(({kind}) => kind === reminder.kind)
     ? reminders.map(old => (old.kind === reminder.kind ? {...old, ...reminder} : old))
@@ -18,13 +18,13 @@ export const withReminder = (reminders: readonly Reminder[], reminder: Reminder)
 
 interface RelativeReminder {
   kind: RelativeReminderKind
-  /** In minutes; null while none is chosen. */
+  /** In minutes; null if none is selected. */
   offset: number | null
   date?: Date | null
   dateHasTime: boolean
 }
 
-/** When a reminder chosen by its distance would fire; null when that can't be told. */
+/** Returns when a relative reminder would fire, or null if that is unknown. */
 export function getRelativeTargetDate(
   {kind, offset, date, dateHasTime}: RelativeReminder,
   now: Date,
@@ -37,7 +37,7 @@ export function getRelativeTargetDate(
   return toDate(addMinutes(base, -offset))
 }
 
-/** A distance in its largest whole unit: 90 minutes stay minutes, 1500 are 25 hours. */
+/** Formats an offset in its largest whole unit: 90 minutes, but 25 hours for 1500 minutes. */
 function formatOffset(kind: ReminderKind, offset: number): string {
   const copy = taskEditorCopy
   const [minutes, hours, days] =
@@ -53,7 +53,7 @@ export function formatReminderValue({kind, remindAt, offsetMinutes}: Reminder): 
   return toDate(remindAt) ? `${formatDate(remindAt)}, ${formatTime(remindAt)}` : ''
 }
 
-/** What the reminder chip says; empty without a reminder. */
+/** Returns the text of the reminder chip, or an empty string without reminders. */
 export function formatReminderDetail(reminders: readonly Reminder[] | null | undefined): string {
   const [first, ...others] = reminders ?? []
   if (!first) return ''

@@ -47,7 +47,7 @@ describe('the days of a simple repeat', () => {
     expect([startDate, endDate]).toEqual([day(11), day(20)])
   })
 
-  test('the last one is stored, or taken off', () => {
+  test('the last day is stored or removed', () => {
     const simple: SimpleRecurrence = {frequency: 'daily', timezone: 'UTC', until: '2026-03-01'}
     const bounded = withSimpleRecurrenceRange(simple, {startDate: day(11), endDate: day(20)})
     expect(bounded.until).toBe('2026-03-20')

@@ -19,7 +19,7 @@ import {normalizeDateRangeSelection} from '../datePicker/dateRange'
 import type {RecurrenceMode, SimpleRecurrenceMode} from '../recurrenceUi'
 import type {DateRangeSelection} from '../types'
 
-// Reading a rule
+// Parsing a recurrence rule
 
 const MODES: Readonly<Record<string, RecurrenceMode>> = {
   DAILY: 'daily',
@@ -27,20 +27,20 @@ const MODES: Readonly<Record<string, RecurrenceMode>> = {
   YEARLY: 'yearly',
 }
 
-/** The tab that a rule is edited on: Week for every rule that no other tab can show. */
+/** Returns the picker's tab for a rule. Rules that no tab can show use "weekly". */
 export const getRecurrenceMode = ({rrule}: RecurringRule): RecurrenceMode =>
   MODES[getRulePart(rrule, 'FREQ')] ?? 'weekly'
 
-/** The rule's weekdays from 0 for Monday, in the order of the week. */
+/** Returns the rule's weekdays in order, with 0 for Monday. */
 export function getRuleWeekdays(rule: RecurringRule | null): number[] {
   const codes = getRulePart(rule?.rrule ?? '', 'BYDAY').split(',')
   const listed = new Set(codes.map(code => code.trim()))
   return WEEKDAYS.flatMap((code, weekday) => (listed.has(code) ? [weekday] : []))
 }
 
-// Writing one
+// Creating a recurrence rule
 
-/** The weekdays only count for a weekly rule, which needs one at least. */
+/** Builds a rule that starts on `date`. `weekdays` is only used for weekly rules, which need at least one. */
 export function buildRecurringRule(
   mode: RecurrenceMode,
   date: Date,
@@ -60,15 +60,15 @@ export function buildRecurringRule(
   }
 }
 
-/** Whoever speaks of a repeat means the clock and the calendar at hand. */
+/** Sets the device's time zone in a dictated rule. */
 export const withDeviceTimeZone = (rule: RecurringRule): RecurringRule => ({
   ...rule,
   timezone: getDeviceTimeZone(),
 })
 
 /**
- * A rule for the item's own day goes along when the user moves that date: otherwise it would leave out the
- * very day that was chosen.
+ * Moves a rule that repeats on the record's own day when the user changes the date. Otherwise the rule would skip the
+ * selected date.
  */
 export function moveRuleToDate(
   rule: RecurringRule | null,
@@ -79,7 +79,7 @@ export function moveRuleToDate(
   return {...rule, rrule: moveRuleDay(rule.rrule, toLocalDateInput(before), toLocalDateInput(date))}
 }
 
-// What the editors' chips say
+// Texts of the editors' chips
 
 export function formatRecurring(rule: RecurringRule | null | undefined): string | null {
   if (!rule?.rrule) return null
@@ -100,14 +100,14 @@ export const formatSimpleRecurrence = (
 export const formatYearlyDate = (date: Date): string =>
   formatDate(date, {day: 'numeric', month: 'long'})
 
-// The first and the last day of a simple repeat
+// First and last day of a simple recurrence
 
 export const getRecurringStartDate = (
   scheduledAt: Date | null | undefined,
   deadline: Date | null | undefined,
 ): Date => scheduledAt ?? deadline ?? new Date()
 
-/** In order, and neither day before today. */
+/** Returns both days in order and not before today. */
 export const normalizeSimpleRecurrenceRange = (
   startDate: Date | null | undefined,
   endDate: Date | null | undefined,
@@ -120,7 +120,7 @@ export function withSimpleRecurrenceRange(
   return {frequency, timezone, ...(endDate && {until: getDateKey(endDate)})}
 }
 
-/** Another frequency keeps the zone and the last day. */
+/** Returns a simple recurrence with the rule's frequency, and the previous time zone and last day. */
 export function chooseSimpleRecurrence(
   previous: SimpleRecurrence | null,
   rule: RecurringRule | null,
@@ -135,12 +135,12 @@ export function chooseSimpleRecurrence(
   )
 }
 
-/** What the picker of a simple repeat reports of its two days. */
+/** The range and frequency selected in the simple recurrence picker. */
 export interface SimpleRangeChoice extends DateRangeSelection {
   mode: SimpleRecurrenceMode
 }
 
-/** The first day is null when none is left. */
+/** Applies the selected range. `firstDay` is null if the user has removed it. */
 export function chooseSimpleRange(
   previous: SimpleRecurrence | null,
   {startDate, endDate, mode}: SimpleRangeChoice,
@@ -154,7 +154,7 @@ export function chooseSimpleRange(
   }
 }
 
-/** First and last day of a simple repeat, in order and not before today. */
+/** Returns the first and last day of a simple recurrence in order and not before today. */
 export function fitSimpleRecurrence(
   date: Date,
   simple: SimpleRecurrence,

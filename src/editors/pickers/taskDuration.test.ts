@@ -10,7 +10,7 @@ test.each([
   [90, 1, 30],
   [7, 0, 5],
   [2, 0, 0],
-  // The rest stays on the wheel instead of becoming another hour.
+  // The remaining minutes don't become another hour.
   [119, 1, 55],
   [9000, 99, 55],
   [-30, 0, 0],
@@ -21,7 +21,7 @@ test.each([
   expect(getTaskDurationParts(total)).toEqual({hours, minutes})
 })
 
-test('what the wheels give stays in range', () => {
+test('values from the wheels are limited to the valid range', () => {
   expect([53, 52, 60, 12.9].map(normalizeTaskDurationMinuteWheelValue)).toEqual([55, 50, 55, 10])
   expect(getTaskDurationTotal(120, 70)).toBe(5995)
 })

@@ -8,7 +8,7 @@ export const MAX_TASK_DURATION_MINUTES = 55
 
 const MAX_TOTAL = MAX_TASK_DURATION_HOURS * 60 + MAX_TASK_DURATION_MINUTES
 const MINUTE_STEP = 5
-/** A day of planned work. */
+/** Durations are shown in working days of eight hours. */
 const WORKDAY_MINUTES = 8 * 60
 
 const clampWhole = (value: unknown, most: number) =>
@@ -22,11 +22,11 @@ export const clampTaskDurationHours = (hours: unknown): number =>
 export const clampTaskDurationMinutes = (minutes: unknown): number =>
   clampWhole(minutes, MAX_TASK_DURATION_MINUTES)
 
-/** The nearest minute that the wheel has. */
+/** Returns the nearest minute on the wheel. */
 export const normalizeTaskDurationMinuteWheelValue = (minutes: unknown): number =>
   Math.round(clampTaskDurationMinutes(minutes) / MINUTE_STEP) * MINUTE_STEP
 
-/** Minutes past the wheel's last row stay on it: 119 becomes 1:55, not 2:00. */
+/** Splits a duration for the wheels. Minutes above the last row are rounded down: 119 becomes 1:55, not 2:00. */
 export function getTaskDurationParts(total: unknown): {hours: number; minutes: number} {
   const whole = clampWhole(total, MAX_TOTAL)
   return {
@@ -41,7 +41,7 @@ export const getTaskDurationTotal = (hours: unknown, minutes: unknown): number =
 export const isTaskDurationPreset = (total: number): boolean =>
   TASK_DURATION_PRESETS.some(preset => preset === total)
 
-/** What the duration chip says. */
+/** Returns the text of the duration chip. */
 export function formatTaskDuration(minutes: number | null | undefined): string {
   if (!minutes || minutes < 0) return taskEditorCopy.duration
   if (minutes % WORKDAY_MINUTES === 0) return taskEditorCopy.durationDays(minutes / WORKDAY_MINUTES)

@@ -22,7 +22,7 @@ test.each([
   ['abc', null],
   ['  ', null],
   [null, null],
-])('%j is read as %j', (text, minutes) => {
+])('%j is parsed as %j', (text, minutes) => {
   expect(parseTimeInput(text)).toBe(minutes)
 })
 
@@ -35,7 +35,7 @@ test.each([
   expect(Object.values(parseTimeRange(start, end))).toEqual(range)
 })
 
-test('a moved start takes the end along, up to midnight', () => {
+test('moving the start moves the end as well, up to midnight', () => {
   const range = parseTimeRange('22:30', '23:30')
   expect(moveTimeRangeEndpoint(range, 'start', 21 * 60)).toEqual({start: 1260, end: 1320})
   expect(moveTimeRangeEndpoint(range, 'start', 23 * 60 + 30)).toEqual({start: 1410, end: 1439})
@@ -45,7 +45,7 @@ test('a moved start takes the end along, up to midnight', () => {
   expect(moveTimeRangeEndpoint(emptied, 'start', 600)).toEqual({start: 600, end: 630})
 })
 
-test('an event past midnight keeps its end, and every step of it counts on from there', () => {
+test('an event past midnight keeps its end on the next day in every step', () => {
   const range = parseTimeRange('22:00', '01:30', true)
   const timesOf = (next: typeof range) => Object.values(getTimeRangeTexts(next)).join('-')
   expect(timesOf(range)).toBe('22:00-01:30')

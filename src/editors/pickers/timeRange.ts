@@ -1,10 +1,10 @@
 import {minutesToTime} from '@/i18n/clockTimes'
 
-/** From when till when, in minutes since the midnight before the start. */
+/** Start and end in minutes since midnight of the start's day. */
 export interface TimeRange {
   start: number
   end: number
-  /** Set for a range that was stored so; every other one ends with its day. */
+  /** Set if the stored range ends on the next day. All other ranges end before midnight. */
   passesMidnight?: true
 }
 
@@ -14,7 +14,7 @@ const DEFAULT_START = 9 * 60
 const DEFAULT_DURATION = 30
 const DAY = 24 * 60
 
-/** Reads "9", "930", "9.30" and "9:30" alike; null when the text is no time of day. */
+/** Parses "9", "930", "9.30" or "9:30" to minutes. Returns null for an invalid time. */
 export function parseTimeInput(text: string | null | undefined): number | null {
   const trimmed = text?.trim() ?? ''
   const digits = trimmed.replace(/\D/g, '')
@@ -27,8 +27,8 @@ export function parseTimeInput(text: string | null | undefined): number | null {
 }
 
 /**
- * What the picker opens with. An end before the start is one of the next day where `mayPassMidnight`
- * says so, as for an event; else it counts as missing.
+ * Returns the picker's initial range. An end before the start is on the next day if `mayPassMidnight` is set, and is
+ * ignored otherwise.
  */
 export function parseTimeRange(
   startText: string | null | undefined,
@@ -51,7 +51,7 @@ export const setTimeRangeDuration = (range: TimeRange, minutes: number): TimeRan
   end: Math.min(range.start + minutes, (range.passesMidnight ? range.start + DAY : DAY) - 1),
 })
 
-/** A start that moves takes the end with it; an end moves alone. */
+/** Moves one endpoint. Moving the start also moves the end, to keep the duration. */
 export const moveTimeRangeEndpoint = (
   range: TimeRange,
   which: TimeRangeEndpoint,
@@ -62,7 +62,7 @@ export const moveTimeRangeEndpoint = (
     ? {...range, end: range.passesMidnight && time < range.start ? time + DAY : time}
     : setTimeRangeDuration({...range, start: time}, duration || DEFAULT_DURATION)
 
-/** As the clock shows them, the next day's too. */
+/** Formats both endpoints as "HH:mm". */
 export const getTimeRangeTexts = ({start, end}: TimeRange) => ({
   start: minutesToTime(start),
   end: minutesToTime(end % DAY),

@@ -183,7 +183,7 @@ function AssigneeButton({editor, onOpenPicker}: TaskChipsProps) {
   )
 }
 
-/** An icon of its own, since the chip gives its icon a style in place of the icon's. */
+/** A separate component, because `FieldChip` replaces the style of its icon. */
 const AddIcon = ({editor: {members, agents, userId}}: Pick<TaskChipsProps, 'editor'>) => (
   <View style={styles.addIcon}>
     <TaskAssigneeAddIcon members={members} agents={agents} currentUserId={userId} size={16} />
@@ -191,6 +191,6 @@ const AddIcon = ({editor: {members, agents, userId}}: Pick<TaskChipsProps, 'edit
 )
 
 const styles = StyleSheet.create({
-  // The agents' picture has wide empty margins, which may lie under its neighbours.
+  // The agents' icon has wide empty margins, which may overlap its neighbours.
   addIcon: {width: 18, height: 18, alignItems: 'center', justifyContent: 'center'},
 })

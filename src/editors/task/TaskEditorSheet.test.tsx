@@ -42,7 +42,7 @@ const store = {get: () => data, subscribe: () => () => {}}
 
 const wait = (ms: number) => act(async () => jest.advanceTimersByTimeAsync(ms))
 
-/** Hides the sheet when it asks for that, as every host does. */
+/** Closes the sheet when it calls `onClose`, like every parent. */
 function Host(props: Partial<TaskEditorSheetProps>) {
   const [isOpen, setIsOpen] = useState(true)
   return (
@@ -80,10 +80,10 @@ async function open(props: Partial<TaskEditorSheetProps> = {}) {
 
 const titleField = () => screen.getByLabelText(/^(Task|Subtask) title$/)
 const press = (name: string) => fireEvent.press(screen.getByRole('button', {name}))
-/** Inside a window of its own, the key reaches the window alone. */
+/** Inside a modal window, only that window receives the back key. */
 const pressBack = () =>
   fireEvent(screen.getByLabelText(/^(New|Edit) (task|subtask)$/), 'requestClose')
-/** Answers the question that was asked last. */
+/** Presses a button of the last alert. */
 const answer = (text: string) =>
   act(async () => showAlert.mock.lastCall![2]!.find(button => button.text === text)!.onPress?.())
 /** Opens the picker of a chip. */
@@ -102,7 +102,7 @@ beforeEach(() => {
 })
 afterEach(() => jest.useRealTimers())
 
-test('a title, a date, saved: once, however often the button is hit', async () => {
+test('a task with title and date is saved once, even if the button is pressed repeatedly', async () => {
   await open()
   expect(screen.getByRole('button', {name: 'Create'})).toBeDisabled()
   await fireEvent.changeText(titleField(), 'Buy milk')
@@ -117,7 +117,7 @@ test('a title, a date, saved: once, however often the button is hit', async () =
   expect(onClose).toHaveBeenCalledTimes(1)
 })
 
-test('a save that fails says why and keeps the text; meanwhile nothing can close the sheet', async () => {
+test('a failed save shows an error and keeps the input, and the sheet can’t be closed while saving', async () => {
   let fail = (_error: Error) => {}
   onSubmit.mockReturnValue(new Promise((_resolve, reject) => (fail = reject)))
   await open()
@@ -144,7 +144,7 @@ test.each<[string, Partial<TaskEditorSheetProps>]>([
   ['a new subtask', {parentTask: milk}],
   ['a task', {task: milk}],
   ['an occurrence', {task: occurrence}],
-])('%s: what was typed goes only when the user says so', async (_what, props) => {
+])('%s: unsaved input is discarded only after confirmation', async (_what, props) => {
   await open(props)
   await fireEvent.changeText(titleField(), 'Buy oat milk')
   await pressBack()
@@ -157,7 +157,7 @@ test.each<[string, Partial<TaskEditorSheetProps>]>([
   expect(onClose).toHaveBeenCalledTimes(1)
 })
 
-test('an untouched task closes at once, also when its reminders came late', async () => {
+test('an unchanged task closes without a question, even if its reminders loaded late', async () => {
   apiFetch.mockResolvedValue([{kind: 'absolute', remindAt: at(11, 18).toISOString()}])
   await open({task: {...milk, reminders: undefined}})
   await pressBack()
@@ -165,7 +165,7 @@ test('an untouched task closes at once, also when its reminders came late', asyn
   expect(onClose).toHaveBeenCalledTimes(1)
 })
 
-test('the way to the source note asks, too', async () => {
+test('opening the source note asks about unsaved changes as well', async () => {
   await open({task: {...milk, noteId: 'recipe'}})
   await fireEvent.changeText(titleField(), 'Buy oat milk')
   await fireEvent.press(screen.getByRole('link'))
@@ -177,7 +177,7 @@ test('the way to the source note asks, too', async () => {
   expect(mockPush).toHaveBeenCalledWith('/notes?openNoteId=recipe')
 })
 
-test('the clock and the sync take nothing away; another opening starts afresh', async () => {
+test('time and sync don’t reset the input, and reopening does', async () => {
   const change = await open({task: milk})
   await fireEvent.changeText(titleField(), 'Buy oat milk')
   await change({task: {...milk, title: 'Milk'}, defaultScheduledAt: at(11, 10)})
@@ -187,7 +187,7 @@ test('the clock and the sync take nothing away; another opening starts afresh', 
   expect(titleField()).toHaveDisplayValue('Milk')
 })
 
-test('reminders that arrive late fill the chip', async () => {
+test('reminders that load late are shown in the chip', async () => {
   const stored: Reminder[] = [{kind: 'absolute', remindAt: at(11, 18).toISOString()}]
   apiFetch.mockResolvedValue(stored)
   await open({task: {...milk, reminders: undefined}})
@@ -197,7 +197,7 @@ test('reminders that arrive late fill the chip', async () => {
   expect(onSubmit.mock.lastCall[0].reminders).toEqual(stored)
 })
 
-test('an agent gets the task under the id that saving gave it; a refusal can be tried again', async () => {
+test('an agent is assigned with the saved task’s ID, and a refused assignment can be retried', async () => {
   onSubmit.mockResolvedValue({...occurrence, id: 'stored'})
   assignTaskAgent.mockRejectedValueOnce(new UserFacingError('No connection'))
   const change = await open({task: occurrence})
@@ -219,7 +219,7 @@ test('an agent gets the task under the id that saving gave it; a refusal can be 
   expect(assignTaskAgent).toHaveBeenCalledTimes(2)
 })
 
-test('a whole series needs its rule, and goes its own way', async () => {
+test('a whole series needs a rule and is saved by its own callback', async () => {
   const onSubmitSeries = jest.fn(async () => {})
   const recurring = {rrule: 'FREQ=DAILY', dtstart: '2026-03-01T10:00:00', timezone: 'Europe/Berlin'}
   const occurrence = {...milk, seriesId: 'series', occurrenceAt: at(12, 10).toISOString()}
@@ -249,7 +249,7 @@ test('the back key closes an open picker first', async () => {
   expect(onClose).toHaveBeenCalledTimes(1)
 })
 
-test('ticked and left at once is ticked all the same', async () => {
+test('a task that is completed right before closing is still completed', async () => {
   const onComplete = jest.fn(async () => {})
   await open({task: milk, onComplete})
   const circle = screen.getByRole('checkbox', {name: 'Buy milk'})
@@ -260,7 +260,7 @@ test('ticked and left at once is ticked all the same', async () => {
   expect(onClose).toHaveBeenCalledTimes(1)
 })
 
-describe('a tick', () => {
+describe('completing', () => {
   const onComplete = jest.fn(async () => {})
   const tick = async () => {
     await fireEvent.press(screen.getByRole('checkbox', {name: 'Buy milk'}))
@@ -271,7 +271,7 @@ describe('a tick', () => {
     ['a task', milk],
     ['an occurrence', occurrence],
     ['a completed task', {...milk, completedAt: at(10).toISOString()}],
-  ])('saves first what was typed: %s', async (_what, task) => {
+  ])('saves the input first: %s', async (_what, task) => {
     await open({task, onComplete})
     await fireEvent.changeText(titleField(), 'Buy oat milk')
     await tick()
@@ -290,7 +290,7 @@ describe('a tick', () => {
     expect(onComplete).toHaveBeenCalledTimes(1)
   })
 
-  test('is taken back when saving fails', async () => {
+  test('is reverted when saving fails', async () => {
     onSubmit.mockRejectedValue(new UserFacingError('No room left'))
     await open({task: milk, onComplete})
     await fireEvent.changeText(titleField(), 'Buy oat milk')
@@ -302,7 +302,7 @@ describe('a tick', () => {
     expect(titleField()).toHaveDisplayValue('Buy oat milk')
   })
 
-  test('that fails after saving leaves nothing to ask about', async () => {
+  test('that fails after saving leaves no unsaved changes', async () => {
     onComplete.mockRejectedValueOnce(new UserFacingError('No connection'))
     await open({task: milk, onComplete})
     await fireEvent.changeText(titleField(), 'Buy oat milk')
@@ -325,7 +325,7 @@ describe('a tick', () => {
   })
 })
 
-describe('while somebody speaks to the form', () => {
+describe('during dictation', () => {
   const onComplete = jest.fn(async () => {})
   let understand: () => Promise<void>
   beforeEach(async () => {
@@ -347,7 +347,7 @@ describe('while somebody speaks to the form', () => {
   test.each([
     ['the tick', () => fireEvent.press(screen.getByRole('checkbox')), 1],
     ['saving', () => press('Save'), 0],
-  ])('%s waits for the last words', async (_step, take, ticks) => {
+  ])('%s waits until speech is processed', async (_step, take, ticks) => {
     await take()
     await wait(2000)
     expect([onSubmit, onComplete, onClose, showAlert].map(({mock}) => mock.calls.length)).toEqual([
@@ -360,7 +360,7 @@ describe('while somebody speaks to the form', () => {
     expect(onClose).toHaveBeenCalledTimes(1)
   })
 
-  test('what is typed meanwhile stays', async () => {
+  test('text typed in the meantime is kept', async () => {
     await press('Voice input')
     await fireEvent.changeText(titleField(), 'Buy rice milk')
     const said = {title: 'Buy oat milk', priority: 'high'}
@@ -369,7 +369,7 @@ describe('while somebody speaks to the form', () => {
     screen.getByRole('button', {name: 'Priority: High'})
   })
 
-  test('leaving asks, though nothing stands in the form yet', async () => {
+  test('closing asks, even if the form is still empty', async () => {
     await pressBack()
     expect(onClose).not.toHaveBeenCalled()
     await answer('Discard')
@@ -377,7 +377,7 @@ describe('while somebody speaks to the form', () => {
   })
 })
 
-test('a delete that the user calls off closes nothing', async () => {
+test('a cancelled delete keeps the editor open', async () => {
   const change = await open({task: milk, onDelete: async () => {}})
   const {tasks} = data
   data.tasks = [milk]
@@ -397,7 +397,7 @@ test.each([
     {recurring: {rrule: 'FREQ=DAILY', dtstart: '2026-03-11', timezone: 'Europe/Berlin'}},
     'Set a time first',
   ],
-])('a chip that can do nothing explains it: %s', async (_what, chip, task, title) => {
+])('a chip that isn’t available shows an explanation: %s', async (_what, chip, task, title) => {
   await open({task})
   await openChip(chip)
   expect(showAlert).toHaveBeenCalledWith(title, expect.any(String))

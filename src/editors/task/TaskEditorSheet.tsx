@@ -8,7 +8,7 @@ import {useTaskEditor} from './useTaskEditor'
 
 export type {TaskEditorSheetProps}
 
-/** The one form in which a task is created or changed. It saves nothing itself: its host does. */
+/** The form for creating and editing tasks. The parent saves the result. */
 export function TaskEditorSheet(props: TaskEditorSheetProps) {
   const shown = useLastVisibleProps(props)
   return shown && <TaskEditorSheetContent {...shown} />
@@ -23,7 +23,7 @@ function TaskEditorSheetContent(props: TaskEditorSheetProps) {
       visible={props.visible}
       inline={props.inline ?? false}
       isSaving={editor.isSaving}
-      endsWithRoom={editor.isOccurrence}
+      hasSpaceAtEnd={editor.isOccurrence}
       picker={
         opened &&
         (opened.name !== 'assignee' || editor.canAssign) && (

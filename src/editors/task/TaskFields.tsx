@@ -25,7 +25,7 @@ export function getTaskEditorTitle({isNew, isSubtask}: TaskEditor): string {
   return isSubtask ? newSubtask : newTask
 }
 
-/** What stands on the editor's panel, in both of its presentations. */
+/** The content of the task editor, for both the sheet and the inline panel. */
 export function TaskFields({editor, saveLabel, onOpenPicker}: TaskFieldsProps) {
   const {form, change, saved, isOccurrence} = editor
   const {header, series} = taskEditorCopy

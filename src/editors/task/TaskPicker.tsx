@@ -28,7 +28,7 @@ interface TaskPickerProps {
   onClose: () => void
 }
 
-/** The open picker, over the whole editor. */
+/** Renders the open picker above the editor. */
 export function TaskPicker({name, anchor, ...rest}: TaskPickerProps) {
   const {close} = taskEditorCopy
   return (

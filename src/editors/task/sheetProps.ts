@@ -19,8 +19,8 @@ export interface TaskEditorSheetProps {
   onDelete?: (task: Task) => unknown
   /** Without it the completion circle does nothing. */
   onComplete?: (task: Task) => unknown
-  /** For a host that doesn't save the result yet, such as a list of drafts. */
+  /** For a parent that doesn't save the result yet, such as a list of drafts. */
   saveLabel?: string
-  /** Renders inside the host's view instead of a modal sheet. */
+  /** Renders inside the parent's view instead of a modal sheet. */
   inline?: boolean
 }

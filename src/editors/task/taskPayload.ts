@@ -23,14 +23,14 @@ import {
 } from './taskForm'
 
 /** Form state that isn't part of the task. */
-type Besides =
+type FormOnlyFields =
   | keyof Omit<FormReminders, 'reminders'>
   | 'isRuleChosen'
   | 'isWholeSeries'
   | 'agentAtWorkId'
-/** Edited elsewhere than in this form. */
-type Elsewhere = 'description' | 'noteId' | 'completedAt'
-type Content = Exclude<keyof TaskForm, Besides> | Exclude<TaskContent, Elsewhere>
+/** Task fields that this form doesn't edit. */
+type FieldsOfOtherEditors = 'description' | 'noteId' | 'completedAt'
+type Content = Exclude<keyof TaskForm, FormOnlyFields> | Exclude<TaskContent, FieldsOfOtherEditors>
 
 /** The values that the user can edit, for comparison. */
 const contentOf = (form: TaskForm) =>
