@@ -23,7 +23,7 @@ export function pickList(fields: Fields, ...keys: string[]): readonly unknown[] 
   return Array.isArray(value) ? value : null
 }
 
-export function cutTitle(title: string, length: number): string {
+export function truncateTitle(title: string, length: number): string {
   const line = title.replace(/\s+/g, ' ').trim()
   return line.length > length ? `${line.slice(0, length - 1).trimEnd()}…` : line
 }

@@ -1,4 +1,4 @@
-import {barHeights, normalizeDuration, readLevels, timeLabel} from './wave'
+import {getBarHeights, normalizeDuration, readLevels, formatPlaybackTime} from './wave'
 
 test.each([
   [65.9, 65],
@@ -12,7 +12,7 @@ test.each([
 })
 
 test('times above one hour are shown in minutes', () => {
-  expect(timeLabel(5.9, 3725)).toBe('0:05 / 62:05')
+  expect(formatPlaybackTime(5.9, 3725)).toBe('0:05 / 62:05')
 })
 
 test.each([
@@ -21,7 +21,7 @@ test.each([
   ['one level', 100, [0.5], 17, 21],
   ['silence', 100, [0.08, 0.08], 17, 4],
 ])('bars with %s', (_situation, width, levels, count, height) => {
-  const bars = barHeights(width, levels)
+  const bars = getBarHeights(width, levels)
   expect(bars).toHaveLength(count)
   for (const bar of bars) expect(bar).toBeCloseTo(height)
 })
@@ -31,7 +31,7 @@ test('peaks stay at the same relative position at any width', () => {
     Array.from({length: 120}, (_, index) => (Math.abs(index - 60) < 8 ? 1 : 0.1)),
   )
   for (const width of [120, 300, 700]) {
-    const bars = barHeights(width, levels)
+    const bars = getBarHeights(width, levels)
     const highest = bars.indexOf(Math.max(...bars)) / (bars.length - 1)
     expect(Math.abs(highest - 0.5)).toBeLessThan(0.1)
   }

@@ -32,7 +32,7 @@ function smoothed(levels: readonly number[], centre: number) {
 }
 
 /** Returns the height of each bar in pixels, for as many bars as fit into the width. */
-export function barHeights(width: number, levels: readonly number[]): number[] {
+export function getBarHeights(width: number, levels: readonly number[]): number[] {
   const count = Math.max(1, Math.ceil(Math.max(6, width || 120) / BAR_PITCH))
   const last = levels.length - 1
   return Array.from({length: count}, (_, bar) => {
@@ -55,5 +55,5 @@ export function formatAudioRecordingTime(seconds: number): string {
   return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`
 }
 
-export const timeLabel = (current: number, total: number) =>
+export const formatPlaybackTime = (current: number, total: number) =>
   [current, total].map(formatAudioRecordingTime).join(' / ')

@@ -14,7 +14,7 @@ import {
 } from './bridges'
 import {createNoteImagePickerRuntimeJS} from './imagePickerScripts'
 import type {NoteCollaborationSession} from './messages'
-import {peerColor} from './peerColor'
+import {getPeerColor} from './peerColor'
 import {encodeText, type EditorSetup, mapStringsDeep, type NoteCollaborationConfig} from './setup'
 import {getNoteCollaborationSocketUrl} from './socketUrl'
 import {buildNoteEditorThemeCss} from './themeCss'
@@ -55,7 +55,7 @@ function buildCollaborationConfig(
       name: user?.name || user?.email || noteEditorCopy.user,
       email: user?.email || null,
       avatarUrl: user?.avatarUrl || null,
-      color: peerColor(user?.id || noteId),
+      color: getPeerColor(user?.id || noteId),
     },
     unsentEdits,
   }

@@ -13,7 +13,7 @@ const COLORS = [
 ] as const
 
 /** Returns the colour of a user's cursor as others see it. An ID has the same colour on every device. */
-export function peerColor(id: string): string {
+export function getPeerColor(id: string): string {
   let hash = 0
   for (let index = 0; index < id.length; index += 1)
     // Only the shifted part is truncated to 32 bits, not the sum.

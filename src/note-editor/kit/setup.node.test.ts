@@ -1,5 +1,5 @@
 import {editorHtml} from './editorHtml'
-import {peerColor} from './peerColor'
+import {getPeerColor} from './peerColor'
 import {decodeText, encodeText, type EditorSetup, mapStringsDeep} from './setup'
 import {getNoteCollaborationSocketUrl, normalizeNoteCollaborationSocketUrl} from './socketUrl'
 
@@ -40,8 +40,8 @@ test('no text in the setup or code can close one of the page’s two scripts', (
 })
 
 test('a user ID always gets the same colour', () => {
-  expect(peerColor('abc')).toBe('#06b6d4')
-  expect(peerColor('3f0c9b1e-0000-4000-8000-0123456789ab')).toMatch(/^#[0-9a-f]{6}$/)
+  expect(getPeerColor('abc')).toBe('#06b6d4')
+  expect(getPeerColor('3f0c9b1e-0000-4000-8000-0123456789ab')).toMatch(/^#[0-9a-f]{6}$/)
 })
 
 test.each([

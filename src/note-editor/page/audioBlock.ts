@@ -34,7 +34,7 @@ export const AudioBlock = Node.create({
  * Returns the audio block, a paragraph with its transcript if there is one, and an empty paragraph to continue writing
  * in.
  */
-export function audioBlockNodes(attributes: NoteAudioBlockAttributes): NoteNode[] {
+export function createAudioBlockNodes(attributes: NoteAudioBlockAttributes): NoteNode[] {
   const words = (attributes.transcriptText || attributes.transcript || '').trim()
   // A recording's transcript is stored only as text in the note. An uploaded file also keeps it in its attributes.
   const attrs =
@@ -50,6 +50,6 @@ export function handleAudioCommand(editor: Editor, {type, payload}: NoteEditorCo
   if (type !== 'tandeo-insert-audio-block') return false
   // The block may already be in the note from an earlier attempt whose response was lost.
   if (!editor.$doc.querySelector('audioBlock', {id: payload.id}))
-    insertBlocks(editor, audioBlockNodes(payload))
+    insertBlocks(editor, createAudioBlockNodes(payload))
   return true
 }

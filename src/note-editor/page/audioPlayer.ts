@@ -1,6 +1,6 @@
-import {barHeights, normalizeDuration, readLevels, timeLabel} from '../audio/wave'
+import {getBarHeights, normalizeDuration, readLevels, formatPlaybackTime} from '../audio/wave'
 import type {AudioPlayerTexts} from './audioPlayerTexts'
-import {createBar, createSpinner, drawAudioPlayer, icon} from './audioPlayerView'
+import {createBar, createSpinner, renderAudioPlayer, icon} from './audioPlayerView'
 import {attachSeekGestures} from './attachSeekGestures'
 import {postToApp} from './channel'
 
@@ -35,7 +35,7 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: PlayerO
   const {signal} = listeners
 
   const {media, play, bars, cursor, wave, time, more, menu, remove, rail, failure} =
-    drawAudioPlayer(block, {isVideo, isFile: attribute(block, 'source') === 'upload'}, texts)
+    renderAudioPlayer(block, {isVideo, isFile: attribute(block, 'source') === 'upload'}, texts)
   block.dataset.audioBlockId = id
 
   // Playing
@@ -51,7 +51,7 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: PlayerO
       bar.classList.toggle('is-played', index < played)
     cursor.style.left = `${progress * 100}%`
     wave.setAttribute('aria-valuenow', String(Math.round(progress * 100)))
-    time.textContent = timeLabel(currentTime, total)
+    time.textContent = formatPlaybackTime(currentTime, total)
   }
 
   function readMedia() {
@@ -196,7 +196,7 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: PlayerO
   // The waveform
 
   function showBars() {
-    const heights = barHeights(wave.clientWidth, levels)
+    const heights = getBarHeights(wave.clientWidth, levels)
     bars.replaceChildren(...heights.map(createBar))
     showProgress()
   }

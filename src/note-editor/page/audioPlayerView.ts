@@ -63,7 +63,7 @@ interface PlayerKind {
 }
 
 /** Renders the player into the block. Returns the elements that the player updates or listens to. */
-export function drawAudioPlayer(
+export function renderAudioPlayer(
   block: HTMLElement,
   {isVideo, isFile}: PlayerKind,
   texts: AudioPlayerTexts,

@@ -1,9 +1,9 @@
 import type {NoteAudioBlockAttributes, NoteEditorCommand} from '../kit/messages'
-import {audioBlockNodes} from './audioBlock'
+import {createAudioBlockNodes} from './audioBlock'
 import {createCollaborationStorage, handleCollaborationCommand} from './collaborationBridge'
 
 const insert = (attributes: NoteAudioBlockAttributes) =>
-  audioBlockNodes(attributes).map(({type, attrs, content}) => [
+  createAudioBlockNodes(attributes).map(({type, attrs, content}) => [
     type,
     attrs?.transcript ?? content?.[0]?.text ?? '',
   ])

@@ -2,7 +2,7 @@ import type {Editor} from '@tiptap/core'
 import type {NoteEditorCommand, NoteEditorCommands} from '../kit/messages'
 import {handleAudioCommand} from './audioBlock'
 import {type CollaborationStorage, handleCollaborationCommand} from './collaborationBridge'
-import {canOpen} from './extensions'
+import {canOpenUrl} from './extensions'
 import {injectCss, injectScript} from './injections'
 import {insertBlocks, setAppFieldFocused} from './insertBlocks'
 import {setEditableKeepingFocus} from './setEditableKeepingFocus'
@@ -24,7 +24,7 @@ function setContent(editor: Editor, {content, isUndoable}: NoteEditorCommands['s
 function setLink(editor: Editor, address: string) {
   const chain = editor.chain().focus().extendMarkRange('link')
   if (address === '') return void chain.unsetLink().run()
-  if (!canOpen(address)) return
+  if (!canOpenUrl(address)) return
   const hasNoText = editor.state.selection.empty && !editor.isActive('link')
   if (!hasNoText) return void chain.setLink({href: address}).run()
   // Without selected text, the link shows its URL.

@@ -7,7 +7,7 @@ function createCan(editor: Editor) {
   return (name: 'undo' | 'redo') => typeof commands[name] === 'function' && commands[name]()
 }
 
-export function readState(editor: Editor): EditorState {
+export function readEditorState(editor: Editor): EditorState {
   const {from, to} = editor.state.selection
   const can = createCan(editor)
   const link: unknown = editor.getAttributes('link').href

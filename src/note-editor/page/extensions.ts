@@ -10,7 +10,7 @@ import {Pasting} from './pasting'
 import {UnknownBlock} from './unknownBlocks'
 
 /** Whether a link with this URL can be opened. Other links stay in the document unchanged. */
-export const canOpen = (address: string) => /^(https?|mailto|tel):/i.test(address)
+export const canOpenUrl = (address: string) => /^(https?|mailto|tel):/i.test(address)
 
 /** Browsers can't move the cursor to the start of a note that begins with a checkbox, so these shortcuts do it. */
 const GoToStart = Extension.create({
@@ -32,7 +32,7 @@ export const noteExtensions = ({callSummaryLabel = '', emptyItemLabel = ''} = {}
       openOnClick: false,
       // `target` and `rel` aren't stored in the note.
       HTMLAttributes: {target: null, rel: null},
-      isAllowedUri: (address, {defaultValidate}) => defaultValidate(address) && canOpen(address),
+      isAllowedUri: (address, {defaultValidate}) => defaultValidate(address) && canOpenUrl(address),
     },
     // Private and shared notes use different undo extensions.
     undoRedo: false,

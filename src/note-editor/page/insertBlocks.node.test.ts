@@ -1,6 +1,6 @@
 import {EditorState, TextSelection} from '@tiptap/pm/state'
 import {noteSchema} from './extensions'
-import {findEnd, findPositionBelow} from './insertBlocks'
+import {findNoteEnd, findPositionBelow} from './insertBlocks'
 
 const paragraph = (text?: string) => ({
   type: 'paragraph',
@@ -15,7 +15,7 @@ test.each([
   ['blocks go after a list, not into it', [list], 'Anna'],
 ])('%s', (_situation, content, kept) => {
   const note = noteSchema.nodeFromJSON({type: 'doc', content})
-  const {from, to} = findEnd(note)
+  const {from, to} = findNoteEnd(note)
   expect(to).toBe(note.content.size)
   expect(note.resolve(from).depth).toBe(0)
   expect(note.textBetween(0, from)).toBe(kept)

@@ -18,7 +18,7 @@ export function trackEditorActivity(editor: Editor) {
 }
 
 /** Returns the range of an empty last paragraph, or else the end of the document. */
-export function findEnd({content, lastChild}: Node): {from: number; to: number} {
+export function findNoteEnd({content, lastChild}: Node): {from: number; to: number} {
   const isLineEmpty = lastChild?.type.name === 'paragraph' && lastChild.childCount === 0
   return {from: content.size - (isLineEmpty ? lastChild.nodeSize : 0), to: content.size}
 }
@@ -47,7 +47,7 @@ export function insertBlocks(editor: Editor, blocks: NoteNode[]) {
     return
   }
   if (!focusedEditors.has(editor))
-    editor.commands.insertContentAt(findEnd(editor.state.doc), blocks)
+    editor.commands.insertContentAt(findNoteEnd(editor.state.doc), blocks)
   else if (isBlockShared(editor))
     editor.commands.insertContentAt(findPositionBelow(editor.state), blocks)
   else editor.commands.insertContent(blocks)

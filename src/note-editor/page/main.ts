@@ -15,13 +15,13 @@ import {createCollaborationStorage} from './collaborationBridge'
 import {openCollaborationSocket} from './collaborationSocket'
 import {runCommand} from './commands'
 import {serializeNote} from './serializeNote'
-import {readState} from './editorState'
-import {canOpen, noteExtensions, noteSchema} from './extensions'
+import {readEditorState} from './editorState'
+import {canOpenUrl, noteExtensions, noteSchema} from './extensions'
 import './imagePicker'
 import {PreserveCursor} from './preserveCursor'
 import {setScriptNonce} from './injections'
 import {trackEditorActivity} from './insertBlocks'
-import {keepPeerNamesInSight} from './peerNames'
+import {keepPeerNamesVisible} from './peerNames'
 import {setEditableKeepingFocus} from './setEditableKeepingFocus'
 import {createSharedNote, type SharedNote} from './sharedNote'
 import {UndoGrouping} from './undoGrouping'
@@ -116,7 +116,7 @@ let lastReportedEditable = false
 function report() {
   reportTimer = undefined
   lastReportedEditable = editor.isEditable
-  postToApp('stateUpdate', readState(editor))
+  postToApp('stateUpdate', readEditorState(editor))
   if (hasChanged) reportContent()
   hasChanged = false
 }
@@ -158,7 +158,7 @@ function showSharedDocument(note: SharedNote) {
   ])
   editor.view.dom.classList.add('tandeo-collaborating')
   editor.view.dom.scrollTop = scrolled
-  keepPeerNamesInSight(editor)
+  keepPeerNamesVisible(editor)
   collaboration.meta = note.meta
   if (collaboration.pendingTitle !== null) note.meta.set('title', collaboration.pendingTitle)
   for (const command of queuedCommands.splice(0)) handleCommand(command)
@@ -260,7 +260,7 @@ function onLinkPress(event: Event) {
   if (!link) return
   event.preventDefault()
   const address = link.getAttribute('href') ?? ''
-  if (canOpen(address)) postToApp('link-press', address)
+  if (canOpenUrl(address)) postToApp('link-press', address)
 }
 
 for (const type of ['click', 'auxclick']) root.addEventListener(type, onLinkPress, true)
@@ -284,7 +284,7 @@ try {
   editor = createEditor(isEditable && !config.collaborationEnabled, [], content)
   onAppCommand(handleCommand)
   postToApp('editor-ready', serializeNote(editor.state.doc))
-  postToApp('stateUpdate', readState(editor))
+  postToApp('stateUpdate', readEditorState(editor))
   if (config.collaborationEnabled) startCollaboration()
 } catch (error) {
   console.error(error)

@@ -7,7 +7,7 @@ const MARGIN = 4
  * Keeps the names at other users' cursors visible. A name is to the right of its cursor, and moves to the left if the
  * note's edge would cut it off.
  */
-export function keepPeerNamesInSight(editor: Editor) {
+export function keepPeerNamesVisible(editor: Editor) {
   const note = editor.view.dom
   const names = note.getElementsByClassName(
     'collaboration-carets__label',

@@ -1,6 +1,6 @@
 import {ApiError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {acceptShareInvite, getShareInvite, inviteRoute, normalizeShareInvite} from './inviteLink'
+import {acceptShareInvite, getShareInvite, getInviteRoute, normalizeShareInvite} from './inviteLink'
 
 const NOW = Date.parse('2025-03-10T12:00:00Z')
 
@@ -50,6 +50,6 @@ test('a token with special characters is encoded in URLs', async () => {
     '/note-sharing/invites/a%2Fb%3Fc',
     '/note-sharing/invites/a%2Fb%3Fc/accept',
   ])
-  expect(inviteRoute('/invites/a/b?c', 'a/b?c')).toBe('/invites/a%2Fb%3Fc')
-  expect(inviteRoute('', 'a')).toBe('/invite/a')
+  expect(getInviteRoute('/invites/a/b?c', 'a/b?c')).toBe('/invites/a%2Fb%3Fc')
+  expect(getInviteRoute('', 'a')).toBe('/invite/a')
 })

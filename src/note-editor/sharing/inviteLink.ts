@@ -92,7 +92,7 @@ export async function acceptShareInvite(
 /**
  * Returns the route of an invite link. The router decodes the token, which may contain "/", so this encodes it again.
  */
-export const inviteRoute = (path: string, token: string) =>
+export const getInviteRoute = (path: string, token: string) =>
   `/${path.split('/')[1] || 'invite'}/${encodeURIComponent(token)}`
 
 export const resourceRoute = ({resource}: ShareInvite) =>

@@ -12,7 +12,7 @@ import {sharingCopy} from './copy'
 import {
   acceptShareInvite,
   getShareInvite,
-  inviteRoute,
+  getInviteRoute,
   resourceRoute,
   type ShareInvite,
 } from './inviteLink'
@@ -102,14 +102,14 @@ export function useInviteLink() {
     load,
     accept: () => accepting.run(accept),
     async signIn() {
-      await rememberPostAuthRedirect(inviteRoute(path, token))
+      await rememberPostAuthRedirect(getInviteRoute(path, token))
       router.push('/auth')
     },
     /**
      * This screen can be opened while the app is locked. `unlock` opens the app's lock screen, which leads back here.
      */
     async unlock() {
-      await rememberPostAuthRedirect(inviteRoute(path, token))
+      await rememberPostAuthRedirect(getInviteRoute(path, token))
       router.dismissTo('/')
     },
     open: () => router.dismissTo(invite ? resourceRoute(invite) : '/workspaces'),

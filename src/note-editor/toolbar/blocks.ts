@@ -19,7 +19,7 @@ interface StoredMedia {
   transcript: string
 }
 
-export function mediaBlock({
+export function createMediaBlock({
   id,
   prefix,
   url,

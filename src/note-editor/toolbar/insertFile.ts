@@ -10,7 +10,7 @@ import {
   uploadNoteMedia,
   uploadNoteVideo,
 } from '../media/uploads'
-import {mediaBlock, normalizeUploadedAudioDuration, withTimeout} from './blocks'
+import {createMediaBlock, normalizeUploadedAudioDuration, withTimeout} from './blocks'
 
 const AUDIO_UPLOAD_TIMEOUT_MS = 45_000
 
@@ -38,7 +38,7 @@ export async function insertAudioFile(
   )
   if (url === '') throw new UserFacingError(noFileUrl)
   const seconds = normalizeUploadedAudioDuration(duration, 1)
-  await insert(mediaBlock({id, prefix: 'note-media', url, duration: seconds, transcript}))
+  await insert(createMediaBlock({id, prefix: 'note-media', url, duration: seconds, transcript}))
 }
 
 /**
@@ -70,7 +70,7 @@ export async function insertVideoFile(
     }
   }
   await insert(
-    mediaBlock({
+    createMediaBlock({
       id: video.id,
       prefix: 'note-video',
       url: video.videoUrl,

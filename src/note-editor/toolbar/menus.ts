@@ -114,7 +114,7 @@ export function getMenuItems(menu: MenuName, state: EditorState): MenuItem[] {
 const HAS_SCHEME = /^(https?:\/\/|mailto:|tel:)/i
 
 /** Adds "https://" to a URL without a scheme. An empty text stays empty, which removes the link. */
-export function toLinkAddress(typed: string): string {
+export function normalizeLinkUrl(typed: string): string {
   const address = typed.trim()
   return address === '' || HAS_SCHEME.test(address) ? address : `https://${address}`
 }

@@ -15,7 +15,7 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {SmartCaptureWaveform} from '@/voice/SmartCaptureWaveform'
 import {formatAudioRecordingTime} from '../audio/wave'
 import {transcriptLines} from './blocks'
-import {toLinkAddress} from './menus'
+import {normalizeLinkUrl} from './menus'
 
 interface LinkPanelProps {
   address: string
@@ -27,7 +27,7 @@ export function LinkPanel({address, onSet}: LinkPanelProps) {
   const themed = useThemedStyles(panelStyles)
   const colors = useColors()
   const [typed, setTyped] = useState(address)
-  const set = () => onSet(toLinkAddress(typed))
+  const set = () => onSet(normalizeLinkUrl(typed))
   return (
     <View style={styles.link}>
       <BottomSheetTextInput

@@ -5,7 +5,7 @@ import {createStore} from '@/platform/createStore'
 import type {VoiceRecordingResult} from '@/voice/realtime/wav'
 import type {NoteAudioBlockAttributes} from '../kit/messages'
 import {type UploadedAudio, uploadNoteAudio} from '../media/uploads'
-import {mediaBlock, normalizeUploadedAudioDuration, withTimeout} from './blocks'
+import {createMediaBlock, normalizeUploadedAudioDuration, withTimeout} from './blocks'
 
 const UPLOAD_TIMEOUT_MS = 45_000
 /** Time in which the user can read the transcript before the panel closes. */
@@ -89,7 +89,7 @@ export function createVoiceNote(dependencies: VoiceNoteDependencies) {
   async function insertRecording(sent: Recording, {id, url, duration}: UploadedAudio) {
     const seconds = normalizeUploadedAudioDuration(duration, sent.seconds)
     const {transcript} = sent
-    const block = mediaBlock({id, prefix: 'note-audio', url, duration: seconds, transcript})
+    const block = createMediaBlock({id, prefix: 'note-audio', url, duration: seconds, transcript})
     sent.insertion ??= dependencies.insert(block, () => recording === sent)
     await sent.insertion
     if (recording !== sent) return

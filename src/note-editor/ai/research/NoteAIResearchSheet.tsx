@@ -4,7 +4,7 @@ import {Sheet} from '@/ui/Sheet'
 import {noteAiCopy} from '../copy'
 import {RunningState} from '../panels'
 import type {NoteAIResearchCard, NoteAIResearchLink} from './cards'
-import {linkKey, ResearchSourcesList} from './ResearchSourcesList'
+import {getLinkKey, ResearchSourcesList} from './ResearchSourcesList'
 import {useResearch} from './useResearch'
 
 interface NoteAIResearchSheetProps {
@@ -59,7 +59,9 @@ export function NoteAIResearchSheet({
           errorText={errorText}
           onFindMore={() => void search()}
           onAddCard={card => void add(card.id, onAddResearchCard(card))}
-          onAddLink={(card, link) => void add(linkKey(card, link), onAddResearchLink(card, link))}
+          onAddLink={(card, link) =>
+            void add(getLinkKey(card, link), onAddResearchLink(card, link))
+          }
         />
       )}
     </Sheet>

@@ -13,11 +13,11 @@ import {noteAiCopy} from '../copy'
 import {EmptyState} from '../panels'
 import type {NoteAIResearchCard, NoteAIResearchLink} from './cards'
 
-export const linkKey = (card: NoteAIResearchCard, link: NoteAIResearchLink) =>
+export const getLinkKey = (card: NoteAIResearchCard, link: NoteAIResearchLink) =>
   `${card.id}:${link.url}`
 
 interface ResearchSourcesListProps {
-  /** IDs of inserted cards and `linkKey`s of inserted links. */
+  /** IDs of inserted cards and `getLinkKey`s of inserted links. */
   addedIds: ReadonlySet<string>
   cards: readonly NoteAIResearchCard[]
   errorText: string
@@ -109,7 +109,7 @@ function SourceCard({card, addedIds, onAddCard, onAddLink}: SourceCardProps) {
         {link && (
           <AddButton
             label={noteAiCopy.addLink}
-            isAdded={addedIds.has(linkKey(card, link))}
+            isAdded={addedIds.has(getLinkKey(card, link))}
             onPress={() => onAddLink(link)}
           />
         )}

@@ -2,7 +2,7 @@ import {isRecord} from '@/auth/api/errors'
 import type {Fields} from '@/data/replyFields'
 import {noteAiCopy} from '../copy'
 import {
-  cutTitle,
+  truncateTitle,
   makeEntryId,
   pick,
   pickList,
@@ -50,7 +50,7 @@ export function buildResearchLink(entry: Fields, fallbackTitle = ''): NoteAIRese
   const title = pickText(entry, 'title', 'name', 'label') ?? (fallbackTitle || url)
   return {
     url,
-    title: cutTitle(title, TITLE_LENGTH),
+    title: truncateTitle(title, TITLE_LENGTH),
     sourceType: readSourceType(pick(entry, 'sourceType', 'type', 'kind', 'source')),
   }
 }
@@ -70,7 +70,7 @@ export function buildResearchCardFromPayload(
 ): NoteAIResearchCard | null {
   const title = isRecord(entry) && pickText(entry, 'title', 'name', 'label')
   if (!title) return null
-  const cut = cutTitle(title, TITLE_LENGTH)
+  const cut = truncateTitle(title, TITLE_LENGTH)
   return {
     id: pickText(entry, 'id') ?? makeEntryId('research', index),
     title: cut,
@@ -99,7 +99,10 @@ export function buildResearchCardFromSource(
   ]
   return {
     id: pickText(entry, 'id') ?? makeEntryId('source', index),
-    title: cutTitle(pickText(entry, 'title', 'name', 'label') ?? source ?? link.url, TITLE_LENGTH),
+    title: truncateTitle(
+      pickText(entry, 'title', 'name', 'label') ?? source ?? link.url,
+      TITLE_LENGTH,
+    ),
     reason: reasons.filter(Boolean).join('\n') || noteAiCopy.usefulLink,
     suggestedSection: noteAiCopy.usefulLinks,
     links: [link],

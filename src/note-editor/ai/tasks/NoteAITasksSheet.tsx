@@ -18,7 +18,7 @@ import {useLatestFunctions} from '@/ui/useLatestFunctions'
 import {noteAiCopy} from '../copy'
 import {EmptyState, RunningState} from '../panels'
 import {useRunToken} from '../useRunToken'
-import {cardTaskOf} from './drafts'
+import {toCardTask} from './drafts'
 import {createTaskExtraction} from './extraction'
 
 interface NoteAITasksSheetProps {
@@ -118,7 +118,7 @@ function Body({model}: {model: TasksModel}) {
           {drafts.map(draft => (
             <TaskListCard
               key={draft.id}
-              task={cardTaskOf(draft, workspaces)}
+              task={toCardTask(draft, workspaces)}
               workspaces={workspaces}
               variant="aiSuggestion"
               readOnly

@@ -4,7 +4,7 @@ import type {Fields} from '@/data/replyFields'
 import {type Note, type Task, TaskPriority, TaskStatus, type Workspace} from '@/data/types'
 import {safeDate} from '@/i18n/dates'
 import {
-  cutTitle,
+  truncateTitle,
   makeEntryId,
   pick,
   pickList,
@@ -54,7 +54,7 @@ function buildDraft(entry: unknown, index: number, note: SourceNote): NoteAITask
   if (!title) return null
   return {
     id: pickText(entry, 'id') ?? makeEntryId('task', index),
-    title: cutTitle(title, TITLE_LENGTH),
+    title: truncateTitle(title, TITLE_LENGTH),
     description: pickText(entry, 'description', 'details') ?? undefined,
     noteId: pickText(entry, 'noteId') ?? note.id,
     workspaceId: pickText(entry, 'workspaceId') ?? workspaceIdOf(note),
@@ -85,14 +85,18 @@ export function setDraftDate(draft: NoteAITaskDraft, date: Date, hasTime: boolea
     : {...draft, deadline: at, deadlineHasTime: hasTime}
 }
 
-export const taskFieldsOf = ({id: _id, confidence: _confidence, ...fields}: NoteAITaskDraft) => ({
+export const getDraftTaskFields = ({
+  id: _id,
+  confidence: _confidence,
+  ...fields
+}: NoteAITaskDraft) => ({
   ...fields,
   status: TaskStatus.Inbox,
 })
 
 /** Returns the draft as a task, for a task card. */
-export const cardTaskOf = (draft: NoteAITaskDraft, workspaces: readonly Workspace[]): Task => ({
-  ...taskFieldsOf(draft),
+export const toCardTask = (draft: NoteAITaskDraft, workspaces: readonly Workspace[]): Task => ({
+  ...getDraftTaskFields(draft),
   id: draft.id,
   workspace: workspaces.find(({id}) => id === draft.workspaceId) ?? null,
   completedAt: null,

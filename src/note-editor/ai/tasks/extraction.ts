@@ -7,7 +7,7 @@ import {
   buildTaskDraftsFromPayload,
   type NoteAITaskDraft,
   setDraftDate,
-  taskFieldsOf,
+  getDraftTaskFields,
 } from './drafts'
 
 /** Extracts tasks from a note with AI, and creates the ones that the user selects. */
@@ -82,7 +82,7 @@ export function createTaskExtraction({clock, apiFetch, ...dependencies}: Extract
     const run = latestRun
     change({isCreating: true, message: ''})
     const results = await Promise.allSettled(
-      selected.map(async draft => dependencies.createTask(taskFieldsOf(draft))),
+      selected.map(async draft => dependencies.createTask(getDraftTaskFields(draft))),
     )
     change({isCreating: false})
     if (run !== latestRun) return
