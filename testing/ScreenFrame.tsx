@@ -8,7 +8,7 @@ const metrics = {
   insets: {top: 0, right: 0, bottom: 0, left: 0},
 }
 
-/** What every screen finds above itself: gestures, the safe area and the theme. */
+/** The providers that every screen needs: gestures, safe area and theme. */
 export const ScreenFrame = ({children}: {children: ReactNode}) => (
   <GestureHandlerRootView>
     <SafeAreaProvider initialMetrics={metrics}>

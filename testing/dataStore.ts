@@ -1,4 +1,4 @@
-/** The account's store as it runs in the app, on a test's clock, against the local service. */
+/** Runs the data store of the app with a virtual clock against the local service. */
 import {createInProcessNetwork} from '../service/inProcess'
 import {createTestService, type TestDevice, type TestServiceOptions} from '../service/testing'
 import type {Service} from '../service/types'
@@ -16,10 +16,13 @@ import {createVirtualClock, flushPromises} from './virtualClock'
 
 const ORIGIN = 'http://service.test'
 
-/** What an app was waiting for when it was killed; one that all wait for would keep every run in memory. */
+/**
+ * A promise that never settles, for operations of a killed app. A new one each time, because a shared one
+ * would keep every run in memory.
+ */
 const never = () => new Promise<never>(() => {})
 
-/** Storage that lives as long as the test's device. */
+/** In-memory storage that survives restarts of the app. */
 function createMemoryStorage() {
   const values = new Map<string, string>()
   const storage: KeyValueStore & {values: Map<string, string>} = {
@@ -31,7 +34,7 @@ function createMemoryStorage() {
   return storage
 }
 
-/** The same numbers in every run with the same seed. */
+/** Returns a random number generator that is deterministic for each seed. */
 export function createSeededRandom(seed = 1) {
   let state = seed >>> 0
   return () => {
@@ -43,7 +46,7 @@ export function createSeededRandom(seed = 1) {
 }
 
 interface StoreWorldOptions extends TestServiceOptions {
-  /** The service replies in the other forms that the API allows. */
+  /** Uses other response formats that the API allows. */
   hasOtherReplies?: boolean
 }
 
@@ -56,8 +59,8 @@ export function createStoreWorld(
   const usualService = hasOtherReplies ? createOtherService(service.service) : service.service
 
   /**
-   * A device with its own storage and network. `start` opens the app on it, `kill` ends it at once.
-   * `reached` is the service as the device's network leads to it.
+   * Adds a device with its own storage and network. `start` opens the app, `kill` ends it at once. `reached`
+   * is the service as seen by this device, with its network faults.
    */
   function addDevice(account: TestDevice = service, seed = 1, reached: Service = usualService) {
     const network = createInProcessNetwork(reached, clock)
@@ -65,8 +68,8 @@ export function createStoreWorld(
     const random = createSeededRandom(seed)
     const alerts: string[] = []
     const appStateListeners = new Set<(state: AppStateValue) => void>()
-    /** Another object after every start, and nothing while the app is killed. */
-    let life: object | null = {}
+    /** Identifies the current run of the app; null while it is killed. */
+    let activeRun: object | null = {}
     const send: ApiFetch = async (path, options = {}) => {
       const headers = {
         Authorization: `Bearer ${account.accessToken}`,
@@ -74,13 +77,13 @@ export function createStoreWorld(
         'X-Timezone': 'Europe/Berlin',
         ...(options.headers as Record<string, string> | undefined),
       }
-      const own = life
-      if (own === null) return never()
+      const currentRun = activeRun
+      if (currentRun === null) return never()
       try {
         const reply = await network.fetch(`${ORIGIN}${path}`, {...options, headers})
-        return await (own === life ? parseApiResponse(reply) : never())
+        return await (currentRun === activeRun ? parseApiResponse(reply) : never())
       } catch (error) {
-        if (own === life) throw error
+        if (currentRun === activeRun) throw error
         return never()
       }
     }
@@ -128,18 +131,19 @@ export function createStoreWorld(
       get store() {
         return store!
       },
-      /** What the screens see and do. */
+      /** The data and operations available to screens. */
       get data() {
         return store!.get()
       },
       get outbox() {
         return store!.core.get().outbox
       },
-      /** `mount` does what screens do at once: their effects run before the store's. */
+      /** `mount` runs before the store starts, like the effects of screens. */
       async start(change: Partial<StoreDependencies> = {}, mount?: (store: DataStore) => void) {
-        const own = {}
-        life = own
-        const unlessKilled = (write: () => Promise<void>) => (own === life ? write() : never())
+        const currentRun = {}
+        activeRun = currentRun
+        const unlessKilled = (write: () => Promise<void>) =>
+          currentRun === activeRun ? write() : never()
         otherTab = null
         open = () =>
           createDataStore({
@@ -158,23 +162,23 @@ export function createStoreWorld(
         return store
       },
       kill() {
-        life = null
+        activeRun = null
         store?.stop()
         otherTab?.stop()
       },
       /**
-       * The user goes to the browser's other tab, where the same app is open, and later back again. A tab
-       * that sleeps doesn't let go itself.
+       * Switches between two browser tabs with the same app. With `isAsleep`, the old tab is suspended
+       * without saving.
        */
       async changeTab({isAsleep = false} = {}) {
-        const left = store!
+        const previousTab = store!
         if (isAsleep) {
-          left.stopWithoutPersisting()
-          // A browser ends the write that it has begun before anybody reads.
-          await left.modules.cache.whenWritten()
-        } else await left.persistAndStop()
+          previousTab.stopWithoutPersisting()
+          // Browsers complete a write in progress before another tab can read.
+          await previousTab.modules.cache.whenWritten()
+        } else await previousTab.persistAndStop()
         store = otherTab ?? open()
-        otherTab = left
+        otherTab = previousTab
         store.start()
         await flushPromises()
       },

@@ -1,6 +1,6 @@
 /**
- * What a device's facilities have to do, whichever version of them runs. The phone's go through these
- * checks in Jest, with stand-ins for its native side; the browser's go through them in Chromium.
+ * Checks that the phone and browser versions of the device APIs behave alike. The phone's run in Jest with
+ * native stubs, the browser's in Chromium.
  */
 import type {
   AuthBrowser,
@@ -20,23 +20,23 @@ export interface TestedDevice {
   biometrics: Biometrics
   authBrowser: AuthBrowser
   links: Links
-  /** What happens outside of the app from now on. */
+  /** Configures the stubs of the device and the system. */
   hasReader: (reader: {kinds: BiometricKind[]; enrolled: boolean; result: string}) => void
-  /** Where the provider's page leads; nothing when the user closes it. */
+  /** Sets the URL to which the sign-in page redirects; undefined when the user closes it. */
   signInEndsAt: (url: string | undefined) => void
   openApp: (url: string) => void
 }
 
 interface DeviceCheck {
   name: string
-  /** Its result has to survive a trip as JSON. */
+  /** The result must be serializable as JSON. */
   run: (device: TestedDevice) => Promise<unknown>
   expected: unknown
 }
 
 const LARGE = 'Задача ✓ '.repeat(2_500_000)
 
-async function lifeOfAValue(store: KeyValueStore) {
+async function exerciseStore(store: KeyValueStore) {
   const key = 'tandeo.check-1'
   const seen = [await store.getItem(key)]
   await store.removeItem(key)
@@ -57,17 +57,17 @@ const signIn = ({authBrowser}: TestedDevice): Promise<AuthBrowserResult> =>
 
 export const deviceChecks: readonly DeviceCheck[] = [
   {
-    name: 'a value is kept, replaced and removed',
-    run: ({keyValueStore}) => lifeOfAValue(keyValueStore),
+    name: 'a value is stored, replaced and removed',
+    run: ({keyValueStore}) => exerciseStore(keyValueStore),
     expected: [null, 'первое', '', null],
   },
   {
-    name: 'a secret is kept, replaced and removed',
-    run: ({secureStore}) => lifeOfAValue(secureStore),
+    name: 'a secret is stored, replaced and removed',
+    run: ({secureStore}) => exerciseStore(secureStore),
     expected: [null, 'первое', '', null],
   },
   {
-    name: 'a secret doesn’t lie among the other values',
+    name: 'a secret isn’t in the key-value store',
     async run({keyValueStore, secureStore}) {
       await secureStore.setItem('token', 'secret', {thisDeviceOnly: true})
       return [
@@ -78,7 +78,7 @@ export const deviceChecks: readonly DeviceCheck[] = [
     expected: [null, 'secret'],
   },
   {
-    name: 'a document of tens of megabytes comes back whole',
+    name: 'a document of tens of megabytes is stored completely',
     async run({keyValueStore}) {
       await keyValueStore.setItem('document', LARGE)
       return (await keyValueStore.getItem('document')) === LARGE
@@ -101,7 +101,7 @@ export const deviceChecks: readonly DeviceCheck[] = [
     expected: [true, 20, 2, 32],
   },
   {
-    name: 'a fingerprint is known, or refused with the device’s own reason',
+    name: 'biometric authentication succeeds, or fails with the system’s reason',
     async run({biometrics, hasReader}) {
       hasReader({kinds: ['fingerprint'], enrolled: true, result: 'success'})
       const known = [
@@ -129,7 +129,7 @@ export const deviceChecks: readonly DeviceCheck[] = [
     ],
   },
   {
-    name: 'a provider’s page leads back with its answer, or was closed',
+    name: 'a provider’s page returns its redirect URL, or “cancel” if closed',
     async run(device) {
       device.signInEndsAt('tandeomobile://auth-callback?code=1')
       const answered = await signIn(device)
@@ -139,7 +139,7 @@ export const deviceChecks: readonly DeviceCheck[] = [
     expected: [{type: 'success', url: 'tandeomobile://auth-callback?code=1'}, {type: 'cancel'}],
   },
   {
-    name: 'an address that opens the app is heard until nobody listens',
+    name: 'a URL that opens the app is received until unsubscribing',
     async run({links, openApp}) {
       const heard: string[] = []
       const stop = links.subscribe(url => heard.push(url))

@@ -1,4 +1,4 @@
-/** A personal note that is open in the editor on one device, without the editor's page. */
+/** Simulates a personal note that is open in the editor, without the editor page. */
 import type {DataStore} from '@/data/createDataStore'
 import {findRecord} from '@/data/context'
 import {textToContent} from '@/data/model/noteContent'
@@ -7,7 +7,7 @@ import type {EditorHandle} from '@/note-editor/kit/types'
 import {createNoteAutosaver, type NoteChange} from '@/note-editor/sheet/noteAutosaver'
 import type {Clock} from '@/platform/types'
 
-/** The page reports its text once the user pauses for this long. */
+/** The page reports its text after the user pauses for this long. */
 const REPORT_MS = 220
 
 const textOf = ({content}: NoteContent) =>
@@ -33,19 +33,19 @@ export function openNote({noteId, store, clock, updateNote}: OpenNoteOptions) {
     persistUnsaved: () => {},
   })
   let {content} = writer.get()
-  /** The page answers in order, and the app handles each answer before the next one comes. */
-  let lastAnswer: Promise<unknown> = Promise.resolve()
-  function ask<Answer>(run: () => Answer): Promise<Answer> {
-    const answer = lastAnswer.then(run)
-    lastAnswer = answer.then(() => new Promise(resolve => setImmediate(resolve)))
+  /** The page responds in order, and the app handles each response before the next arrives. */
+  let lastResponse: Promise<unknown> = Promise.resolve()
+  function respond<Answer>(run: () => Answer): Promise<Answer> {
+    const answer = lastResponse.then(run)
+    lastResponse = answer.then(() => new Promise(resolve => setImmediate(resolve)))
     return answer
   }
   writer.connect({
     hasUnreadChanges: () => false,
-    getJSON: () => ask(() => content),
-    getText: () => ask(() => textOf(content)),
+    getJSON: () => respond(() => content),
+    getText: () => respond(() => textOf(content)),
     replaceContentIfUnchanged: (known: NoteContent, next: NoteContent) =>
-      ask(() => {
+      respond(() => {
         if (JSON.stringify(known) !== JSON.stringify(content)) return null
         content = next
         return {content, text: textOf(content)}

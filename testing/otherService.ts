@@ -1,7 +1,7 @@
 /**
- * The local service with its replies in the other forms that the API allows: envelopes, unknown fields, missing
- * optional ones, empty bodies, refusals without a message. Shows where the app relies on the local service's
- * habits. Addresses that aren't listed keep their form apart from that.
+ * Changes the local service's responses to other formats that the API allows: envelopes, unknown fields,
+ * missing optional fields, empty bodies, errors without a message. This shows where the app relies on the
+ * local service's format. Paths that aren't listed are only changed in these general ways.
  */
 import {isObject} from '../service/payload'
 import {wallTimeToInstant, instantToWallTime, DAY} from '../service/records/time'
@@ -10,7 +10,7 @@ import type {Service, ServiceReply, ServiceRequest} from '../service/types'
 type Fields = Record<string, unknown>
 type Rewrite = (body: unknown, request: ServiceRequest) => unknown
 
-/** For replies that no client reads. Sent as 204. */
+/** For responses that clients ignore. Sent as 204. */
 const nothing: Rewrite = () => undefined
 
 /** `within('data', 'items')` returns `{data: {items: body}}`. */
@@ -143,10 +143,10 @@ const rewrites = forms.map(([rewrite, addresses]) => {
   return {rewrite, address}
 })
 
-/** Only these are promised to be applied once when they are repeated. */
+/** Only these requests support idempotency keys. */
 const IDEMPOTENT = /^POST (\/events|\/workspaces|\/ai\/workspaces\/create\/confirm)$/
 
-/** By these the app tells refusals apart. */
+/** Error codes that the app distinguishes. */
 const KNOWN_CODES: unknown[] = [
   'AI_CONSENT_REQUIRED',
   'EMPTY_TRANSCRIPTION',
@@ -157,11 +157,11 @@ const KNOWN_MESSAGES = /verified|already/i
 
 const SIGN_IN = /^\/auth\/(login\/email|confirm\/email|exchange)$/
 
-/** Missing fields of these keep the value that the app has, so null means something else. */
+/** If these fields are missing, the app keeps its value, so null has another meaning. */
 const KEPT_WHEN_MISSING = ['summary', 'members', 'collaborators']
 
-/** Other clients send a day without a time as its midnight in the user's time zone. */
-function atLocalMidnight(moment: unknown, timeZone: string) {
+/** Other clients send a date without a time as midnight in the user's time zone. */
+function toLocalMidnight(moment: unknown, timeZone: string) {
   if (typeof moment !== 'string') return moment
   const wallTime = instantToWallTime(timeZone, Date.parse(moment))
   return new Date(wallTimeToInstant(timeZone, Math.floor(wallTime / DAY) * DAY)).toISOString()
@@ -175,9 +175,9 @@ function rewriteRecord(record: unknown, timeZone: string): unknown {
   )
   const fields: Fields = {...Object.fromEntries(present), unknownField: {version: 1}}
   if (record.scheduledHasTime === false && record.scheduledAt)
-    fields.scheduledAt = atLocalMidnight(record.scheduledAt, timeZone)
+    fields.scheduledAt = toLocalMidnight(record.scheduledAt, timeZone)
   if (record.deadlineHasTime === false && record.deadline)
-    fields.deadline = atLocalMidnight(record.deadline, timeZone)
+    fields.deadline = toLocalMidnight(record.deadline, timeZone)
   return fields
 }
 
@@ -194,7 +194,7 @@ export function createOtherService<Local extends Service>(service: Local): Local
 
   function rewriteReply(request: ServiceRequest, reply: ServiceReply): ServiceReply {
     const {body, status, headers} = reply
-    // Pages and files.
+    // HTML pages and files.
     if (headers?.['content-type']) return reply
     const labelled = {...reply, headers: {'content-type': 'text/html', ...headers}}
     if (status >= 400) return {...labelled, body: rewriteRefusal(body, status)}
@@ -211,7 +211,7 @@ export function createOtherService<Local extends Service>(service: Local): Local
     return {...labelled, body: Array.isArray(content) && content.length === 0 ? null : content}
   }
 
-  /** Returns a reply to addresses that the API doesn't have. */
+  /** Returns a 404 for paths that the API doesn't have. */
   const refuseUnknownAddress = ({method, path}: ServiceRequest): ServiceReply | undefined =>
     method === 'GET' && /^\/workspaces\/(?!trash$)[^/]+$/.test(path) ? {status: 404} : undefined
 

@@ -1,4 +1,4 @@
-// Lets the app's engines run in plain Node, without Jest: `node --import ./testing/registerStubs.mjs`.
+// Runs the app's code without UI in plain Node, without Jest: `node --import ./testing/registerStubs.mjs`.
 import {registerHooks} from 'node:module'
 import {fileURLToPath} from 'node:url'
 

@@ -1,4 +1,4 @@
-/** A device without a screen: its stores, its clock and its line to the local service. */
+/** A device without UI: its storage, clock and network connection to the local service. */
 import {createInProcessNetwork} from '../service/inProcess'
 import type {Service} from '../service/types'
 import type {AppLocale} from '@/i18n/locale'
@@ -14,7 +14,7 @@ import {createVirtualClock, flushPromises} from './virtualClock'
 
 export const API_URL = 'http://service.test'
 
-/** A clock that passes only when told to, and that the user can set. */
+/** A virtual clock whose time the user can change. */
 export function createDeviceClock(time = createVirtualClock()) {
   let shift = 0
   return {
@@ -22,7 +22,7 @@ export function createDeviceClock(time = createVirtualClock()) {
     setTimeout: (callback: () => void, ms: number) => time.setTimeout(callback, ms),
     clearTimeout: (timer: unknown) => time.clearTimeout(timer),
     advance: (ms: number) => time.advance(ms),
-    /** Running timers don't follow the clock. */
+    /** Changes the time without affecting running timers. */
     set: (now: number) => void (shift = now - time.now()),
   }
 }
@@ -31,9 +31,9 @@ export function createMemoryStore() {
   const values = new Map<string, string>()
   return {
     values,
-    /** Every text that was ever handed over, in the order of writing. */
+    /** All values ever written, in order. */
     written: [] as string[],
-    /** Fails the next calls that reach this key. */
+    /** Keys for which all calls fail. */
     failing: new Set<string>(),
     refuse(key: string) {
       if (this.failing.has(key)) throw new Error(`No access to ${key}`)
@@ -54,17 +54,20 @@ export function createMemoryStore() {
   }
 }
 
-/** What an app was waiting for when it was killed; one that all wait for would keep every run in memory. */
+/**
+ * A promise that never settles, for operations of a killed app. A new one each time, because a shared one
+ * would keep every run in memory.
+ */
 const never = () => new Promise<never>(() => {})
 
 /**
- * One run of the app. Every read, write and request is a step, and the run can be made to end at any
- * of them, before it is carried out or after.
+ * Simulates one run of the app. Each read, write and request is a step, and the run can be killed before or
+ * after any of them.
  */
 function createRun() {
   let isOver = false
   let stepsLeft = Infinity
-  let carriesOutLast = false
+  let completesLastStep = false
   let end = () => {}
   const over = new Promise<void>(resolve => (end = resolve))
 
@@ -77,7 +80,7 @@ function createRun() {
     stepsLeft -= 1
     if (stepsLeft <= 0) {
       kill()
-      if (carriesOutLast) await work().catch(() => undefined)
+      if (completesLastStep) await work().catch(() => undefined)
       return never()
     }
     try {
@@ -99,7 +102,7 @@ function createRun() {
     kill,
     killAt(count: number, isCarriedOut: boolean) {
       stepsLeft = count
-      carriesOutLast = isCarriedOut
+      completesLastStep = isCarriedOut
     },
     step,
     stepwise,
@@ -127,16 +130,16 @@ export function createSessionDevice(
     plain,
     warnings,
     routes: [] as string[],
-    /** The tabs that asked to be started anew. */
+    /** Sessions of the tabs that requested a reload. */
     restarts: [] as unknown[],
     /** IDs of the users who chose a language in the settings. */
     languageChoosers: new Set<string>(),
     language: 'en' as AppLocale,
     timeZone: 'Europe/Madrid',
     launchUrl: null as string | null,
-    /** What the provider's page leads to. */
+    /** Opens the provider's sign-in page and returns its result. */
     browse: async (_url: string): Promise<AuthBrowserResult> => ({type: 'cancel'}),
-    /** What the system's biometric prompt answers. */
+    /** Result of the biometric prompt. */
     biometricResult: {success: true} as BiometricResult,
     openUrl: (url: string) => urlListeners.forEach(listener => listener(url)),
     setAppState: (state: AppStateValue) => appStateListeners.forEach(listener => listener(state)),
@@ -175,7 +178,7 @@ export function createSessionDevice(
       openUrl: async () => {},
       openAppSettings: async () => {},
     },
-    // Replaced for each run.
+    // Replaced for each run of the app.
     tabs: {runExclusive: (_name, work) => work(), restart() {}},
     appState: {
       get: () => 'active',
@@ -195,9 +198,9 @@ export function createSessionDevice(
   }
 
   let running: {session: ReturnType<typeof createSession>; run: Run; stop: () => void} | undefined
-  const turns = new Map<string, Promise<unknown>>()
+  const locks = new Map<string, Promise<unknown>>()
 
-  /** Opens the app beside what runs already, as another tab of a browser. */
+  /** Opens the app in another browser tab. */
   async function openTab(path = '/', beforeStart = (_run: Run) => {}) {
     const run = createRun()
     beforeStart(run)
@@ -208,14 +211,14 @@ export function createSessionDevice(
       request: (input, init) => run.step(() => platform.request(input, init)),
       tabs: {
         async runExclusive(name, work) {
-          const before = turns.get(name) ?? Promise.resolve()
-          // A tab that is closed lets go of its turn.
-          const turn = before.then(() => Promise.race([work(), run.over]))
-          turns.set(
+          const before = locks.get(name) ?? Promise.resolve()
+          // A closed tab releases its lock.
+          const lock = before.then(() => Promise.race([work(), run.over]))
+          locks.set(
             name,
-            turn.catch(() => undefined),
+            lock.catch(() => undefined),
           )
-          const result = await turn
+          const result = await lock
           return run.isOver() ? never() : (result as Awaited<ReturnType<typeof work>>)
         },
         restart: () => device.restarts.push(session),
@@ -227,7 +230,7 @@ export function createSessionDevice(
     return session
   }
 
-  /** Starts the app on this device, afresh if it runs already: what is in the stores is all it knows. */
+  /** Restarts the app. Only its storage is kept. */
   async function start(path = '/', beforeStart = (_run: Run) => {}) {
     running?.stop()
     running?.run.kill()

@@ -1,12 +1,12 @@
 import 'react-native-gesture-handler/jestSetup'
 
-// Its own setup forgets this one: there is no second runtime to bind the gestures to.
+// The package's own Jest setup doesn't mock this module, which requires a native UI runtime.
 jest.mock(
   'react-native-gesture-handler/lib/module/handlers/gestures/installUIRuntimeBindings',
   () => ({installUIRuntimeBindings: () => {}}),
 )
 
-// The phone's storage, kept in memory; each test file starts with an empty one.
+// In-memory version of the phone's storage, empty for each test file.
 jest.mock('expo-sqlite/kv-store', () => ({
   SQLiteStorage: class {
     private readonly values = new Map<string, string>()
@@ -20,5 +20,5 @@ jest.mock('expo-sqlite/kv-store', () => ({
   },
 }))
 
-// A page has no place to run in; a test that needs one speaks for it.
+// Web pages can't run here. Tests that need one simulate its messages.
 jest.mock('react-native-webview', () => ({WebView: 'WebView'}))

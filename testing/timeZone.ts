@@ -1,8 +1,8 @@
 import vm from 'node:vm'
 
 /**
- * Takes the device to that zone; the result takes it back. The test's own `process.env` is a copy that
- * dates take no notice of, so the zone is set on the real one.
+ * Sets the time zone. Returns a function that restores it. Jest's `process.env` is a copy that `Date`
+ * ignores, so this changes the real one.
  */
 export function setTimeZone(zone: string): () => void {
   const {env} = vm.runInThisContext('process') as NodeJS.Process
@@ -14,12 +14,12 @@ export function setTimeZone(zone: string): () => void {
   }
 }
 
-/** Runs a check as on a device in that zone. */
+/** Runs a function with another time zone. */
 export function withTimeZone<Result>(zone: string, run: () => Result): Result {
-  const goBack = setTimeZone(zone)
+  const restoreTimeZone = setTimeZone(zone)
   try {
     return run()
   } finally {
-    goBack()
+    restoreTimeZone()
   }
 }

@@ -1,13 +1,13 @@
 import type {Clock} from '@/platform/types'
 
-/** Lets everything that waits for no timer run to its end. */
+/** Waits until all promises that don't depend on a timer have settled. */
 export const flushPromises = async () => {
   for (let round = 0; round < 5; round += 1) {
     await new Promise(resolve => setImmediate(resolve))
   }
 }
 
-/** Time that stands still until a test moves it on. */
+/** Creates a clock that only moves when the test advances it. */
 export function createVirtualClock(start = '2025-03-10T09:00:00.000Z') {
   let now = Date.parse(start)
   let count = 0
@@ -25,8 +25,7 @@ export function createVirtualClock(start = '2025-03-10T09:00:00.000Z') {
   return {
     ...clock,
     /**
-     * Runs every timer that falls due, in order, each followed by what it sets off, and then by
-     * `afterEach`.
+     * Runs all timers that are due, in order. After each one it waits for its promises and calls `afterEach`.
      */
     async advance(ms: number, afterEach = () => {}) {
       const end = now + ms

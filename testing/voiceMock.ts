@@ -2,10 +2,10 @@ import type {ToolCallHandler} from '@/voice/capture/types'
 import type {SmartCaptureVoiceOptions} from '@/voice/realtime/engine'
 import type {SmartCaptureVoiceControls} from '@/voice/useSmartCaptureVoice'
 
-/** Somebody speaks to a form, in place of a session that this device can't have. */
+/** Simulates voice input, since tests have no realtime session. */
 export const voiceMock: {
   voice: Partial<SmartCaptureVoiceControls>
-  /** What the model calls when it has heard something. */
+  /** Simulates a tool call of the speech model. */
   toolCall: ToolCallHandler
 } = {
   voice: {},

@@ -1,8 +1,8 @@
-/** What a phone keeps and knows, whether the app runs or not. */
+/** The simulated phone: its storage and system state, which survive restarts of the app. */
 import type {AlertButton, AppStateStatus} from 'react-native'
 import type {PhoneService} from './service'
 
-/** What the system tells of a notification that somebody has tapped. */
+/** The system's event for a tapped notification. */
 export interface TappedNotification {
   actionIdentifier: string
   notification: {request: {identifier: string; content: {data: object}}}
@@ -13,7 +13,7 @@ interface ShownAlert {
   buttons: AlertButton[]
 }
 
-/** Handed in by the environment, from outside of what Jest replaces. */
+/** Provided by environment.js, outside the modules that Jest mocks. */
 interface Outside {
   service: PhoneService
   fetch: typeof fetch
@@ -28,19 +28,19 @@ export const toLocale = (languageTag: string) => ({
 const createDevice = () => ({
   stored: new Map<string, string>(),
   secrets: new Map<string, string>(),
-  /** The link that starts the app. */
+  /** The URL with which the app is opened. */
   startLink: null as string | null,
   linkListeners: new Set<(event: {url: string}) => void>(),
   startTap: null as TappedNotification | null,
   tapListeners: new Set<(tap: TappedNotification) => void>(),
-  /** Whoever wants to know whether the app is in front. */
+  /** Listeners of the app state. */
   stateListeners: new Set<(state: AppStateStatus) => void>(),
-  /** The system's languages, the preferred one first. */
+  /** The system's languages, preferred first. */
   locales: [toLocale('en-GB')],
   localeListeners: new Set<() => void>(),
-  /** The buttons that notifications can have. */
+  /** Notification categories, which define the buttons. */
   categories: new Map<string, object>(),
-  /** The last one lies on top. */
+  /** Open alerts, the last one on top. */
   alerts: [] as ShownAlert[],
 })
 
@@ -49,7 +49,7 @@ const shared = globalThis as unknown as {
   phone?: ReturnType<typeof createDevice>
 }
 
-/** Each start of the app loads all modules anew, and finds the same phone. */
+/** Each app start loads all modules again, but uses the same device. */
 export const device = (shared.phone ??= createDevice())
-/** Stands only once the test itself runs. */
+/** Only available while a test runs. */
 export const getTestEnvironment = () => shared.outside

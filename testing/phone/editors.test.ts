@@ -1,6 +1,6 @@
 import {journey, type Phone, signIn} from './phone'
 
-/** An editor's fields, each with what a screen reader calls the space around its picker. */
+/** The fields of an editor, each with the accessibility label of its picker's backdrop. */
 type Pickers = readonly (readonly [field: string | RegExp, space: string])[]
 
 const taskPickers: Pickers = [
@@ -27,7 +27,7 @@ async function openEach(phone: Phone, pickers: Pickers) {
   }
 }
 
-journey('pickers stand in front, Back closes one, and a form outlasts the app', async phone => {
+journey('pickers are on top, Back closes them, and a form survives a restart', async phone => {
   await signIn(phone)
   await phone.press('Open task: Buy paint')
   await openEach(phone, taskPickers)

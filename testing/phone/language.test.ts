@@ -1,7 +1,7 @@
 import {getTestEnvironment} from './device'
 import {journey, signIn} from './phone'
 
-journey('a new language of the phone and one chosen in the settings', async phone => {
+journey('the app follows the system language and the language setting', async phone => {
   await signIn(phone)
   await phone.findButton('Open task: Buy paint')
   await phone.changeLanguage('es-ES')

@@ -4,7 +4,7 @@ import {device, getTestEnvironment} from './device'
 
 export const WINDOW = {width: 390, height: 844}
 
-/** What comes back are texts: objects of the service's own world would not be equal to the app's. */
+/** Converts the response to text, because objects from outside the Jest environment have other prototypes. */
 async function request(address: string | URL, {signal, ...init}: RequestInit = {}) {
   const reply = await getTestEnvironment().fetch(String(address), {
     ...init,
@@ -21,7 +21,7 @@ async function request(address: string | URL, {signal, ...init}: RequestInit = {
   }
 }
 
-/** Loads the app as the phone does when it starts: nothing is left of an earlier run. */
+/** Loads the app with all modules reset, like a new start. */
 export function loadApp() {
   jest.resetModules()
   const {createElement} = require('react') as typeof import('react')
@@ -31,14 +31,14 @@ export function loadApp() {
   Object.assign(globalThis, {fetch: request, WebSocket: getTestEnvironment().WebSocket})
   const window = {...WINDOW, scale: 2.75, fontScale: 1}
   native.Dimensions.set({window, screen: window})
-  // Expo's router asks React Native itself.
+  // Expo Router calls React Native's `Linking` directly.
   native.Linking.getInitialURL = async () => device.startLink
   device.stateListeners.clear()
   native.AppState.currentState = 'active'
   native.AppState.addEventListener = (_type, listener) => {
-    const hear = listener as (state: AppStateStatus) => void
-    device.stateListeners.add(hear)
-    return {remove: () => device.stateListeners.delete(hear)}
+    const handler = listener as (state: AppStateStatus) => void
+    device.stateListeners.add(handler)
+    return {remove: () => device.stateListeners.delete(handler)}
   }
   native.Alert.alert = (title, _message, buttons = []) =>
     void device.alerts.push({title: title ?? '', buttons})

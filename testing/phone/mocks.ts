@@ -1,4 +1,4 @@
-/** Stands in for what a phone's native side does. */
+/** Mocks of the native modules. */
 import '@shopify/flash-list/jestSetup'
 import {
   device as mockDevice,
@@ -63,7 +63,7 @@ jest.mock('expo-linking', () => ({
 }))
 
 jest.mock('expo-web-browser', () => ({
-  /** Somebody signs in on the provider's page. Android hands its last address over twice. */
+  /** Simulates signing in on the provider's page. Android delivers the final URL twice. */
   async openAuthSessionAsync(page: string) {
     const {call} = mockOutside().service
     const url = new URL(page).searchParams.get('url')
@@ -71,7 +71,7 @@ jest.mock('expo-web-browser', () => ({
     const {headers} = call('POST', '/provider-sign-in', answer)
     const callbackUrl = headers!.location!
     const reply = call('GET', callbackUrl)
-    // Linking a provider to an account asks for a confirmation first.
+    // Linking a provider to an account requires a confirmation first.
     const asks = String(reply.body).includes('name="choice"')
     const last = asks ? call('POST', callbackUrl, {choice: 'allow'}) : reply
     const address = JSON.parse(/const url = (".*")/.exec(String(last.body))![1]!) as string

@@ -1,4 +1,4 @@
-/** A phone with the whole app on it, as the person who holds it sees and uses it. */
+/** Runs the whole app on a simulated phone and uses it like a person. */
 import {device, getTestEnvironment, toLocale} from './device'
 import {
   findStackingErrors,
@@ -13,10 +13,10 @@ import {loadPage, type PageProps} from './notePage'
 
 type Words = string | RegExp
 
-/** How long a person waits before saying that it doesn't work. */
-const PATIENCE_MS = 40_000
-/** A walk takes a minute; on a machine that does much else at once it takes several. */
-const WALK_MS = 400_000
+/** How long to wait for an element before the test fails. */
+const WAIT_TIMEOUT_MS = 40_000
+/** A test takes a minute, but several on a busy machine. */
+const TEST_TIMEOUT_MS = 400_000
 
 const sleep = (ms: number) => new Promise(done => setTimeout(done, ms))
 
@@ -33,25 +33,25 @@ export type Phone = ReturnType<typeof createPhone>
 function createPhone() {
   let {app, native, library} = loadApp()
   const faults = new Set<string>()
-  /** In the order in which they have opened. */
+  /** Open modals, in the order in which they were opened. */
   let windows: HostNode[] = []
   let measured = new WeakSet<object>()
 
   const nodes = (root: HostNode, test: (node: HostNode) => unknown): HostNode[] => {
     const found: HostNode[] = []
-    const look = (node: HostNode | string) => {
+    const visit = (node: HostNode | string) => {
       if (typeof node === 'string' || isNotDisplayed(node)) return
       if (test(node)) found.push(node)
-      node.children.forEach(look)
+      node.children.forEach(visit)
     }
-    look(root)
+    visit(root)
     return found
   }
   const screen = () => library.screen.container as unknown as HostNode
-  /** Only the window in front can be seen and touched. */
-  const front = () => windows.at(-1) ?? screen()
+  /** Only the top modal is visible and accepts input. */
+  const topWindow = () => windows.at(-1) ?? screen()
 
-  /** Tells what has come how large it is, which no layout does here. */
+  /** Sends layout events to new views, because there is no real layout. */
   function measure() {
     const isNew = (node: HostNode) => !measured.has(node) && measured.add(node)
     const layout = {x: 0, y: 0, ...WINDOW}
@@ -69,7 +69,7 @@ function createPhone() {
     }
   }
 
-  async function pass(ms = 30) {
+  async function waitForUpdates(ms = 30) {
     await library.act(async () => {
       measure()
       await sleep(ms)
@@ -84,35 +84,35 @@ function createPhone() {
   }
 
   async function waitFor<Found>(find: () => Found, what: string) {
-    const end = Date.now() + PATIENCE_MS
+    const end = Date.now() + WAIT_TIMEOUT_MS
     for (;;) {
       const found = find()
       if (found) return found
       if (Date.now() > end) {
         const alerts = device.alerts.map(({title}) => `Alert: ${title}`)
-        const fields = nodes(front(), isField).map(
+        const fields = nodes(topWindow(), isField).map(
           ({props}) => `Field: ${namesOfField(props).join()}`,
         )
         const seen = [...controls().map(nameOf), ...fields, '', ...texts(), ...alerts]
         throw new Error(`${what} is not there. What is:\n${seen.join('\n')}`)
       }
-      await pass()
+      await waitForUpdates()
     }
   }
 
-  /** Whether the node or something around it is so. */
+  /** Returns whether the node or one of its ancestors passes the test. */
   const isWithin = (node: HostNode, test: (around: HostNode) => boolean) => {
     for (let at: HostNode | null | undefined = node; at; at = at.parent) if (test(at)) return true
     return false
   }
   const ignoresTouches = (node: HostNode) =>
     (styleOf(node).pointerEvents ?? node.props.pointerEvents) === 'none'
-  /** Beside the screen, or under something else. */
+  /** Off-screen or covered. */
   const isHidden = ({props}: HostNode) => props.importantForAccessibility === 'no-hide-descendants'
   const nameOf = (node: HostNode) => node.props.accessibilityLabel ?? textOf(node)
   const controls = () =>
     nodes(
-      front(),
+      topWindow(),
       node =>
         (node.props.onClick || node.props.accessibilityRole) &&
         !isWithin(node, around => ignoresTouches(around) || isHidden(around)),
@@ -122,14 +122,14 @@ function createPhone() {
       .filter(node => matches(nameOf(node), name))
       .at(-1)
   const texts = () =>
-    nodes(front(), node => node.type === 'Text' && !isWithin(node, isHidden)).map(textOf)
+    nodes(topWindow(), node => node.type === 'Text' && !isWithin(node, isHidden)).map(textOf)
 
   return {
-    /** What a phone would have shown otherwise than a browser. */
+    /** Problems that only occur on a phone, not in a browser. */
     faults: () => [...faults],
     texts,
-    pass,
-    /** It is before the eyes and under the finger. */
+    waitForUpdates,
+    /** Waits until the button is visible and can be pressed. */
     findButton: (name: Words) => waitFor(() => findControl(name), `The button ${name}`),
     gone: (name: Words) => waitFor(() => !findControl(name), `The end of ${name}`),
     see: (words: Words) =>
@@ -139,25 +139,25 @@ function createPhone() {
         throw new Error(`“${device.alerts.at(-1)!.title}” is in the way`)
       const control = await waitFor(() => findControl(name), `The button ${name}`)
       await library.fireEvent.press(control as never)
-      await pass()
+      await waitForUpdates()
     },
     async turnOn(name: Words) {
       const control = await waitFor(() => findControl(name), `The switch ${name}`)
       await library.fireEvent(control as never, 'valueChange', true)
-      await pass()
+      await waitForUpdates()
     },
     async type(field: Words, text: string) {
       const input = await waitFor(
         () =>
           nodes(
-            front(),
+            topWindow(),
             node => isField(node) && namesOfField(node.props).some(name => matches(name, field)),
           ).at(-1),
         `The field ${field}`,
       )
       await library.fireEvent.changeText(input as never, text)
     },
-    /** Answers the system's alert. */
+    /** Presses a button of a system alert. */
     async answer(title: Words, button: string) {
       const alert = await waitFor(
         () => device.alerts.find(shown => matches(shown.title, title)),
@@ -167,32 +167,32 @@ function createPhone() {
       const chosen = alert.buttons.find(({text}) => text === button)
       if (!chosen) throw new Error(`No “${button}” in ${JSON.stringify(alert.buttons)}`)
       await library.act(async () => void chosen.onPress?.())
-      await pass()
+      await waitForUpdates()
     },
-    /** The system hands the key to the window in front, and only without one to the app. */
+    /** Presses Android's Back key, which is handled by the top modal, or else by the app. */
     async back() {
-      // What has come last is still rising.
-      await pass(150)
+      // The last view may still be opening.
+      await waitForUpdates(150)
       const [window] = windows.slice(-1)
       await library.act(async () => {
         if (window)
           (window.props as {onRequestClose?: (event: object) => void}).onRequestClose?.({})
         else native.DeviceEventEmitter.emit('hardwareBackPress')
       })
-      await pass()
+      await waitForUpdates()
     },
-    /** Somebody has tapped a link elsewhere while the app runs. */
+    /** Opens a URL in the running app. */
     async follow(url: string) {
       await library.act(async () => device.linkListeners.forEach(listener => listener({url})))
-      await pass()
+      await waitForUpdates()
     },
-    /** Another app comes in front, or this one again. */
+    /** Changes the app state. */
     async show(state: 'active' | 'background') {
       native.AppState.currentState = state
       await library.act(async () => device.stateListeners.forEach(listener => listener(state)))
-      await pass()
+      await waitForUpdates()
     },
-    /** The user chooses another language in the system's settings and returns to the app. */
+    /** Changes the system language while the app is in the background. */
     async changeLanguage(languageTag: string) {
       await this.show('background')
       device.locales = [toLocale(languageTag)]
@@ -201,15 +201,15 @@ function createPhone() {
     },
     async open() {
       await library.render(app)
-      await pass()
+      await waitForUpdates()
     },
     async end() {
       await library.cleanup()
-      // What the app loads ahead would go on being read after the test.
+      // Preloading must not continue after the test.
       globalThis.requestIdleCallback = () => 0
       await sleep(200)
     },
-    /** Android ends the app, which learns nothing of it; what it has stored stays. */
+    /** Restarts the app without notice. Storage is kept as it was. */
     async restart() {
       const stored = [...device.stored]
       await library.cleanup()
@@ -223,7 +223,7 @@ function createPhone() {
   }
 }
 
-/** Signs in by hand, as the account's owner, who doesn't want a PIN unless told otherwise. */
+/** Signs in as the account's owner, by default without a PIN. */
 export async function signIn(phone: Phone, choosePin = () => phone.press('Not now')) {
   const {email, password} = getTestEnvironment().service
   await phone.turnOn('Accept the terms of service and privacy policy')
@@ -237,7 +237,7 @@ export async function signIn(phone: Phone, choosePin = () => phone.press('Not no
   await choosePin()
 }
 
-/** Goes through the app, and asks in the end whether all of it could be seen. */
+/** Defines a test that uses the app, and fails if views were covered or text was outside `Text`. */
 export const journey = (name: string, walk: (phone: Phone) => Promise<void>) =>
   test(
     name,
@@ -251,5 +251,5 @@ export const journey = (name: string, walk: (phone: Phone) => Promise<void>) =>
       }
       expect(phone.faults()).toEqual([])
     },
-    WALK_MS,
+    TEST_TIMEOUT_MS,
   )

@@ -1,7 +1,7 @@
 import {journey, type Phone, signIn} from './phone'
 
-/** Opens what each control leads to, and takes the back key out of it again. */
-async function lookInto(
+/** Presses each control, checks that its view opens, and closes it with Back. */
+async function openAndClose(
   phone: Phone,
   places: readonly (readonly [control: RegExp, inside: RegExp])[],
 ) {
@@ -15,7 +15,7 @@ async function lookInto(
 
 journey('every tab, a note, a project, and the settings with their panels', async phone => {
   await signIn(phone)
-  await lookInto(phone, [
+  await openAndClose(phone, [
     [/^Choose task date/, /^Close date/],
     [/^Choose .*House/, /^Close workspace picker/],
     [/^Notifications/, /^No notifications/],
@@ -35,7 +35,7 @@ journey('every tab, a note, a project, and the settings with their panels', asyn
   }
 
   await phone.press('Open note: Colours')
-  await lookInto(phone, [
+  await openAndClose(phone, [
     [/^Headings/, /^Heading 1/],
     [/^Insert/, /image/i],
     [/^Share note/, /^Create link/],
@@ -45,7 +45,7 @@ journey('every tab, a note, a project, and the settings with their panels', asyn
 
   await phone.press('Projects')
   await phone.press(/^House/)
-  await lookInto(phone, [
+  await openAndClose(phone, [
     [/^Share project/, /^Create link/],
     [/^Project actions/, /Delete/],
     [/^Add phase/, /^Add to plan/],
@@ -54,7 +54,7 @@ journey('every tab, a note, a project, and the settings with their panels', asyn
   await phone.findButton('Create project')
 
   await phone.press('Open settings')
-  await lookInto(phone, [
+  await openAndClose(phone, [
     [/^Profile/, /^Avatar/],
     [/^App language/, /^Español/],
     [/^Appearance/, /^Dark/],
@@ -71,9 +71,9 @@ journey('every tab, a note, a project, and the settings with their panels', asyn
   await phone.press('Google Connect')
   await phone.press('Connect')
   await phone.findButton(/^Google connected/i)
-  // Out of the method, the panel and the settings.
+  // Closes the sign-in method, the panel and the settings.
   for (let layer = 0; layer < 3; layer += 1) await phone.back()
   await phone.gone(/^Feedback/)
-  // Where they were opened.
+  // The screen from which the settings were opened.
   await phone.findButton('Create project')
 })

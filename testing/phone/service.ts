@@ -1,4 +1,4 @@
-/** The local service for one phone, with an account that has a little of everything. */
+/** The local service with an account that has records of every kind. */
 import {randomUUID} from 'node:crypto'
 import type {Server} from 'node:http'
 import type {AddressInfo} from 'node:net'
@@ -7,14 +7,14 @@ import {createHttpApp} from '../../service/http'
 import {attachSockets} from '../../service/sockets'
 import {createTestService, type TestDevice} from '../../service/testing'
 
-/** Today at that hour where the phone is. */
+/** Returns today's date at this hour, in the phone's time zone. */
 function todayAt(hour: number) {
   const moment = new Date()
   moment.setHours(hour, 0, 0, 0)
   return moment.toISOString()
 }
 
-function answerFirstQuestions({request}: TestDevice) {
+function skipOnboarding({request}: TestDevice) {
   request('PATCH', '/users/me', {aiProcessingEnabled: true})
   for (const step of ['notifications', 'biometrics', 'pin'])
     request('PATCH', '/onboarding/first-entry', {version: 1, step, status: 'skipped'})
@@ -69,7 +69,7 @@ function addRecords({request}: TestDevice) {
 
 export async function startService() {
   const world = createTestService()
-  answerFirstQuestions(world)
+  skipOnboarding(world)
   const records = addRecords(world)
   const server = createAdaptorServer({fetch: createHttpApp(world.service).fetch}) as Server
   const sockets = attachSockets(world.service, server)

@@ -1,6 +1,6 @@
 /**
- * In which order Android draws. It takes what has no need of a view of its own out of the tree, then goes
- * by elevation, then by `zIndex`, and only then by the order in which things were written.
+ * Finds views that Android draws in the wrong order. Android removes views that don't need a native view,
+ * then sorts by elevation, `zIndex` and order in the tree.
  */
 import {type ColorValue, StyleSheet, type ViewProps, type ViewStyle} from 'react-native'
 
@@ -18,14 +18,14 @@ interface Layer {
   name: string
   zIndex: number
   elevation: number
-  /** Covers all that its parent holds, whatever the sizes are. */
+  /** Covers the whole parent. */
   fills: boolean
 }
 
 export const styleOf = ({props}: HostNode): ViewStyle =>
   StyleSheet.flatten(props.style as ViewProps['style']) ?? {}
 
-/** Nothing of it is on the screen. */
+/** Returns whether the node and its children are hidden. */
 export const isNotDisplayed = (node: HostNode) =>
   node.props.activityState === 0 || styleOf(node).display === 'none'
 
@@ -36,11 +36,11 @@ export const textOf = (node: HostNode | string): string =>
       ? ''
       : node.children.map(textOf).filter(Boolean).join(' ')
 
-const isSeen = (color?: ColorValue) => color != null && color !== 'transparent'
+const isVisibleColor = (color?: ColorValue) => color != null && color !== 'transparent'
 
 const HANDLERS = /^on(Touch|Responder|Pointer|MoveShould|StartShould|Click)/
 
-/** Whether the order of what it holds is a matter of its own. */
+/** Returns whether the view gets a native view, so that its children are sorted separately. */
 function createsStackingContext(node: HostNode, style: ViewStyle): boolean {
   if (node.type !== 'View') return true
   const {props} = node
@@ -56,7 +56,7 @@ function createsStackingContext(node: HostNode, style: ViewStyle): boolean {
     Boolean(style.transform) ||
     (style.zIndex != null && style.position !== 'static') ||
     (style.overflow ?? 'visible') !== 'visible' ||
-    isSeen(style.shadowColor) ||
+    isVisibleColor(style.shadowColor) ||
     Boolean(style.elevation)
   )
 }
@@ -64,7 +64,7 @@ function createsStackingContext(node: HostNode, style: ViewStyle): boolean {
 const fillsParent = ({position, top, right, bottom, left}: ViewStyle) =>
   position === 'absolute' && [top, right, bottom, left].every(edge => edge === 0)
 
-/** Names each pair where what was meant to lie above is drawn below. */
+/** Returns a message for each view that should be on top but is drawn below another. */
 export function findStackingErrors(root: HostNode): string[] {
   const found: string[] = []
 
@@ -72,14 +72,14 @@ export function findStackingErrors(root: HostNode): string[] {
     for (const node of parent.children) {
       if (typeof node === 'string' || isNotDisplayed(node)) continue
       const style = styleOf(node)
-      const isOwn = createsStackingContext(node, style)
+      const hasNativeView = createsStackingContext(node, style)
       layers.push({
         name: `${node.props.accessibilityLabel ?? node.props.testID ?? node.type} “${textOf(node).slice(0, 60)}”`,
-        zIndex: isOwn ? (style.zIndex ?? 0) : 0,
+        zIndex: hasNativeView ? (style.zIndex ?? 0) : 0,
         elevation: style.elevation ?? 0,
         fills: fillsParent(style),
       })
-      if (isOwn) visit(node)
+      if (hasNativeView) visit(node)
       else collect(node, layers)
     }
   }
@@ -88,19 +88,19 @@ export function findStackingErrors(root: HostNode): string[] {
     if (parent.type === 'Text') return
     const layers: Layer[] = []
     collect(parent, layers)
-    const meant = layers.toSorted((one, other) => one.zIndex - other.zIndex)
-    for (const [index, above] of meant.entries()) {
-      const over = meant
+    const intendedOrder = layers.toSorted((one, other) => one.zIndex - other.zIndex)
+    for (const [index, above] of intendedOrder.entries()) {
+      const covering = intendedOrder
         .slice(0, index)
         .find(below => below.elevation > above.elevation && (below.fills || above.fills))
-      if (over) found.push(`${above.name} lies behind ${over.name}`)
+      if (covering) found.push(`${above.name} lies behind ${covering.name}`)
     }
   }
   visit(root)
   return found
 }
 
-/** A browser shows letters that stand in no `Text`; a phone ends the app. */
+/** Finds text outside a `Text` component: browsers show it, phones crash. */
 export function findLooseText(parent: HostNode): string[] {
   if (parent.type === 'Text') return []
   return parent.children.flatMap(child =>

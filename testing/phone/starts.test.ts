@@ -3,7 +3,7 @@ import {journey, signIn} from './phone'
 
 const PIN = '2468'
 
-journey('a start behind the PIN leads to what was tapped', async phone => {
+journey('after entering the PIN, the tapped link or notification is opened', async phone => {
   const enter = async () => {
     for (const digit of PIN) await phone.press(digit)
     await phone.press('Confirm PIN')

@@ -1,14 +1,14 @@
-/** What a device shows and what the service has, as texts that can be compared. */
+/** Compares the records on a device with those on the service, as text. */
 import type {RecordKind, Reminder} from '@/data/types'
 import {getEventOccurrencesRangePath, getEventsRangePath} from '@/data/recurrence/events'
 import {getTaskOccurrencesRangePath} from '@/data/recurrence/tasks'
 import {type Device, flatten, type World} from './device'
 import {nameOf, type Values} from './consistencyChecker'
 
-/** By kind and name of the record. */
+/** The compared fields as text, by kind and name of the record. */
 type View = ReadonlyMap<string, string>
 
-const SHOWN: Record<RecordKind, readonly string[]> = {
+const COMPARED_FIELDS: Record<RecordKind, readonly string[]> = {
   task: [
     'title',
     'completedAt',
@@ -38,19 +38,19 @@ const SHOWN: Record<RecordKind, readonly string[]> = {
   workspace: ['id', 'name', 'icon', 'phases'],
 }
 
-/** Their ids are given only by the service. */
+/** Formats reminders without their IDs, which only the service assigns. */
 const timesOf = (reminders: unknown) =>
   ((reminders ?? []) as Reminder[]).map(({kind, remindAt}) => `${kind} ${remindAt}`).join(', ')
 
 function viewOf(lists: Record<RecordKind, readonly unknown[]>): View {
   const view = new Map<string, string>()
   const tasks = new Set((lists.task as Values[]).map(({id}) => id))
-  for (const kind of Object.keys(SHOWN) as RecordKind[]) {
+  for (const kind of Object.keys(COMPARED_FIELDS) as RecordKind[]) {
     for (const record of lists[kind] as Values[]) {
-      // A deleted task's subtask can come back with its project, and then stands by itself.
+      // A subtask of a deleted task can be restored with its workspace, and is then a top-level task.
       const parentId = tasks.has(record.parentId) ? record.parentId : null
       const reminders = timesOf(record.reminders)
-      const shown = SHOWN[kind].map(
+      const shown = COMPARED_FIELDS[kind].map(
         field => `${field}: ${JSON.stringify({...record, parentId, reminders}[field] || null)}`,
       )
       view.set(`${kind} ${nameOf(kind, record)}`, shown.join(', '))
@@ -79,13 +79,14 @@ export function viewOfService({request}: World, now: number) {
 
 export function compareViews(device: View, service: View): string[] {
   const differences: string[] = []
-  for (const [name, there] of service) {
-    const here = device.get(name)
-    if (here === undefined) differences.push(`lacks ${name} (${there})`)
-    else if (here !== there) differences.push(`shows ${name} with ${here} instead of ${there}`)
+  for (const [name, serviceValue] of service) {
+    const deviceValue = device.get(name)
+    if (deviceValue === undefined) differences.push(`lacks ${name} (${serviceValue})`)
+    else if (deviceValue !== serviceValue)
+      differences.push(`shows ${name} with ${deviceValue} instead of ${serviceValue}`)
   }
-  for (const [name, here] of device) {
-    if (!service.has(name)) differences.push(`still shows ${name} (${here})`)
+  for (const [name, deviceValue] of device) {
+    if (!service.has(name)) differences.push(`still shows ${name} (${deviceValue})`)
   }
   return differences
 }

@@ -1,13 +1,24 @@
 /**
- * What people did, what the service made of it and what the devices showed: the books that a simulated
- * run is checked against. Every value is written only once, so a value tells who wrote it, where and when.
+ * Records all user changes, the service's writes and what the devices show, and reports violations of these
+ * rules:
+ * - R1: no change is lost, reverted or sent by another device.
+ * - R2: no record exists twice.
+ * - R3: changes are sent in order, and never with local IDs.
+ * - R4: in the end all devices show what the service has.
+ * - R5: a device never shows an older value of its own again.
+ * - R6: in the end every outbox is empty.
+ * - R7: accounts are separate, and a locked app sends nothing.
+ * - R8: the outbox survives a restart.
+ * - R9: deleted records stay deleted.
+ * - R10: a change of a series affects only the intended occurrences.
+ * Every value is written only once, so it identifies the change that wrote it.
  */
 import type {RecordKind, Reminder, WorkspacePhase} from '@/data/types'
 import {DAY_MS} from '@/i18n/units'
 
 export type Values = Record<string, unknown>
 
-/** The fields that people write into, by kind of record. */
+/** The fields that users change, by kind of record. */
 const WRITTEN_FIELDS: Record<RecordKind, readonly string[]> = {
   task: ['title', 'completedAt', 'scheduledAt', 'deadline', 'description'],
   note: ['title', 'text'],
@@ -15,11 +26,11 @@ const WRITTEN_FIELDS: Record<RecordKind, readonly string[]> = {
   workspace: ['name', 'icon'],
 }
 
-/** Each phase counts for itself: its project's phases travel as one list, but several people change them. */
+/** Treats each phase as a separate field: requests contain all phases, but several users edit them. */
 export const phaseFields = (phases: readonly WorkspacePhase[] = []): Values =>
   Object.fromEntries(phases.map(({id, title}) => [`phase ${id}`, title]))
 
-/** So do reminders, of which there is one of each kind, and guests. */
+/** Treats each reminder (one per kind) and each guest as a separate field. */
 const listFields = ({reminders, attendees}: Values): Values => ({
   ...Object.fromEntries(
     ((reminders ?? []) as Reminder[])
@@ -34,7 +45,7 @@ const listFields = ({reminders, attendees}: Values): Values => ({
 
 const isListField = (field: string) => /^(phase|reminder|guest) /.test(field)
 
-/** What people wrote into a record. */
+/** Returns the values that users wrote into a record. */
 export const writtenIn = (kind: RecordKind, record: Values): Values => ({
   ...Object.fromEntries(WRITTEN_FIELDS[kind].map(field => [field, record[field]])),
   ...phaseFields(record.phases as WorkspacePhase[] | undefined),
@@ -42,8 +53,8 @@ export const writtenIn = (kind: RecordKind, record: Values): Values => ({
 })
 
 /**
- * A record's name in the books. Events and projects get their ids from the service, occurrences even
- * several in turn, so those are told by a label that nobody changes.
+ * Returns a name that identifies a record during the whole run. The IDs of events, workspaces and occurrences
+ * change, so a label that is never edited is used for them.
  */
 export function nameOf(kind: RecordKind, record: Values): string {
   if (kind === 'workspace') return String(record.goal)
@@ -54,13 +65,13 @@ export function nameOf(kind: RecordKind, record: Values): string {
   return kind === 'event' ? label : String(record.id)
 }
 
-/** The series that an occurrence belongs to; any other record is its own. */
-const wholeOf = (name: string) => name.replace(/ \d{4}-\d\d-\d\dT[\d:.]+Z$/, '')
-const instantOf = (name: string) => Date.parse(name.slice(wholeOf(name).length).trim())
+/** Returns the name of the series for an occurrence, and the given name for other records. */
+const seriesNameOf = (name: string) => name.replace(/ \d{4}-\d\d-\d\dT[\d:.]+Z$/, '')
+const instantOf = (name: string) => Date.parse(name.slice(seriesNameOf(name).length).trim())
 
-/** Its series may have moved to another hour since one of the names was read. */
+/** Compares only the day, because the series may have moved to another time. */
 const isSameOccurrence = (one: string, other: string) =>
-  wholeOf(one) === wholeOf(other) && Math.abs(instantOf(one) - instantOf(other)) < DAY_MS
+  seriesNameOf(one) === seriesNameOf(other) && Math.abs(instantOf(one) - instantOf(other)) < DAY_MS
 
 interface Change {
   order: number
@@ -69,11 +80,11 @@ interface Change {
   field: string
   value: string
   at: number
-  /** The device has promised to keep it; otherwise it may or may not have been made. */
+  /** False while only the service can apply the change, so it may be lost. */
   isCertain: boolean
-  /** Since then the service won't have it, and the user knows. */
+  /** Time at which the service permanently refused the change. */
   refusedAt?: number
-  /** Asked for in a tab that was left before the service had answered: the other tab doesn't wait for it. */
+  /** Requested in a browser tab that was left before the response. The other tab doesn't wait for it. */
   isLeftBehind?: boolean
 }
 
@@ -82,54 +93,63 @@ interface SeriesMove {
   to: number
 }
 
-/** By record, the one that it hangs below. */
+/** The parent of each record. */
 export type Parents = ReadonlyMap<string, string>
 
 interface Delete {
   device: string
-  /** What was deleted together. */
+  /** Names of all records deleted together. */
   names: readonly string[]
   parents: Parents
   at: number
-  /** Those that have to stay away, and occurrences that are there although their series is among those. */
+  /**
+   * `gone`: records that must stay deleted. `back`: occurrences that may exist although their series is in
+   * `gone`.
+   */
   gone: Set<string>
   back: Set<string>
-  /** The device took it for failed. From then on only what is there in the end counts. */
+  /** The device believes that the delete failed, so only the final state is checked. */
   isUnheard?: boolean
 }
 
-/** What was typed this short before a kill may be lost. A storage that refuses is asked again after a second. */
+/**
+ * Changes made this shortly before the app is killed may be lost. With a failing storage it takes longer,
+ * because writes are retried after a second.
+ */
 const UNSAVED_MS = 100
 const UNSAVED_ON_BAD_DISK_MS = 5000
-/** A delete is carried out when it can't be undone any more. */
+/** A delete is committed after the undo period. */
 const UNDO_MS = 5000
-/** An answer may still be on its way for so long. */
-const UNHEARD_MS = 30_000
+/** A response can take this long. */
+const MAX_RESPONSE_MS = 30_000
 
 export function createConsistencyChecker(now: () => number, hasBadDisk = false) {
   const unsavedMs = hasBadDisk ? UNSAVED_ON_BAD_DISK_MS : UNSAVED_MS
   const problems: string[] = []
   const changes: Change[] = []
-  /** By record, field and value. */
-  const made = new Map<string, Change>()
+  /** Changes by record, field and value. */
+  const changesByValue = new Map<string, Change>()
   const values = new Set<string>()
-  /** By record and field, in the order in which the service took them. */
+  /** Values accepted by the service, by record and field, in order. */
   const accepted = new Map<string, {value: unknown; device: string; at: number}[]>()
-  /** When the guests of an event were first invited. Nobody takes them off again. */
+  /** When each guest of an event was first invited. Guests are never removed. */
   const guests = new Map<string, Map<string, number>>()
   const highestAccepted = new Map<string, number>()
   const highestShown = new Map<string, number>()
-  /** What a device had sent, perhaps, but not kept when it was killed: it goes on with what was before. */
+  /**
+   * Changes that a device may have sent but not saved before it was killed. It continues with the values
+   * before them.
+   */
   const forgotten = new Map<string, number>()
-  /** By record, the devices on which it was deleted. */
+  /** The devices that deleted each record. */
   const deletedHere = new Map<string, Set<string>>()
   const deletes: Delete[] = []
-  /** The device may ask once more before it hears of that. */
+  /** Refused deletes, which a device may send again before it receives the refusal. */
   const refusedDeletes = new Set<string>()
-  /** When the service last deleted something. */
+  /** When the service last deleted each record. */
   const deletedThere = new Map<string, number>()
-  /** Values that somebody has chosen again, by field and value. */
-  const chosen = new Set<string>()
+  /** Older values that a user chose again, by field and value. */
+  const chosenAgain = new Set<string>()
   const moves = new Map<unknown, SeriesMove>()
   let count = 0
 
@@ -138,28 +158,28 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
   }
   const placeOf = ({name, field}: Pick<Change, 'name' | 'field'>) => `${name} / ${field}`
   const findChange = (name: string, field: string, value: unknown) =>
-    made.get(`${placeOf({name, field})} ${String(value)}`)
+    changesByValue.get(`${placeOf({name, field})} ${String(value)}`)
   const isDeletedHere = (name: string) =>
-    [name, wholeOf(name)].some(one => (deletedHere.get(one)?.size ?? 0) > 0)
+    [name, seriesNameOf(name)].some(one => (deletedHere.get(one)?.size ?? 0) > 0)
   const isDeleted = (name: string) =>
-    isDeletedHere(name) || [name, wholeOf(name)].some(one => deletedThere.has(one))
-  /** A delete that was undone says nothing. */
+    isDeletedHere(name) || [name, seriesNameOf(name)].some(one => deletedThere.has(one))
+  /** Returns whether the record may be missing because of a delete that wasn't undone. */
   const mayLeaveOut = (name: string) =>
     [...deletedHere].some(([deleted, {size}]) => size > 0 && isSameOccurrence(deleted, name))
   const isAway = ({gone, back}: Delete, name: string) =>
-    gone.has(name) || (gone.has(wholeOf(name)) && !back.has(name))
-  const isTaken = (change: Change) =>
+    gone.has(name) || (gone.has(seriesNameOf(name)) && !back.has(name))
+  const isAccepted = (change: Change) =>
     (accepted.get(placeOf(change)) ?? []).some(({value}) => String(value) === change.value)
-  /** The device no longer has to keep these. */
-  function release(isMeant: (one: Change) => boolean) {
-    for (const change of changes.filter(isMeant)) {
+  /** Marks changes as possibly lost. */
+  function markUncertain(matches: (one: Change) => boolean) {
+    for (const change of changes.filter(matches)) {
       change.isCertain = false
       highestShown.delete(`${change.device}: ${placeOf(change)}`)
     }
   }
-  /** These may be there again, or still. */
-  function allow(names: readonly string[], isMeant: (one: Delete) => boolean) {
-    for (const one of deletes.filter(isMeant)) {
+  /** Allows deleted records to exist. */
+  function allowExistence(names: readonly string[], matches: (one: Delete) => boolean) {
+    for (const one of deletes.filter(matches)) {
       for (const name of names) {
         one.gone.delete(name)
         one.back.add(name)
@@ -172,13 +192,13 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
     report,
     now,
 
-    /** A value that nobody has used. */
+    /** Returns a unique value. */
     newValue: (what: string) => `${what} ${(count += 1)}`,
 
-    /** Notes a person's change. `isCertain` is false while only the service can make it. */
+    /** Records a user's change. `isCertain` is false while only the service can apply it. */
     change(device: string, name: string, fields: Values, isCertain = true): Change[] {
-      // Late news can bring back what was deleted here, and then somebody goes on with it.
-      allow([name], one => one.device === device)
+      // A late message can restore a record that was deleted here, and the user can edit it again.
+      allowExistence([name], one => one.device === device)
       const own = Object.entries(fields).map(([field, value]) => ({
         order: (count += 1),
         device,
@@ -189,26 +209,26 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
         isCertain,
       }))
       for (const one of own) {
-        // A tick taken away doesn't say when.
-        if (one.value !== 'null') made.set(`${placeOf(one)} ${one.value}`, one)
+        // Reopening a task sets null, which doesn't identify the change.
+        if (one.value !== 'null') changesByValue.set(`${placeOf(one)} ${one.value}`, one)
         values.add(one.value)
       }
       changes.push(...own)
       return own
     },
 
-    /** The person has chosen to give up what this device hadn't sent yet. */
+    /** The user discarded the device's unsent changes. */
     giveUp(device: string, name: string) {
-      release(change => change.device === device && change.name === name)
+      markUncertain(change => change.device === device && change.name === name)
     },
 
-    /** Of two versions the person has taken the one with these values, old ones among them. */
+    /** The user chose a version with these values, which may be old. */
     chooseAgain(record: object) {
       for (const field of WRITTEN_FIELDS.note)
-        chosen.add(`${field} ${String((record as Values)[field])}`)
+        chosenAgain.add(`${field} ${String((record as Values)[field])}`)
     },
 
-    /** The service won't have what this request says, now or later. */
+    /** The service permanently refused this request. */
     refuse(device: string, name: string, request: {isDelete: boolean; body: unknown}) {
       const names = new Set([name])
       if (request.isDelete) {
@@ -217,7 +237,7 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
           for (const deleted of one.gone) names.add(deleted)
           one.gone.clear()
           for (const deleted of one.names) {
-            // What was made and deleted before the service heard of it doesn't come back with the rest.
+            // Records created and deleted before they were sent aren't restored.
             if (accepted.has(placeOf({name: deleted, field: 'title'}))) {
               deletedHere.get(deleted)?.delete(device)
             }
@@ -225,7 +245,7 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
           refusedDeletes.add(name)
         }
       }
-      // Nobody sends what was changed before a delete.
+      // Changes made before a delete aren't sent.
       const body = (request.body ?? {}) as Values & {phases?: WorkspacePhase[]}
       const sent = request.isDelete
         ? null
@@ -233,10 +253,10 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
             Object.values({...body, ...phaseFields(body.phases), ...listFields(body)}).map(String),
           )
       for (const change of changes) {
-        const isMeant =
+        const matches =
           change.device === device && names.has(change.name) && (sent?.has(change.value) ?? true)
-        if (!isMeant || isTaken(change)) continue
-        // It has taken the place of what was typed before and hadn't left yet.
+        if (!matches || isAccepted(change)) continue
+        // This change replaced earlier unsent ones.
         for (const earlier of changes) {
           const isReplaced = earlier.device === device && placeOf(earlier) === placeOf(change)
           if (isReplaced && earlier.order < change.order) earlier.isCertain = false
@@ -255,18 +275,18 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
     },
     undoDelete(device: string, names: readonly string[]) {
       for (const name of names) deletedHere.get(name)?.delete(device)
-      allow(names, one => one.device === device)
+      allowExistence(names, one => one.device === device)
     },
-    /** Somebody took it out of the trash, as it was there: what came after its end had no place to go. */
+    /** A user restored the record from the trash. Changes made after its deletion are lost. */
     restore(name: string) {
-      allow([name], () => true)
+      allowExistence([name], () => true)
       if (!deletedThere.delete(name)) return
-      release(change => change.name === name && !isTaken(change))
-      // Between two deletes somebody may have brought it back with older words.
+      markUncertain(change => change.name === name && !isAccepted(change))
+      // Another user may have restored older values between two deletes.
       for (const place of highestShown.keys())
         if (place.includes(`: ${name} / `)) highestShown.delete(place)
     },
-    /** What was put below a record that is gone already doesn't go with it. */
+    /** Subtasks added after the parent was deleted on the service aren't deleted with it. */
     askToDelete(device: string, name: string) {
       for (const {names, parents, gone} of deletes.filter(one => one.device === device)) {
         const isAlone = (one: string): boolean => {
@@ -277,25 +297,25 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
       }
     },
     /**
-     * The device says that a delete has failed, and shows again what it was about. Where the service has just
-     * carried it out and only the answer got lost, it has to stay away there all the same.
+     * The device reported a failed delete and shows the records again. If the service did delete them and
+     * only the response was lost, they must still be gone in the end.
      */
     deleteFailed(device: string) {
       for (const one of deletes) {
         if (one.device !== device) continue
         const doneAt = Math.max(...one.names.map(name => deletedThere.get(name) ?? 0))
         if (doneAt < one.at) one.gone.clear()
-        else if (doneAt > now() - UNHEARD_MS) one.isUnheard = true
+        else if (doneAt > now() - MAX_RESPONSE_MS) one.isUnheard = true
       }
     },
 
-    /** What was done on the device just before may not have reached its storage. */
+    /** The device was killed: its last changes may not have been saved. */
     killed(device: string) {
       for (const one of deletes)
         if (one.device === device && one.at > now() - UNDO_MS - unsavedMs) one.gone.clear()
       for (const change of changes) {
         if (change.device !== device) continue
-        if ((change.refusedAt ?? 0) > now() - UNHEARD_MS) change.refusedAt = undefined
+        if ((change.refusedAt ?? 0) > now() - MAX_RESPONSE_MS) change.refusedAt = undefined
         if (change.at <= now() - unsavedMs) continue
         change.isCertain = false
         const shown = `${device}: ${placeOf(change)}`
@@ -309,18 +329,18 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
 
     leaveTab(device: string) {
       for (const change of changes)
-        if (change.device === device && !change.isCertain && !isTaken(change))
+        if (change.device === device && !change.isCertain && !isAccepted(change))
           change.isLeftBehind = true
     },
 
-    /** The service holds these values of the record now, because of a request from that device. */
+    /** The service stored these values because of a request from this device. */
     accept(device: string, name: string, written: Values, {isNote = false, knownAt = now()} = {}) {
-      // Who hadn't heard of a delete brings the record back with a change of it.
-      if (deletedThere.has(name)) allow([name], one => one.device !== device)
+      // A change from a device that doesn't know of the delete restores the record.
+      if (deletedThere.has(name)) allowExistence([name], one => one.device !== device)
       for (const [guest, at] of guests.get(name) ?? []) {
         if (guest in written) continue
         if (at <= knownAt) report(`R1: ${device} took ${guest} off ${name}`)
-        // Invited between another device's read and its write.
+        // The guest was invited between another device's read and write.
         guests.get(name)!.delete(guest)
       }
       for (const field of Object.keys(written)) {
@@ -329,7 +349,7 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
         if (!known.has(field)) guests.set(name, known.set(field, now()))
       }
       const takenAt = (field: string) => accepted.get(placeOf({name, field})) ?? []
-      // A note travels whole, so its older words may come along with new ones.
+      // Notes are sent in full, so old values can be sent together with new ones.
       const mayCarryOldWords =
         isNote &&
         Object.entries(written).some(([field, own]) =>
@@ -343,11 +363,11 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
         const key = `${field} ${String(value)}`
         const change = findChange(name, field, value)
         if (!values.has(String(value)) && /^\w+ \d+$/.test(String(value))) {
-          report(`The books don’t know “${String(value)}”, which ${device} sent`)
+          report(`Unknown value “${String(value)}” sent by ${device}`)
         }
-        // Whoever changes a deleted record brings it back as they know it.
-        if (!change || chosen.has(key) || deletedThere.has(name)) continue
-        // A list of phases is read before it is sent, and can't know what came in between.
+        // A change of a deleted record restores it with the values that the device knows.
+        if (!change || chosenAgain.has(key) || deletedThere.has(name)) continue
+        // Lists are fetched before they are sent, so they can lack changes made in between.
         if (isListField(field) && taken.some(({at}) => at > knownAt)) continue
         if (change.refusedAt !== undefined && !mayCarryOldWords)
           report(`R1: ${device} sent “${String(value)}” again, which had been refused`)
@@ -370,7 +390,7 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
         highestAccepted.set(own, Math.max(highest, change.order))
       }
     },
-    /** With a change of this title all occurrences shall move as far as the opened one. */
+    /** Records that a change with this title moves all occurrences of a series by the same distance. */
     moveSeries: (title: string, move: SeriesMove) => void moves.set(title, move),
     moveOf: (title: unknown) => moves.get(title),
     deletedOnService: (name: string) => void deletedThere.set(name, now()),
@@ -378,32 +398,32 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
     mayDelete: (name: string) =>
       isDeletedHere(name) || refusedDeletes.has(name) || mayLeaveOut(name),
 
-    /** Whether this was deleted on the device, for good. */
+    /** Returns whether the record was deleted on this device and can't be restored any more. */
     isGone: (device: string, name: string) =>
       deletes.some(
         one =>
           one.device === device && !one.isUnheard && one.at < now() - UNDO_MS && isAway(one, name),
       ),
 
-    /** A device shows this record. */
+    /** Checks a record that a device shows. */
     show(device: string, kind: RecordKind, record: Values) {
       const name = nameOf(kind, record)
       if (deletedThere.has(name)) return
       for (const [field, value] of Object.entries(writtenIn(kind, record))) {
-        // Another device's list of phases may just have been on its way with older ones.
+        // A list from another device may just have been in flight with older values.
         const change = isListField(field) ? undefined : findChange(name, field, value)
-        if (change?.device !== device || chosen.has(`${field} ${change.value}`)) continue
+        if (change?.device !== device || chosenAgain.has(`${field} ${change.value}`)) continue
         const place = `${device}: ${name} / ${field}`
         const highest = highestShown.get(place) ?? 0
         if (change.order < highest) {
           report(`R5: ${device} shows “${change.value}” again, its older ${field} of ${name}`)
         }
-        // What may not have been kept can go again.
+        // Uncertain changes may disappear again.
         if (change.isCertain) highestShown.set(place, Math.max(highest, change.order))
       }
     },
 
-    /** `names` are those of all that the service has in the end. */
+    /** `names` are the names of all records on the service at the end. */
     checkStaysDeleted(names: Iterable<string>) {
       for (const name of names) {
         const earlier = deletes.find(one => isAway(one, name))
@@ -411,17 +431,17 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
       }
     },
 
-    /** Every change was taken by the service, unless a newer one of the same device took its place. */
+    /** Checks that the service has accepted every change, or a newer one of the same device. */
     checkNothingLost() {
       const places = new Map<string, Change[]>()
       for (const change of changes) {
         const place = `${change.device}: ${placeOf(change)}`
         places.set(place, [...(places.get(place) ?? []), change])
       }
-      for (const made of places.values()) {
-        const last = made.findLast(({isCertain}) => isCertain)
+      for (const deviceChanges of places.values()) {
+        const last = deviceChanges.findLast(({isCertain}) => isCertain)
         if (!last || isDeleted(last.name)) continue
-        if (!made.some(change => change.order >= last.order && isTaken(change))) {
+        if (!deviceChanges.some(change => change.order >= last.order && isAccepted(change))) {
           report(`R1: ${last.device} lost “${last.value}”, its ${last.field} of ${last.name}`)
         }
       }

@@ -1,4 +1,4 @@
-/** A device in a simulated run: the app on it, its storage, its network, and what it shows. */
+/** A simulated device: the app with its storage and network, and checks of what it shows. */
 import type {TestDevice} from '../../service/testing'
 import type {ServiceRequest} from '../../service/types'
 import {findRecord} from '@/data/context'
@@ -22,43 +22,43 @@ export type World = ReturnType<typeof createStoreWorld>
 interface DeviceSurroundings {
   world: World
   account: TestDevice
-  ledger: ConsistencyChecker
+  checker: ConsistencyChecker
   observer: Observer
   seed: number
   has: (fault: Fault) => boolean
   isOutage: () => boolean
   isStrange: () => boolean
   hasNoSocket: boolean
-  /** Changes the store once it has started: an injected bug. */
+  /** Adds a bug to the store after its start. */
   injectBug?: (store: DataStore) => void
   log: (line: string) => void
 }
 
-/** Every task as an entry of its own, with the parent it stands under. */
+/** Flattens the task tree and sets each task's `parentId`. */
 export const flatten = (tasks: readonly Task[], parentId: string | null = null): Task[] =>
   tasks.flatMap(task => [{...task, parentId}, ...flatten(task.subtasks ?? [], task.id)])
 
-const LONGEST_WRITE_MS = 40
-const LONGEST_GLIMPSE_MS = 35_000
-/** The label of the one record that somebody else has made. */
+const MAX_WRITE_MS = 40
+const MAX_REAPPEARANCE_MS = 35_000
+/** Label of the workspace that belongs to another user. */
 export const SHARED_PROJECT = 'shared'
-/** The label of the user's own project that has other members. */
+/** Label of the user's own workspace with other members. */
 export const GUESTS_PROJECT = 'guests'
-/** The one note in which both devices write at once. */
+/** ID of the shared note that both devices edit. */
 export const SHARED_NOTE = '00000000-0000-4000-8000-000000000001'
-/** In most runs the account counts as a large one from its first record on. */
+/** Usually so small that the account is stored with a delta from the first record on. */
 const SMALL_DOCUMENT = 500
 
 export function createDevice(name: string, surroundings: DeviceSurroundings) {
-  const {world, account, ledger, observer, seed, log} = surroundings
+  const {world, account, checker, observer, seed, log} = surroundings
   const clock = createDeviceClock(world.clock)
   const random = createSeededRandomFor(seed, 3)
-  /** Whoever is signed in. */
+  /** The signed-in user. */
   let user = account
   const network = createNetwork(world.service, {
     seed,
     clock,
-    worldTime: ledger.now,
+    worldTime: checker.now,
     has: surroundings.has,
     isOutage: surroundings.isOutage,
     isStrange: surroundings.isStrange,
@@ -75,7 +75,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     const call = `${request.method} ${request.path}`
     const sender = getRequestUserId(request)
     if (sender ? sender !== user.userId : !request.path.startsWith('/auth/'))
-      ledger.report(`R7: ${name} sent ${call} with a foreign token`)
+      checker.report(`R7: ${name} sent ${call} with a foreign token`)
   }
   const app = world.addDevice(account, seed, network.faultyService)
   const {apiFetch} = app.facts
@@ -90,35 +90,35 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
         clock,
         password: world.password,
         onChange(facts, userId) {
-          // Each account's store ends with its stay.
+          // Each account's store stops when its user signs out.
           if (!app.store) return
           if (userId === app.store.core.userId) app.store.core.setSession(facts)
           else app.store.stop()
         },
         onLockedRequest: ({method, path}) =>
-          ledger.report(`R7: ${name} sent ${method} ${path} while it was locked`),
+          checker.report(`R7: ${name} sent ${method} ${path} while it was locked`),
       })
     : null
-  /** Names of what the pending delete takes away. */
+  /** Names of the records removed by the pending delete. */
   let pendingNames: string[] = []
-  let killed = 0
+  let killCount = 0
   const checked = new WeakSet<object>()
-  /** What shows although it was deleted here, by its name. */
-  const cameBack = new Map<string, {kind: RecordKind; id: string; at: number}>()
+  /** Records that are shown although they were deleted on this device, by name. */
+  const reappeared = new Map<string, {kind: RecordKind; id: string; at: number}>()
 
-  /** Reaches the disk a little later, or never if the app is killed before. */
-  async function whenWritten(write: () => void) {
-    const life = killed
+  /** Completes a write after a short delay, or never if the app is killed before. */
+  async function delayWrite(write: () => void) {
+    const initialKillCount = killCount
     await new Promise<void>(resolve =>
-      clock.setTimeout(resolve, Math.ceil(random() * LONGEST_WRITE_MS)),
+      clock.setTimeout(resolve, Math.ceil(random() * MAX_WRITE_MS)),
     )
-    if (life !== killed) return new Promise<void>(() => {})
+    if (initialKillCount !== killCount) return new Promise<void>(() => {})
     const isFull = surroundings.has('badDisk') && (random() < 0.02 || device.isDiskFull)
     if (isFull) throw new Error('The disk is full')
     write()
   }
-  app.storage.setItem = (key, value) => whenWritten(() => app.storage.values.set(key, value))
-  app.storage.removeItem = key => whenWritten(() => app.storage.values.delete(key))
+  app.storage.setItem = (key, value) => delayWrite(() => app.storage.values.set(key, value))
+  app.storage.removeItem = key => delayWrite(() => app.storage.values.delete(key))
 
   function checkList(kind: RecordKind, records: readonly Values[]) {
     if (checked.has(records)) return
@@ -127,20 +127,21 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     const ids = new Set<unknown>()
     const check = (list: readonly Values[]) => {
       for (const record of list) {
-        const own = nameOf(kind, record)
-        if (names.has(own) || ids.has(record.id)) ledger.report(`R2: ${name} shows ${own} twice`)
-        names.add(own)
+        const recordName = nameOf(kind, record)
+        if (names.has(recordName) || ids.has(record.id))
+          checker.report(`R2: ${name} shows ${recordName} twice`)
+        names.add(recordName)
         ids.add(record.id)
         if (!checked.has(record)) {
           checked.add(record)
           const isOwn = record.userId === undefined || record.userId === account.userId
-          if (!isOwn && own !== SHARED_PROJECT) {
-            ledger.report(`R7: ${name} shows ${own} of another account`)
+          if (!isOwn && recordName !== SHARED_PROJECT) {
+            checker.report(`R7: ${name} shows ${recordName} of another account`)
           }
-          ledger.show(name, kind, record)
-          // News that younger news has overtaken brings things back until the next look at the lists.
-          if (!surroundings.has('oddNews') && ledger.isGone(name, own))
-            cameBack.set(own, {kind, id: String(record.id), at: world.clock.now()})
+          checker.show(name, kind, record)
+          // With unreliable messages, records can reappear until the lists are fetched again.
+          if (!surroundings.has('oddNews') && checker.isGone(name, recordName))
+            reappeared.set(recordName, {kind, id: String(record.id), at: world.clock.now()})
         }
         if (record.subtasks) check(record.subtasks as Values[])
       }
@@ -148,37 +149,38 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     check(records)
   }
 
-  /** A late answer may bring something back for as long as the next one takes. */
+  /** A late response can restore a record, but only until the next response. */
   function checkDeleted() {
-    for (const [own, {kind, id, at}] of cameBack) {
-      if (world.clock.now() < at + LONGEST_GLIMPSE_MS) continue
-      cameBack.delete(own)
-      // What the service has made of a series is known only from its answer.
+    for (const [recordName, {kind, id, at}] of reappeared) {
+      if (world.clock.now() < at + MAX_REAPPEARANCE_MS) continue
+      reappeared.delete(recordName)
+      // The IDs of a new series are known only after the response.
       if (app.outbox.some(item => isSeriesKind(item.kind) && item.operation === 'create')) continue
-      if (device.find(kind, id) && ledger.isGone(name, own))
-        ledger.report(`R9: ${name} shows ${own} again, which was deleted there`)
+      if (device.find(kind, id) && checker.isGone(name, recordName))
+        checker.report(`R9: ${name} shows ${recordName} again, which was deleted there`)
     }
   }
 
-  /** Opens the store of whoever is signed in. */
+  /** Opens the signed-in user's store. */
   async function openStore() {
     await app.start({
       userId: user.userId,
       clock,
       ...(session && {session: session.facts()}),
       smallDocument: seed % 4 === 0 || surroundings.has('longQueue') ? undefined : SMALL_DOCUMENT,
-      // Whatever the app asks, the last button says yes.
+      // Answers every alert with its last button, which confirms.
       showAlert(title, _message, buttons) {
-        // The other question is whether what the service seems to lack should go from this device alone.
+        // The alert with two buttons asks whether to delete the local copy of a series missing on the
+        // service.
         if (title === dataCopy.errors.deleteFailed || buttons?.length === 2)
-          ledger.deleteFailed(name)
+          checker.deleteFailed(name)
         buttons?.at(-1)?.onPress?.()
       },
     })
     surroundings.injectBug?.(app.store)
   }
 
-  /** What was left to send is still there. */
+  /** Opens the account and checks that the outbox was restored. */
   async function openAccount() {
     device.isRunning = true
     const key = getAccountCacheKey(account.userId)
@@ -195,19 +197,19 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       )
     for (const {id, operation, localId} of kept) {
       if (!now.has(id) && !isDeleted(localId))
-        ledger.report(`R8: ${name} forgot ${operation} of ${localId} at its start`)
+        checker.report(`R8: ${name} forgot ${operation} of ${localId} at its start`)
     }
   }
 
-  /** What was done just before may be lost. */
+  /** The last changes may be lost. */
   function leave() {
-    ledger.killed(name)
-    killed += 1
+    checker.killed(name)
+    killCount += 1
     device.isRunning = false
   }
-  /** A delete that can still be undone never happened for a store that has ended. */
-  function forgetDelete({core} = app.store) {
-    if (core.get().pendingDelete) ledger.undoDelete(name, pendingNames)
+  /** A pending delete is undone when its store stops. */
+  function undoPendingDelete({core} = app.store) {
+    if (core.get().pendingDelete) checker.undoDelete(name, pendingNames)
   }
 
   const device = {
@@ -215,7 +217,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     app,
     clock,
     network,
-    /** What was created last, as a screen that is still open knows it. */
+    /** The last created records, with the IDs that open screens use. */
     opened: [] as {kind: RecordKind; id: string}[],
     isRunning: false,
     isDiskFull: false,
@@ -232,7 +234,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       return findRecord(app.data, kind, app.store.core.ids.resolve(id)) as Values | undefined
     },
 
-    /** As far as this device knows. */
+    /** Returns whether the user may edit the record, as far as this device knows. */
     mayEdit: (record: {id: string; workspaceId?: string | null}) => {
       try {
         app.store.core.assertCanEdit(record)
@@ -242,9 +244,9 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       }
     },
 
-    /** Signs in, too, when the device is new and has a session of its own. */
+    /** Starts the app. A new device with its own session also signs in. */
     async start() {
-      const isNew = killed === 0
+      const isNew = killCount === 0
       await session?.start()
       if (isNew) await session?.signIn(account.email)
       if (isNew && surroundings.has('lock')) await session!.setPin()
@@ -254,11 +256,11 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     isLocked: () => session?.isLocked() ?? false,
     unlock: () => session!.unlock(),
 
-    /** Somebody else signs in, writes something and signs out again. */
+    /** Another user signs in, creates a task and signs out. */
     async lendTo(guest: TestDevice, stay: () => Promise<void>) {
       leave()
       await session!.signOut()
-      forgetDelete()
+      undoPendingDelete()
       app.kill()
       user = guest
       await session!.signIn(guest.email)
@@ -268,7 +270,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       const {tasks, notes, events, workspaces} = app.data
       for (const {userId, id} of [...tasks, ...notes, ...events, ...workspaces]) {
         if (userId && userId !== guest.userId)
-          ledger.report(`R7: ${name} shows somebody else ${id} of this account`)
+          checker.report(`R7: ${name} shows somebody else ${id} of this account`)
       }
       await session!.signOut()
       app.kill()
@@ -276,21 +278,24 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       await session!.signIn(account.email)
     },
 
-    /** Needs the clock to go on: what was done is kept before the other tab begins, unless this one sleeps. */
+    /**
+     * Switches to the other browser tab. Time must pass meanwhile, because the old tab saves first unless it
+     * is suspended.
+     */
     async changeTab(how = {isAsleep: false}) {
       const left = app.store
       device.isRunning = false
-      if (how.isAsleep) ledger.killed(name)
-      ledger.leaveTab(name)
+      if (how.isAsleep) checker.killed(name)
+      checker.leaveTab(name)
       await app.changeTab(how)
-      forgetDelete(left)
+      undoPendingDelete(left)
       if (session) app.store.core.setSession(session.facts())
       surroundings.injectBug?.(app.store)
       device.isRunning = true
     },
 
     kill() {
-      forgetDelete()
+      undoPendingDelete()
       leave()
       session?.kill()
       app.kill()
@@ -302,12 +307,12 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
 
     noteDelete(names: string[], parents?: Parents) {
       pendingNames = names
-      ledger.delete(name, names, parents)
+      checker.delete(name, names, parents)
     },
     undoDelete() {
       if (!app.store.core.get().pendingDelete) return false
       app.store.modules.undo.undoPendingDelete()
-      ledger.undoDelete(name, pendingNames)
+      checker.undoDelete(name, pendingNames)
       return true
     },
 

@@ -1,7 +1,7 @@
 import {MINUTE_MS} from '@/i18n/units'
 import {createSeededRandom} from '../dataStore'
 
-/** What can be broken on purpose. */
+/** The faults that a run can contain. */
 const FAULTS = {
   lostRequest: 'a request never arrives',
   lostReply: 'the service carries a request out, but its reply is lost',
@@ -36,8 +36,11 @@ const FAULTS = {
 
 export type Fault = keyof typeof FAULTS
 
-/** Drawn each for itself, so that the other faults of a seed stay as they were. */
-const OWN_SHARES: Partial<Record<Fault, number>> = {
+/**
+ * Probabilities of faults that are chosen independently, so that adding one doesn't change the others of a
+ * seed.
+ */
+const INDEPENDENT_SHARES: Partial<Record<Fault, number>> = {
   tabs: 0.3,
   wrongReply: 0.25,
   oddNews: 0.25,
@@ -57,19 +60,19 @@ const OWN_SHARES: Partial<Record<Fault, number>> = {
   noSocket: 0.1,
   partialNews: 0.3,
 }
-const names = (Object.keys(FAULTS) as Fault[]).filter(name => !(name in OWN_SHARES))
+const names = (Object.keys(FAULTS) as Fault[]).filter(name => !(name in INDEPENDENT_SHARES))
 
-/** In these the app's own session stands in front of the store; all others have one that always holds. */
+/** Runs with these faults use the app's real session; all others have one that never expires. */
 export const SESSION_FAULTS: readonly Fault[] = ['expiry', 'lock', 'otherAccount']
 
-/** A random number source of its own for each place that needs one, so that one doesn't shift another. */
+/** Returns a separate random number generator for each purpose, so that one doesn't affect another. */
 export function createSeededRandomFor(seed: number, ...place: number[]) {
   let mixed = seed | 0
   for (const part of place) mixed = Math.imul(mixed ^ part, 0x9e3779b1) ^ (mixed >>> 15)
   return createSeededRandom(mixed)
 }
 
-/** Each run goes without a random half of the faults, so that rare mixtures occur. */
+/** Chooses a random half of the faults, so that rare combinations occur. */
 export function chooseFaults(seed: number): ReadonlySet<Fault> {
   const random = createSeededRandomFor(seed, 1)
   const shuffled = names
@@ -77,7 +80,7 @@ export function chooseFaults(seed: number): ReadonlySet<Fault> {
     .toSorted((one, other) => one.at - other.at)
   const count = Math.floor(names.length / 2) + (random() < 0.5 ? 1 : 0)
   const chosen = new Set<Fault>(shuffled.slice(0, count).map(({name}) => name))
-  Object.entries(OWN_SHARES).forEach(([name, share], at) => {
+  Object.entries(INDEPENDENT_SHARES).forEach(([name, share], at) => {
     if (createSeededRandomFor(seed, 9 + at)() < share) chosen.add(name as Fault)
   })
   return chosen
@@ -91,7 +94,7 @@ interface Span {
 const isWithin = (spans: readonly Span[], time: number) =>
   spans.some(({from, to}) => from <= time && time < to)
 
-/** When something fails: once in five minutes, for up to two. */
+/** Plans an outage of up to two minutes in every five. */
 export function planOutages(seed: number, place: number, from: number, to: number) {
   const random = createSeededRandomFor(seed, place)
   const outages: Span[] = []

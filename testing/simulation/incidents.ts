@@ -1,4 +1,4 @@
-/** What happens to people's devices while they use them. */
+/** Incidents that affect the devices: restarts, lost connections, changes of time zone or user. */
 import {DAY_MS, HOUR_MS, MINUTE_MS} from '@/i18n/units'
 import type {TestDevice} from '../../service/testing'
 import type {Device, World} from './device'
@@ -12,13 +12,13 @@ const ZONES = ['Europe/Berlin', 'America/New_York', 'Asia/Kolkata', 'Pacific/Auc
 interface Surroundings {
   clock: World['clock']
   devices: readonly Device[]
-  ledger: ConsistencyChecker
-  /** The note in which both devices write, where there is one. */
+  checker: ConsistencyChecker
+  /** The notes that both devices edit; null in runs without them. */
   together: ReturnType<typeof createSharedNoteSimulation> | null
-  /** Who borrows a device now and then. */
+  /** Another user who sometimes uses a device. */
   guest: TestDevice | null
   log: (line: string) => void
-  /** Looks at what each device shows. */
+  /** Checks the records that each device shows. */
   check: () => void
   pass: (ms: number) => Promise<void>
 }
@@ -26,23 +26,23 @@ interface Surroundings {
 export function createIncidents({
   clock,
   devices,
-  ledger,
+  checker,
   together,
   guest,
   log,
   check,
   pass,
 }: Surroundings) {
-  /** Lets time go on until this has ended. */
-  async function during(work: Promise<unknown>) {
-    let isOver = false
-    const end = () => void (isOver = true)
+  /** Advances the clock until the promise has settled. */
+  async function advanceUntilSettled(work: Promise<unknown>) {
+    let isSettled = false
+    const end = () => void (isSettled = true)
     work.then(end, end)
-    while (!isOver) await pass(SECOND_MS)
+    while (!isSettled) await pass(SECOND_MS)
     await work
   }
 
-  /** Whatever is under way then is somewhere in between. */
+  /** Waits for a random moment, to interrupt operations at any point. */
   async function waitAMoment(random: Random) {
     await pass(random() < 0.5 ? random() * 60 : 0)
     for (let count = random() * 100; count > 0; count -= 1) await Promise.resolve()
@@ -60,13 +60,13 @@ export function createIncidents({
     if (!device.isLocked()) return
     await pass(random() * 5 * MINUTE_MS)
     log(`${device.name} is unlocked`)
-    await during(device.unlock())
+    await advanceUntilSettled(device.unlock())
   }
 
   async function lend(device: Device, random: Random) {
     log(`${device.name} is lent to ${guest!.email}`)
     together?.end(device)
-    await during(device.lendTo(guest!, () => pass(random() * 5 * MINUTE_MS)))
+    await advanceUntilSettled(device.lendTo(guest!, () => pass(random() * 5 * MINUTE_MS)))
     await device.openAccount()
     log(`${device.name} is back`)
     check()
@@ -79,7 +79,7 @@ export function createIncidents({
     log(`the clock of ${device.name} is ${shift} ms off, in ${process.env.TZ}`)
   }
 
-  /** Queued changes may come along, but nobody waits for an answer as long as a flight takes. */
+  /** Changes the time zone after two hours, which is longer than any response takes. */
   async function fly(random: Random) {
     await pass(2 * HOUR_MS)
     process.env.TZ = pickRandom(ZONES, random)
@@ -90,14 +90,14 @@ export function createIncidents({
     await waitAMoment(random)
     const isAsleep = random() < 0.2
     log(`${device.name} goes on in its other tab${isAsleep ? ', while the first sleeps' : ''}`)
-    const left = device.data
+    const previousData = device.data
     together?.end(device)
-    await during(device.changeTab({isAsleep}))
+    await advanceUntilSettled(device.changeTab({isAsleep}))
     check()
     if (random() < 0.7) return
-    // What was pressed there a moment ago becomes an edit only now, and for that the tab is taken up again.
-    const edit = renameLate(device, left, ledger)
-    await during(device.changeTab())
+    // An edit that becomes complete only after the tab was left must activate that tab again.
+    const edit = renameLate(device, previousData, checker)
+    await advanceUntilSettled(device.changeTab())
     log(`${device.name} ${await edit} in the tab that was left`)
     check()
   }
@@ -108,7 +108,7 @@ export function createIncidents({
     clock.setTimeout(device.network.cut(direction), ms)
   }
 
-  /** Neither device hears of what the other does. */
+  /** Disconnects both devices during an action. */
   async function whileApart(random: Random, act: () => Promise<string>) {
     const heal = devices.map(({network}) => network.cut('both'))
     const done = await act()
@@ -117,7 +117,7 @@ export function createIncidents({
     return done
   }
 
-  /** Now and then without a connection, in a page that the system ends before there is one again. */
+  /** Edits the shared notes, sometimes offline in a page that is killed before it reconnects. */
   async function writeTogether(device: Device, random: Random) {
     const note = together!
     if (random() < 0.7) return note.write(device, random)
@@ -129,11 +129,11 @@ export function createIncidents({
     return `${done} without a connection`
   }
 
-  /** The device is all that has the change, and has to write it once there is room. */
+  /** Makes an offline change while the disk is full. It must be saved once there is space. */
   async function changeOnFullDisk(device: Device, random: Random) {
     const heal = device.network.cut('both')
     device.isDiskFull = true
-    const done = await runRandomOperation({device, random, ledger})
+    const done = await runRandomOperation({device, random, checker})
     await pass(500)
     device.isDiskFull = false
     await pass(10 * SECOND_MS)

@@ -1,4 +1,4 @@
-/** Bugs that a store could have, for trying whether the simulation sees them. */
+/** Bugs that are added to the store to test whether the simulation detects them. */
 import type {DataStore} from '@/data/createDataStore'
 import type {RecurringRule, Workspace} from '@/data/types'
 import {DAY_MS} from '@/i18n/units'
@@ -12,8 +12,8 @@ interface Sent {
 
 type InjectBug = (store: DataStore) => void
 
-/** The store says something else than it means. */
-const sending =
+/** Changes the store's requests. */
+const changeRequests =
   (change: (sent: Sent, store: DataStore) => Partial<Sent> | undefined): InjectBug =>
   store => {
     const {core} = store
@@ -36,17 +36,17 @@ const sending =
     }
   }
 
-const givingNewKeys = (wanted: string) =>
-  sending(({method, headers}, {core}) => {
-    const key = method === wanted && headers['Idempotency-Key']
+const renewIdempotencyKeys = (changedMethod: string) =>
+  changeRequests(({method, headers}, {core}) => {
+    const key = method === changedMethod && headers['Idempotency-Key']
     return key ? {headers: {...headers, 'Idempotency-Key': `${key} ${core.now()}`}} : undefined
   })
 
-/** Another rule for every change of a whole series. */
-const changingRules = (
+/** Changes the recurrence rule in every update of a series. */
+const changeSeriesRules = (
   change: (rule: RecurringRule, known: RecurringRule, sent: Sent) => Partial<RecurringRule>,
 ) =>
-  sending((sent, {core}) => {
+  changeRequests((sent, {core}) => {
     const {method, path, body} = sent
     const seriesId = /^\/\w+\/series\/([^/]+)$/.exec(path)?.[1]
     const rule = body.recurrence as RecurringRule | undefined
@@ -57,16 +57,16 @@ const changingRules = (
   })
 
 const without = (name: string, isMeant: (sent: Sent) => boolean) =>
-  sending(sent => {
+  changeRequests(sent => {
     const {[name]: dropped, ...body} = sent.body
     return dropped && isMeant(sent) ? {body} : undefined
   })
 
-const movedBy = ({dtstart}: RecurringRule, ms: number) => ({
+const shiftStart = ({dtstart}: RecurringRule, ms: number) => ({
   dtstart: new Date(Date.parse(`${dtstart}Z`) + ms).toISOString().slice(0, dtstart.length),
 })
 
-/** With the rule that each breaks, and a seed from which on that shows soon. */
+/** Each bug with the violation that it causes, and a seed after which that soon occurs. */
 export const INJECTED_BUGS: [string, InjectBug, RegExp, number?][] = [
   [
     'forgets a change that the service failed to take',
@@ -75,8 +75,17 @@ export const INJECTED_BUGS: [string, InjectBug, RegExp, number?][] = [
     },
     /^R1: .* lost|^R5: /,
   ],
-  ['gives a repeated create a new key', givingNewKeys('POST'), /^R2: the service has .* twice/],
-  ['gives a repeated change a new key', givingNewKeys('PATCH'), /^R1: .* again, over a newer/, 57],
+  [
+    'gives a repeated create a new key',
+    renewIdempotencyKeys('POST'),
+    /^R2: the service has .* twice/,
+  ],
+  [
+    'gives a repeated change a new key',
+    renewIdempotencyKeys('PATCH'),
+    /^R1: .* again, over a newer/,
+    57,
+  ],
   [
     'goes on in the tab that was left',
     store => {
@@ -104,7 +113,9 @@ export const INJECTED_BUGS: [string, InjectBug, RegExp, number?][] = [
   ],
   [
     'forgets which occurrences were deleted',
-    changingRules(({exDates}, _known, {body}) => ({exDates: body.title ? [] : exDates?.slice(-1)})),
+    changeSeriesRules(({exDates}, _known, {body}) => ({
+      exDates: body.title ? [] : exDates?.slice(-1),
+    })),
     /^R10: .* adds/,
   ],
   [
@@ -121,15 +132,15 @@ export const INJECTED_BUGS: [string, InjectBug, RegExp, number?][] = [
   ],
   [
     'moves a series twice as far',
-    changingRules((rule, known) =>
-      movedBy(rule, Date.parse(`${rule.dtstart}Z`) - Date.parse(`${known.dtstart}Z`)),
+    changeSeriesRules((rule, known) =>
+      shiftStart(rule, Date.parse(`${rule.dtstart}Z`) - Date.parse(`${known.dtstart}Z`)),
     ),
     /^R10: .* new time/,
   ],
   [
     'begins a series that is moved weeks later',
-    changingRules((rule, {dtstart}) =>
-      rule.dtstart === dtstart ? {} : movedBy(rule, 21 * DAY_MS),
+    changeSeriesRules((rule, {dtstart}) =>
+      rule.dtstart === dtstart ? {} : shiftStart(rule, 21 * DAY_MS),
     ),
     /^R10: .* loses/,
   ],
@@ -144,7 +155,7 @@ export const INJECTED_BUGS: [string, InjectBug, RegExp, number?][] = [
     ({modules: {outbox}}) => {
       const {enqueueChange} = outbox
       outbox.enqueueChange = (kind, operation, id, {payload, ...change} = {}) => {
-        // The copy by which the service would still tell what was changed.
+        // Removes the copy with which the service detects changed phases.
         const phases = (payload as Partial<Workspace> | undefined)?.phases?.map(phase => ({
           ...phase,
           asRead: undefined,

@@ -1,4 +1,4 @@
-/** What goes along with something else: subtasks and reminders with their task, occurrences into a project. */
+/** Operations on linked records: subtasks and reminders of tasks, and series in workspaces. */
 import type {Task} from '@/data/types'
 import {SHARED_PROJECT} from './device'
 import {moveTask} from './planning'
@@ -24,7 +24,7 @@ const addBelowOccurrence: Operation = async scene => {
 }
 
 const moveRepeating: Operation = async scene => {
-  const {device, ledger, random} = scene
+  const {device, checker, random} = scene
   const {data} = device
   const isTask = random() < 0.5
   const occurrence = someOccurrence(scene, isTask)
@@ -33,7 +33,7 @@ const moveRepeating: Operation = async scene => {
   const rule = random() < 0.5 ? recurring : null
   const placeId = pickWorkspaceId(scene, 0.7)
   const isShared = data.workspaces.some(({id, goal}) => id === placeId && goal === SHARED_PROJECT)
-  // Where the user may only look later, a single one would outlive its series.
+  // If the user later becomes a viewer, a single occurrence would remain after its series is deleted.
   const change = {workspaceId: (isShared && !rule ? null : placeId) ?? null}
   const updateOne = isTask ? data.updateTask : data.updateEvent
   const updateAll = isTask ? data.updateTaskSeries : data.updateEventSeries
@@ -41,7 +41,7 @@ const moveRepeating: Operation = async scene => {
     ? updateAll(seriesId!, change, rule)
     : updateOne({id, ...change})
   asked.catch((error: unknown) => {
-    if (error instanceof TypeError) ledger.report(`${device.name} breaks down: ${error.stack}`)
+    if (error instanceof TypeError) checker.report(`${device.name} breaks down: ${error.stack}`)
   })
   return `moves ${rule ? 'all' : 'one'} ${title} to ${change.workspaceId}`
 }
@@ -56,13 +56,13 @@ const remindBefore: Operation = async scene => {
   return `${done}, ${await remind({...scene, kind: 'task', record: task})}`
 }
 
-/** Once it is ticked, the service makes its next turn. */
+/** Adds a simple recurrence: when the task is completed, the service creates the next one. */
 const repeatByItself: Operation = async scene => {
-  const {device, ledger, random} = scene
+  const {device, checker, random} = scene
   const task = pickRandom<Task>(ordinaryTasks(device), random)
   if (!task || task.completedAt) return 'finds nothing that could repeat'
   const scheduledAt = createUniqueFutureTime(scene)
-  ledger.change(device.name, task.id, {scheduledAt})
+  checker.change(device.name, task.id, {scheduledAt})
   const frequency = pickRandom(['daily', 'monthly'] as const, random)!
   const simpleRecurrence = {frequency, timezone: 'Europe/Berlin'}
   await device.data.updateTask({id: task.id, scheduledAt, scheduledHasTime: true, simpleRecurrence})

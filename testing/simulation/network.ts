@@ -1,4 +1,4 @@
-/** The way from one device to the service, with everything that can go wrong on it. */
+/** Simulates a device's network connection to the service, with its faults. */
 import {ConnectionLost} from '../../service/serviceError'
 import type {Service, ServiceReply, ServiceRequest} from '../../service/types'
 import type {Clock} from '@/platform/types'
@@ -7,36 +7,40 @@ import {type Fault, createSeededRandomFor} from './faults'
 type Direction = 'in' | 'out' | 'both'
 
 interface NetworkSurroundings {
-  /** Decides this device's faults. */
+  /** Determines this device's faults. */
   seed: number
   clock: Clock
-  /** The device's clock may be wrong. */
+  /** The real time, because the device's clock may be wrong. */
   worldTime: () => number
   has: (fault: Fault) => boolean
   isOutage: () => boolean
-  /** Something on the way answers in place of the service. */
+  /** Returns true while a proxy responds instead of the service. */
   isStrange: () => boolean
-  /** No websocket connection succeeds, not even in the end. */
+  /** Websocket connections always fail, also in the final phase. */
   hasNoSocket: boolean
-  /** Lets the service carry the request out. */
+  /** Passes the request to the service. */
   carryOut: (request: ServiceRequest, attempt: RequestAttempt) => ServiceReply
 }
 
-/** How a request reaches the service. */
+/** Information about one attempt of a request. */
 export interface RequestAttempt {
-  /** The device may never hear how that went. */
+  /** False if the response is lost. */
   isHeard: boolean
-  /** It says the same as then, whatever has happened since. */
+  /** Time of the first attempt. Retries send the same content. */
   firstTriedAt: number
 }
 
 const LONGEST_DELAY_MS = 30_000
 const RENEWAL = '/auth/session/refresh'
-/** News is late by no more than this. */
+/** Maximum delay of a message. */
 export const LONGEST_NEWS_DELAY_MS = 5_000
 
-/** The reply to a write without its id, or with another record's where the device knows the right one. */
-function garble({path}: ServiceRequest, reply: ServiceReply, other: unknown): ServiceReply {
+/** Removes the ID from a response, or replaces it by another record's if the device knows the right one. */
+function changeResponseId(
+  {path}: ServiceRequest,
+  reply: ServiceReply,
+  other: unknown,
+): ServiceReply {
   const {id, ...fields} = reply.body as {id: unknown}
   return {
     ...reply,
@@ -44,7 +48,7 @@ function garble({path}: ServiceRequest, reply: ServiceReply, other: unknown): Se
   }
 }
 
-/** Leaves out the fields of a record that the connection has sent before and that haven't changed since. */
+/** Omits fields that were sent before on the connection and haven't changed. */
 function omitUnchangedFields(
   deliver: Parameters<Service['connect']>[1],
 ): Parameters<Service['connect']>[1] {
@@ -80,20 +84,22 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
   let momentOfLast = 0
   let countInMoment = 0
   let idOfLast: unknown
-  /** By the key that a request keeps. */
-  const triedAt = new Map<string, number>()
+  /** Time of the first attempt by idempotency key. */
+  const firstAttempts = new Map<string, number>()
 
   const isCut = (way: 'in' | 'out') =>
     [...cuts].some(({direction}) => direction === way || direction === 'both')
 
-  /** The same request at the same time meets the same fate, whatever happened before it. */
+  /**
+   * Depends only on the time and the order of requests, so that the same request always gets the same fault.
+   */
   const nextRandom = () => {
     countInMoment = momentOfLast === now() ? countInMoment + 1 : 0
     momentOfLast = now()
     return createSeededRandomFor(seed, momentOfLast % 2 ** 31, countInMoment)
   }
 
-  /** News that is lost, repeated or overtaken by younger news. */
+  /** Loses, repeats or delays messages. */
   function deliverUnreliably(deliver: Parameters<Service['connect']>[1]): typeof deliver {
     const news = createSeededRandomFor(seed, now() % 2 ** 31, 9)
     return (event, payload) => {
@@ -117,7 +123,7 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
       const fate = random()
       const late = Math.floor(random() * LONGEST_DELAY_MS)
       const key = request.headers['idempotency-key']
-      if (key && !triedAt.has(key)) triedAt.set(key, surroundings.worldTime())
+      if (key && !firstAttempts.has(key)) firstAttempts.set(key, surroundings.worldTime())
       if (isCut('out') || (has('lostRequest') && fate < 0.1)) {
         throw new ConnectionLost(late / 3)
       }
@@ -129,12 +135,12 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
         return {status: 503, body: {message: 'Out of order'}, delayMs: usual}
       if (surroundings.isStrange()) {
         const message = 'no route matched'
-        // A 404 in JSON would end the session.
+        // A 404 with JSON would end the session.
         const body = random() < 0.5 && request.path !== RENEWAL ? {message} : message
         return {status: 404, body, delayMs: usual}
       }
       const isLost = isCut('in') || (has('lostReply') && fate >= 0.1 && fate < 0.2)
-      const firstTriedAt = triedAt.get(key ?? '') ?? surroundings.worldTime()
+      const firstTriedAt = firstAttempts.get(key ?? '') ?? surroundings.worldTime()
       const reply = surroundings.carryOut(request, {isHeard: !isLost, firstTriedAt})
       if (isLost) throw new ConnectionLost(late / 3)
       const delayMs = has('lateReply') && fate >= 0.8 ? late : usual
@@ -143,7 +149,7 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
       const other = idOfLast
       idOfLast = id
       return {
-        ...(has('wrongReply') && random() < 0.01 ? garble(request, reply, other) : reply),
+        ...(has('wrongReply') && random() < 0.01 ? changeResponseId(request, reply, other) : reply),
         delayMs,
       }
     },
@@ -168,12 +174,12 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
   }
   return {
     faultyService,
-    /** Returns what ends this cut. Others may last longer. */
+    /** Interrupts the connection. Returns a function that ends this interruption; others may continue. */
     cut(direction: Direction) {
-      const own = {direction}
-      cuts.add(own)
+      const cut = {direction}
+      cuts.add(cut)
       for (const end of connections) end()
-      return () => void cuts.delete(own)
+      return () => void cuts.delete(cut)
     },
     heal: () => cuts.clear(),
   }

@@ -1,4 +1,4 @@
-/** What people do with the app. */
+/** The operations that simulated users perform. */
 import type {CalendarEvent, Note, RecordKind, Task, Workspace} from '@/data/types'
 import {type Device, flatten, GUESTS_PROJECT, SHARED_PROJECT} from './device'
 import {type ConsistencyChecker, nameOf, type Values} from './consistencyChecker'
@@ -23,10 +23,10 @@ import {
 // Creating
 
 const createTask: Operation = async scene => {
-  const {device, ledger} = scene
-  const title = ledger.newValue('task')
+  const {device, checker} = scene
+  const title = checker.newValue('task')
   const task = (await device.data.createTask({title, workspaceId: pickWorkspaceId(scene)})) as Task
-  ledger.change(device.name, task.id, {title})
+  checker.change(device.name, task.id, {title})
   rememberOpenedRecord(device, 'task', task.id)
   return `creates ${title}`
 }
@@ -37,28 +37,28 @@ const createSubtask: Operation = async scene => {
 }
 
 const createNote: Operation = async scene => {
-  const {device, ledger, random} = scene
-  const fields = {title: ledger.newValue('note'), text: ledger.newValue('text')}
+  const {device, checker, random} = scene
+  const fields = {title: checker.newValue('note'), text: checker.newValue('text')}
   const event = random() < 0.3 ? pickRandom(ordinaryEvents(device), random) : undefined
   const note = await device.data.createNote({
     ...fields,
     workspaceId: pickWorkspaceId(scene),
     ...(event && {eventId: event.id}),
   })
-  ledger.change(device.name, note.id, fields)
+  checker.change(device.name, note.id, fields)
   rememberOpenedRecord(device, 'note', note.id)
   return `creates ${fields.title}`
 }
 
 const createEvent: Operation = async scene => {
-  const {device, ledger} = scene
-  const fields = {title: ledger.newValue('event'), location: ledger.newValue('place')}
-  const description = ledger.newValue('label')
-  ledger.change(device.name, description, fields)
+  const {device, checker} = scene
+  const fields = {title: checker.newValue('event'), location: checker.newValue('place')}
+  const description = checker.newValue('label')
+  checker.change(device.name, description, fields)
   const event = await device.data.createEvent({
     ...fields,
     description,
-    date: new Date(ledger.now()).toISOString(),
+    date: new Date(checker.now()).toISOString(),
     start: '10:00',
     end: '11:00',
     workspaceId: pickWorkspaceId(scene),
@@ -67,10 +67,10 @@ const createEvent: Operation = async scene => {
   return `creates ${fields.title}`
 }
 
-const createWorkspace: Operation = async ({device, ledger}) => {
-  const fields = {name: ledger.newValue('project'), icon: ledger.newValue('icon')}
-  const goal = ledger.newValue('label')
-  ledger.change(device.name, goal, fields)
+const createWorkspace: Operation = async ({device, checker}) => {
+  const fields = {name: checker.newValue('project'), icon: checker.newValue('icon')}
+  const goal = checker.newValue('label')
+  checker.change(device.name, goal, fields)
   const workspace = await device.data.createWorkspace({...fields, goal})
   rememberOpenedRecord(device, 'workspace', workspace.id)
   return `creates ${fields.name}`
@@ -86,8 +86,11 @@ const CREATES = [
 
 // Changing
 
-/** A record to change; now and then that of a screen that was opened when the record was new. */
-function someRecord<Item extends {id: string}>(
+/**
+ * Picks a record to edit. Sometimes returns the local ID, like a screen that was opened when the record was
+ * new.
+ */
+function pickRecord<Item extends {id: string}>(
   {device, random}: Scene,
   kind: RecordKind,
   records: readonly Item[],
@@ -103,8 +106,8 @@ function someRecord<Item extends {id: string}>(
 }
 
 const editTask: Operation = async scene => {
-  const {device, ledger, random} = scene
-  const found = someRecord(scene, 'task', ordinaryTasks(device))
+  const {device, checker, random} = scene
+  const found = pickRecord(scene, 'task', ordinaryTasks(device))
   if (!found) return createTask(scene)
   const [id, task] = found
   const what = random()
@@ -130,21 +133,21 @@ const editTask: Operation = async scene => {
   }
   const change =
     what < 0.55
-      ? {title: ledger.newValue('task')}
+      ? {title: checker.newValue('task')}
       : what < 0.65
-        ? {description: ledger.newValue('words')}
+        ? {description: checker.newValue('words')}
         : what < 0.75
           ? {scheduledAt: createUniqueFutureTime(scene), scheduledHasTime: true}
-          : {completedAt: task.completedAt ? null : new Date(ledger.now()).toISOString()}
+          : {completedAt: task.completedAt ? null : new Date(checker.now()).toISOString()}
   const {scheduledHasTime: _, ...written} = change as Values
-  ledger.change(device.name, nameOf('task', task as unknown as Values), written)
+  checker.change(device.name, nameOf('task', task as unknown as Values), written)
   await device.data.updateTask({id, ...change})
   return `changes ${task.title} to ${JSON.stringify(change)}`
 }
 
 const editNote: Operation = async scene => {
-  const {device, ledger, random} = scene
-  const found = someRecord(scene, 'note', ownNotes(device))
+  const {device, checker, random} = scene
+  const found = pickRecord(scene, 'note', ownNotes(device))
   if (!found) return createNote(scene)
   const [id, note] = found
   const what = random()
@@ -152,32 +155,32 @@ const editNote: Operation = async scene => {
     await device.data.updateNote({id, pinned: !note.pinned})
     return `pins ${note.title}`
   }
-  const change = what < 0.7 ? {text: ledger.newValue('text')} : {title: ledger.newValue('note')}
-  ledger.change(device.name, note.id, change)
+  const change = what < 0.7 ? {text: checker.newValue('text')} : {title: checker.newValue('note')}
+  checker.change(device.name, note.id, change)
   await device.data.updateNote({id, ...change})
   return `changes ${note.title} to ${JSON.stringify(change)}`
 }
 
 const editEvent: Operation = async scene => {
-  const {device, ledger, random} = scene
-  const found = someRecord(scene, 'event', ordinaryEvents(device))
+  const {device, checker, random} = scene
+  const found = pickRecord(scene, 'event', ordinaryEvents(device))
   if (!found) return createEvent(scene)
   const [id, event] = found
   const change =
-    random() < 0.6 ? {title: ledger.newValue('event')} : {location: ledger.newValue('place')}
-  ledger.change(device.name, nameOf('event', event as unknown as Values), change)
+    random() < 0.6 ? {title: checker.newValue('event')} : {location: checker.newValue('place')}
+  checker.change(device.name, nameOf('event', event as unknown as Values), change)
   await device.data.updateEvent({id, ...change})
   return `changes ${event.title} to ${JSON.stringify(change)}`
 }
 
 const editWorkspace: Operation = async scene => {
-  const {device, ledger, random} = scene
-  const found = someRecord(scene, 'workspace', ownWorkspaces(device))
+  const {device, checker, random} = scene
+  const found = pickRecord(scene, 'workspace', ownWorkspaces(device))
   if (!found) return createWorkspace(scene)
   const [id, workspace] = found
   const change =
-    random() < 0.6 ? {name: ledger.newValue('project')} : {icon: ledger.newValue('icon')}
-  ledger.change(device.name, nameOf('workspace', workspace as unknown as Values), change)
+    random() < 0.6 ? {name: checker.newValue('project')} : {icon: checker.newValue('icon')}
+  checker.change(device.name, nameOf('workspace', workspace as unknown as Values), change)
   await device.data.updateWorkspace({id, ...change})
   return `changes ${workspace.name} to ${JSON.stringify(change)}`
 }
@@ -248,28 +251,28 @@ const refresh: Operation = async ({device, random}) => {
   return what
 }
 
-export function keepOwnVersion(device: Device, ledger: ConsistencyChecker) {
+export function keepOwnVersion(device: Device, checker: ConsistencyChecker) {
   const {core} = device
   const {entityId} = core.get().conflict!
-  ledger.chooseAgain(device.find('note', entityId)!)
+  checker.chooseAgain(device.find('note', entityId)!)
   void device.modules.conflict.keepLocalVersion()
 }
 
-/** What this device held is given up for a version that may have been read a while ago. */
-function giveUp({name, core}: Device, ledger: ConsistencyChecker) {
+/** Discards the local version for a remote one that may have been fetched a while ago. */
+function discardLocalVersion({name, core}: Device, checker: ConsistencyChecker) {
   const {entityId, remote} = core.get().conflict!
-  ledger.giveUp(name, entityId)
-  ledger.chooseAgain(remote!)
+  checker.giveUp(name, entityId)
+  checker.chooseAgain(remote!)
 }
 
-export function takeOtherVersion(device: Device, ledger: ConsistencyChecker) {
-  giveUp(device, ledger)
+export function takeOtherVersion(device: Device, checker: ConsistencyChecker) {
+  discardLocalVersion(device, checker)
   device.modules.conflict.takeRemoteVersion()
 }
 
-/** Opens the conflict of a note, or answers it once both versions are there. */
+/** Opens a note's conflict, or resolves it once both versions are loaded. */
 const answerConflict: Operation = async scene => {
-  const {device, ledger, random} = scene
+  const {device, checker, random} = scene
   const {core, data} = device
   const {conflict, outbox} = core.get()
   if (!conflict) {
@@ -289,18 +292,18 @@ const answerConflict: Operation = async scene => {
     return 'waits for the other version'
   }
   if (choice < 0.5) {
-    keepOwnVersion(device, ledger)
+    keepOwnVersion(device, checker)
     return `keeps its version of ${entityId}`
   }
   if (choice < 0.75) {
-    takeOtherVersion(device, ledger)
+    takeOtherVersion(device, checker)
     return `takes the other version of ${entityId}`
   }
-  giveUp(device, ledger)
+  discardLocalVersion(device, checker)
   const before = new Set(data.notes.map(({id}) => id))
   await device.modules.conflict.saveLocalCopy()
   const copy = device.data.notes.find(({id}) => !before.has(id))
-  if (copy) ledger.change(device.name, copy.id, {title: copy.title, text: copy.text})
+  if (copy) checker.change(device.name, copy.id, {title: copy.title, text: copy.text})
   return `saves its version of ${entityId} as ${copy?.id}`
 }
 
@@ -316,18 +319,18 @@ const OPERATIONS = [
 
 export const runRandomOperation: Operation = scene => {
   const {conflict} = scene.device.core.get()
-  // The sheet with the two versions lies over everything.
+  // The conflict sheet covers all other screens.
   const isAsked = conflict && scene.device.find(conflict.kind, conflict.entityId)
   return isAsked ? answerConflict(scene) : pickWeighted(OPERATIONS, scene.random)(scene)
 }
 
-// Situations that chance alone brings about too rarely
+// Situations that rarely occur by chance
 
-/** Both devices change one note before either hears of the other. */
+/** Edits the same note on both devices before they sync. */
 export async function changeSameNote(
   devices: readonly Device[],
   random: Random,
-  ledger: ConsistencyChecker,
+  checker: ConsistencyChecker,
 ) {
   const [one, other] = devices
   const note = pickRandom(
@@ -336,59 +339,63 @@ export async function changeSameNote(
   )
   if (!note) return 'have no note in common'
   for (const device of devices) {
-    const text = ledger.newValue('text')
-    ledger.change(device.name, note.id, {text})
+    const text = checker.newValue('text')
+    checker.change(device.name, note.id, {text})
     await device.data.updateNote({id: note.id, text})
   }
   return `change ${note.title} at once`
 }
 
-/** `data` is what a screen holds that has been left. */
-export async function renameLate({name}: Device, data: Device['data'], ledger: ConsistencyChecker) {
+/** Renames a task with the `data` of a screen that was already left. */
+export async function renameLate(
+  {name}: Device,
+  data: Device['data'],
+  checker: ConsistencyChecker,
+) {
   const task = data.tasks.find(one => isNonRecurring(one) && !one.workspaceId)
   if (!task) return 'finds nothing to change'
-  const change = {title: ledger.newValue('task')}
+  const change = {title: checker.newValue('task')}
   try {
     await data.updateTask({id: task.id, ...change})
   } catch {
     return 'may no longer change that'
   }
-  ledger.change(name, task.id, change)
+  checker.change(name, task.id, change)
   return `changes ${task.title} to ${change.title}`
 }
 
 export async function createProjectOffline(
   device: Device,
   random: Random,
-  ledger: ConsistencyChecker,
+  checker: ConsistencyChecker,
 ) {
-  const scene = {device, random, ledger}
+  const scene = {device, random, checker}
   await createWorkspace(scene)
   const workspaceId = device.opened.at(-1)!.id
   const inside: Scene = {...scene, random: () => 0.1}
-  const title = ledger.newValue('task')
+  const title = checker.newValue('task')
   const task = (await device.data.createTask({title, workspaceId})) as Task
-  ledger.change(device.name, task.id, {title})
-  const below = ledger.newValue('subtask')
+  checker.change(device.name, task.id, {title})
+  const below = checker.newValue('subtask')
   const subtask = await device.data.createSubtask(task.id, {title: below})
-  ledger.change(device.name, subtask.id, {title: below})
+  checker.change(device.name, subtask.id, {title: below})
   await createEvent(scene)
   const eventId = device.opened.at(-1)!.id
-  const fields = {title: ledger.newValue('note'), text: ledger.newValue('text')}
+  const fields = {title: checker.newValue('note'), text: checker.newValue('text')}
   const note = await device.data.createNote({...fields, workspaceId, eventId})
-  ledger.change(device.name, note.id, fields)
+  checker.change(device.name, note.id, fields)
   await createSeries(inside)
   return `makes a whole project, ${title} in it`
 }
 
-/** The queue is sent while a delete can still be undone, and then it is undone. */
-export async function changeAndDelete(device: Device, random: Random, ledger: ConsistencyChecker) {
+/** Flushes the outbox while a delete can still be undone. The caller then undoes it. */
+export async function changeAndDelete(device: Device, random: Random, checker: ConsistencyChecker) {
   const note = pickRandom(ownNotes(device), random)
   if (!note) return 'finds nothing to delete'
-  const title = ledger.newValue('note')
-  ledger.change(device.name, note.id, {title})
+  const title = checker.newValue('note')
+  checker.change(device.name, note.id, {title})
   await device.data.updateNote({id: note.id, title})
-  // Word may have come meanwhile that this user can only look.
+  // The device may have learned meanwhile that the user is only a viewer.
   const current = device.find('note', note.id)
   if (!current || !device.mayEdit(current as unknown as Note)) return `renames ${note.title}`
   await device.data.deleteNote(note.id)
@@ -404,34 +411,34 @@ export async function changeAndDelete(device: Device, random: Random, ledger: Co
 export async function changeSubtaskAndDeleteTask(
   device: Device,
   random: Random,
-  ledger: ConsistencyChecker,
+  checker: ConsistencyChecker,
 ) {
-  const scene = {device, random, ledger}
+  const scene = {device, random, checker}
   const workspaceId = device.data.workspaces.find(({goal}) => goal === SHARED_PROJECT)?.id
   const tasks = ordinaryTasks(device).filter(task => task.workspaceId === workspaceId)
   const task = tasks.find(({subtasks}) => subtasks?.length)
   if (!workspaceId || !device.mayEdit({id: workspaceId, workspaceId})) return 'may not change that'
   if (!task) {
-    const title = ledger.newValue('task')
+    const title = checker.newValue('task')
     const parent = (await device.data.createTask({title, workspaceId})) as Task
-    ledger.change(device.name, parent.id, {title})
+    checker.change(device.name, parent.id, {title})
     return addSubtask(scene, parent)
   }
   const [subtask] = task.subtasks!
-  const title = ledger.newValue('subtask')
-  ledger.change(device.name, subtask!.id, {title})
+  const title = checker.newValue('subtask')
+  checker.change(device.name, subtask!.id, {title})
   await device.data.updateTask({id: subtask!.id, title})
   return `changes ${subtask!.title} to ${title} and ${await deleteTask(scene, task)}`
 }
 
-/** Somebody tidies up for hours where there is no connection. */
+/** Makes many changes offline. */
 export async function changeMuch(
   device: Device,
   random: Random,
-  ledger: ConsistencyChecker,
+  checker: ConsistencyChecker,
   count: number,
 ) {
-  const scene = {device, random, ledger}
+  const scene = {device, random, checker}
   for (let done = 0; done < count; done += 1) {
     await pickWeighted([...CREATES, ...EDITS], random)(scene)
   }

@@ -1,4 +1,4 @@
-/** When things shall happen: deadlines, the hours of events and the phases of projects. */
+/** Operations on deadlines, event times and workspace phases. */
 import type {CalendarEvent, Task, Workspace, WorkspacePhase} from '@/data/types'
 import {toLocalDateInput} from '@/i18n/dates'
 import type {Device} from './device'
@@ -16,19 +16,19 @@ import {
 } from './scene'
 
 const setDeadline: Operation = async scene => {
-  const {device, ledger, random} = scene
+  const {device, checker, random} = scene
   const task = pickRandom(ordinaryTasks(device), random)
   if (!task) return 'finds nothing to plan'
   const deadline = createUniqueFutureTime(scene)
-  ledger.change(device.name, task.id, {deadline})
+  checker.change(device.name, task.id, {deadline})
   await device.data.updateTask({id: task.id, deadline, deadlineHasTime: true})
   return `sets the deadline of ${task.title} to ${deadline}`
 }
 
 export async function moveTask(scene: Scene, {id, title}: Task) {
-  const {device, ledger} = scene
+  const {device, checker} = scene
   const scheduledAt = createUniqueFutureTime(scene)
-  ledger.change(device.name, id, {scheduledAt})
+  checker.change(device.name, id, {scheduledAt})
   await device.data.updateTask({id, scheduledAt, scheduledHasTime: true})
   return `moves ${title} to ${scheduledAt}`
 }
@@ -39,13 +39,13 @@ const moveSomeEvent: Operation = async scene => {
 }
 
 export async function moveEvent(scene: Scene, event: CalendarEvent) {
-  const {device, ledger} = scene
+  const {device, checker} = scene
   const start = new Date(
-    Date.parse(createUniqueFutureTime(scene)) + 60_000 * Number(ledger.newValue('')),
+    Date.parse(createUniqueFutureTime(scene)) + 60_000 * Number(checker.newValue('')),
   )
   start.setSeconds(0, 0)
   const name = nameOf('event', event as unknown as Values)
-  ledger.change(device.name, name, {start: start.toISOString()})
+  checker.change(device.name, name, {start: start.toISOString()})
   const clock = start.toTimeString().slice(0, 5)
   await device.data.updateEvent({
     id: event.id,
@@ -62,24 +62,24 @@ const changePhases: Operation = async scene => {
   return workspace ? changePhase(scene, workspace) : 'finds nothing to plan'
 }
 
-/** A new phase, or another name for one. */
-async function changePhase({device, ledger, random}: Scene, workspace: Workspace) {
-  const title = ledger.newValue('phase')
+/** Adds or renames a phase. */
+async function changePhase({device, checker, random}: Scene, workspace: Workspace) {
+  const title = checker.newValue('phase')
   const known = workspace.phases ?? []
   const renamed = random() < 0.6 ? pickRandom(known, random) : undefined
   const phase: WorkspacePhase = {...renamed, id: renamed?.id ?? `id of ${title}`, title}
   const phases = renamed ? known.map(one => (one === renamed ? phase : one)) : [...known, phase]
   const name = nameOf('workspace', workspace as unknown as Values)
-  ledger.change(device.name, name, phaseFields([phase]))
+  checker.change(device.name, name, phaseFields([phase]))
   await device.data.updateWorkspace({id: workspace.id, phases})
   return `names ${phase.id} of ${workspace.name} ${title}`
 }
 
-/** Both devices change phases of one project. */
+/** Changes phases of the same workspace on both devices. */
 export async function changeSameProject(
   devices: readonly Device[],
   random: Random,
-  ledger: ConsistencyChecker,
+  checker: ConsistencyChecker,
 ) {
   const [one, other] = devices.map(ownWorkspaces)
   const common = pickRandom(
@@ -90,7 +90,7 @@ export async function changeSameProject(
   const done: string[] = []
   for (const device of devices) {
     const workspace = ownWorkspaces(device).find(({id}) => id === common.id)!
-    done.push(await changePhase({device, ledger, random}, workspace))
+    done.push(await changePhase({device, checker, random}, workspace))
   }
   return done.join(', ')
 }

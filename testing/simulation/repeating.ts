@@ -1,4 +1,4 @@
-/** What people do with repeating tasks and events, one of them or all, as the editors hand it on. */
+/** Operations on series of tasks and events, with the values that the editors pass to the store. */
 import {isLocalId} from '@/data/model/syncState'
 import type {CalendarEvent, RecurringRule, Task} from '@/data/types'
 import {toEventChange} from '@/editors/event/eventChange'
@@ -29,7 +29,7 @@ type Occurrence = Task | CalendarEvent
 
 const fewDays = ({random}: Scene) => `FREQ=DAILY;COUNT=${2 + Math.floor(random() * 4)}`
 
-/** With the weekday on which it begins, from 0 for Sunday. */
+/** Weekly rules with the weekday of their first occurrence, Sunday being 0. */
 const WEEKLY: readonly (readonly [rrule: string, weekday: number])[] = [
   ['FREQ=WEEKLY;BYDAY=MO,TH;COUNT=12', 1],
   ['FREQ=WEEKLY;BYDAY=WE;COUNT=9', 3],
@@ -38,7 +38,7 @@ const WEEKLY: readonly (readonly [rrule: string, weekday: number])[] = [
 ]
 
 async function create(scene: Scene, rrule: string, start: number) {
-  const {device, ledger, random} = scene
+  const {device, checker, random} = scene
   const day = new Date(start).toISOString().slice(0, 10)
   const recurring: RecurringRule = {
     rrule,
@@ -46,11 +46,11 @@ async function create(scene: Scene, rrule: string, start: number) {
     timezone: ZONE,
     exDates: [],
   }
-  const description = ledger.newValue('label')
+  const description = checker.newValue('label')
   const scheduledAt = `${day}T10:00:00.000Z`
   const isTask = random() < 0.5
-  const title = ledger.newValue(isTask ? 'task' : 'event')
-  ledger.change(device.name, description, {title})
+  const title = checker.newValue(isTask ? 'task' : 'event')
+  checker.change(device.name, description, {title})
   const fields = {title, description, recurring, workspaceId: pickWorkspaceId(scene)}
   if (isTask) await device.data.createTask({...fields, scheduledAt, scheduledHasTime: true})
   else {
@@ -60,43 +60,43 @@ async function create(scene: Scene, rrule: string, start: number) {
 }
 
 export const createSeries: Operation = scene => {
-  const start = scene.ledger.now() + Math.floor(scene.random() * 3) * DAY_MS
+  const start = scene.checker.now() + Math.floor(scene.random() * 3) * DAY_MS
   return create(scene, fewDays(scene), start)
 }
 
 const createWeekly: Operation = scene => {
   const [rrule, weekday] = pickRandom(WEEKLY, scene.random)!
-  const today = scene.ledger.now()
+  const today = scene.checker.now()
   const days = (weekday - new Date(today).getUTCDay() + 7) % 7
   return create(scene, rrule, today + days * DAY_MS)
 }
 
-/** The service has to agree, and until then nothing is promised. */
-function askService(
-  {device, ledger}: Scene,
+/** Makes a change that needs the service's response. Until then it is uncertain. */
+function requestChange(
+  {device, checker}: Scene,
   name: string,
   change: Values,
   ask: () => Promise<unknown>,
 ) {
-  const made = ledger.change(device.name, name, change, false)
+  const made = checker.change(device.name, name, change, false)
   void ask().then(
     () => made.forEach(one => (one.isCertain = true)),
     (error: unknown) => {
-      if (error instanceof TypeError) ledger.report(`${device.name} breaks down: ${error.stack}`)
+      if (error instanceof TypeError) checker.report(`${device.name} breaks down: ${error.stack}`)
     },
   )
 }
 
-/** What is further away isn't in every list. */
+/** Later occurrences aren't in every list. */
 const NEAR = 90 * DAY_MS
 
 export function someOccurrence(
-  {device, random, ledger}: Scene,
+  {device, random, checker}: Scene,
   isTask: boolean,
 ): Occurrence | undefined {
   const occurrences: readonly Occurrence[] = isTask ? device.data.tasks : device.data.events
   const isNear = ({occurrenceAt}: Occurrence) =>
-    Date.parse(occurrenceAt ?? '') < ledger.now() + NEAR
+    Date.parse(occurrenceAt ?? '') < checker.now() + NEAR
   return pickRandom(
     occurrences.filter(one => one.seriesId && isNear(one) && device.mayEdit(one)),
     random,
@@ -104,10 +104,10 @@ export function someOccurrence(
 }
 
 function renameAll(scene: Scene, occurrence: Occurrence, isTask: boolean) {
-  const {device, ledger} = scene
+  const {device, checker} = scene
   const {seriesId, title, recurring} = occurrence
-  const change = {title: ledger.newValue(isTask ? 'task' : 'event')}
-  askService(scene, String(occurrence.description), change, () =>
+  const change = {title: checker.newValue(isTask ? 'task' : 'event')}
+  requestChange(scene, String(occurrence.description), change, () =>
     isTask
       ? device.data.updateTaskSeries(seriesId!, change, recurring!)
       : device.data.updateEventSeries(seriesId!, change, recurring!),
@@ -116,7 +116,7 @@ function renameAll(scene: Scene, occurrence: Occurrence, isTask: boolean) {
 }
 
 export const changeSeries: Operation = async scene => {
-  const {device, ledger, random} = scene
+  const {device, checker, random} = scene
   const {data} = device
   const isTask = random() < 0.5
   const kind = isTask ? 'task' : 'event'
@@ -127,8 +127,8 @@ export const changeSeries: Operation = async scene => {
   const label = String(occurrence.description)
   const what = random()
   if (what < 0.5) {
-    const change = {title: ledger.newValue(kind)}
-    askService(scene, name, change, () =>
+    const change = {title: checker.newValue(kind)}
+    requestChange(scene, name, change, () =>
       isTask ? data.updateTask({id, ...change}) : data.updateEvent({id, ...change}),
     )
     return `changes one ${title} to ${change.title}`
@@ -140,9 +140,9 @@ export const changeSeries: Operation = async scene => {
   return `deletes ${scope} ${name}`
 }
 
-// Ticking and moving
+// Completing and moving
 
-/** The service may just be making it. */
+/** Deletes a series while its create may be in flight. */
 const createAndDelete: Operation = async scene => {
   const {device} = scene
   const created = await createSeries(scene)
@@ -157,12 +157,12 @@ const createAndDelete: Operation = async scene => {
 }
 
 const tickOccurrence: Operation = async scene => {
-  const {device, ledger} = scene
+  const {device, checker} = scene
   const task = someOccurrence(scene, true) as Task | undefined
   if (!task || task.completedAt) return createWeekly(scene)
-  const completedAt = new Date(ledger.now()).toISOString()
+  const completedAt = new Date(checker.now()).toISOString()
   const name = nameOf('task', task as unknown as Values)
-  askService(scene, name, {completedAt}, () =>
+  requestChange(scene, name, {completedAt}, () =>
     device.data.updateTask({id: task.id, status: 'completed', completedAt}),
   )
   return `ticks ${name}`
@@ -179,7 +179,7 @@ const moveOccurrence: Operation = async scene => {
   const scheduledAt = createUniqueFutureTime(scene)
   if (isTask) {
     const name = nameOf('task', occurrence as unknown as Values)
-    askService(scene, name, {scheduledAt}, () =>
+    requestChange(scene, name, {scheduledAt}, () =>
       device.data.updateTask({id, scheduledAt, scheduledHasTime: true}),
     )
     return `moves ${name} to ${scheduledAt}`
@@ -188,13 +188,13 @@ const moveOccurrence: Operation = async scene => {
   const start = new Date(scheduledAt)
   start.setSeconds(0, 0)
   const times = {date: toLocalDateInput(start), start: clockOf(start), end: '23:59'}
-  askService(scene, name, {start: start.toISOString()}, () =>
+  requestChange(scene, name, {start: start.toISOString()}, () =>
     device.data.updateEvent({id, ...times, allDay: false}),
   )
   return `moves ${name} to ${start.toISOString()}`
 }
 
-/** What the editor does with "All occurrences". */
+/** Saves an edit for "All occurrences" like the editor does. */
 function saveSeries(
   {device}: Scene,
   occurrence: Occurrence,
@@ -248,25 +248,27 @@ const moveSeries: Operation = async scene => {
 }
 
 async function moveAll(scene: Scene, occurrence: Occurrence | undefined, isTask: boolean) {
-  const {ledger, random} = scene
+  const {checker, random} = scene
   const from = Date.parse(occurrence?.occurrenceAt ?? '')
-  // One that was moved by itself says nothing of where the others stand, and nothing is moved to the past.
+  // Uses only occurrences that weren't moved individually, and moves nothing to the past.
   const isUsual = occurrence && Date.parse(String(shownStart(occurrence))) === from
-  if (!isUsual || from < ledger.now() + 2 * DAY_MS) return createWeekly(scene)
+  if (!isUsual || from < checker.now() + 2 * DAY_MS) return createWeekly(scene)
   if ('completedAt' in occurrence && occurrence.completedAt) return createWeekly(scene)
-  // Another day would be a new beginning for what comes every day.
+  // Moving a daily series to another day would only change its start.
   const days = occurrence.recurring?.rrule.includes('DAILY') ? 0 : Math.floor(random() * 3 - 1)
   const start = new Date(from + days * DAY_MS)
   start.setHours(8 + Math.floor(random() * 12), Math.floor(random() * 60))
-  const title = ledger.newValue(isTask ? 'task' : 'event')
-  ledger.moveSeries(title, {from, to: start.getTime()})
-  askService(scene, String(occurrence.description), {title}, () =>
+  const title = checker.newValue(isTask ? 'task' : 'event')
+  checker.moveSeries(title, {from, to: start.getTime()})
+  requestChange(scene, String(occurrence.description), {title}, () =>
     saveSeries(scene, occurrence, {title, start}),
   )
   return `moves all ${occurrence.title} from ${occurrence.occurrenceAt} to ${start.toISOString()} as ${title}`
 }
 
-/** One device moves a series while the other is away, which then renames it before it has heard of that. */
+/**
+ * One device moves a series while the other is offline, which then renames it before it knows of the move.
+ */
 export async function changeSameSeries(
   scene: Scene,
   other: Device,

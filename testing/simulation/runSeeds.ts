@@ -1,4 +1,4 @@
-/** Runs seeds on several cores at once, each core in a process of its own. */
+/** Runs seeds in parallel, with one process per core. */
 import {type ChildProcess, fork} from 'node:child_process'
 import {readFileSync} from 'node:fs'
 import {availableParallelism} from 'node:os'
@@ -7,7 +7,7 @@ import type {Result} from '../../scripts/command'
 import type {Run} from './simulate'
 import type {SimulationJob} from './worker'
 
-/** Long past what the slowest run takes, also on a busy machine. */
+/** Much longer than the slowest run takes, also on a busy machine. */
 const LIMIT_MS = 1_200_000
 
 const folder = join(process.cwd(), 'testing')
@@ -24,8 +24,8 @@ const startWorker = () =>
     env: {...process.env, TZ: 'Europe/Berlin'},
   })
 
-/** A run that hangs or breaks down has failed too. */
-const broken = (seed: number, problem: string): Run => ({
+/** The result of a run that hangs or crashes. */
+const createFailedRun = (seed: number, problem: string): Run => ({
   seed,
   faults: [],
   problems: [problem],
@@ -33,17 +33,17 @@ const broken = (seed: number, problem: string): Run => ({
   digest: '',
 })
 
-function ask(worker: ChildProcess, order: SimulationJob) {
+function runJob(worker: ChildProcess, job: SimulationJob) {
   return new Promise<Run>(resolve => {
     const finish = (run: Run) => {
       clearTimeout(timer)
       worker.removeAllListeners()
       resolve(run)
     }
-    const timer = setTimeout(() => finish(broken(order.seed, 'It does not end')), LIMIT_MS)
+    const timer = setTimeout(() => finish(createFailedRun(job.seed, 'It does not end')), LIMIT_MS)
     worker.once('message', message => finish(message as Run))
-    worker.once('exit', code => finish(broken(order.seed, `Its process ended with ${code}`)))
-    worker.send(order)
+    worker.once('exit', code => finish(createFailedRun(job.seed, `Its process ended with ${code}`)))
+    worker.send(job)
   })
 }
 
@@ -55,24 +55,24 @@ function createRunner() {
   }
   return {
     stop,
-    async run(order: SimulationJob): Promise<Run> {
-      const run = await ask((worker ??= startWorker()), order)
+    async run(job: SimulationJob): Promise<Run> {
+      const run = await runJob((worker ??= startWorker()), job)
       if (!run.digest) stop()
       return run
     },
   }
 }
 
-/** Calls `onRun` with each run as it ends, in any order. */
+/** Calls `onRun` after each run, in any order. */
 export async function runSeeds(
   seeds: readonly number[],
   onRun: (run: Run) => void,
   cores = availableParallelism(),
 ): Promise<void> {
-  const waiting = [...seeds]
+  const remainingSeeds = [...seeds]
   const work = async () => {
     const runner = createRunner()
-    for (let seed = waiting.shift(); seed !== undefined; seed = waiting.shift()) {
+    for (let seed = remainingSeeds.shift(); seed !== undefined; seed = remainingSeeds.shift()) {
       onRun(await runner.run({seed}))
     }
     runner.stop()
@@ -81,8 +81,8 @@ export async function runSeeds(
 }
 
 /**
- * The same seeds every time, and each that has ever failed. Some run twice: only a run that can be
- * repeated helps whoever looks for its fault.
+ * Runs a fixed set of seeds and all that have ever failed. Some run twice, because a run must be reproducible
+ * for debugging.
  */
 export async function runKnownSeeds(cores: number): Promise<Result> {
   const everFailed = JSON.parse(
@@ -107,10 +107,10 @@ export async function runKnownSeeds(cores: number): Promise<Result> {
   return {ok: output.length === 0, output: output.join('\n')}
 }
 
-/** What went wrong, whatever it happened to. */
+/** Returns the kind of the first problem, without names and IDs. */
 const kindOf = ({problems}: Run) => problems[0]?.replace(/“.*”|[\da-f-]{36}|\d+/g, '').slice(0, 30)
 
-/** Leaves out operations for as long as the same still goes wrong, and returns the shortest run. */
+/** Removes operations as long as the same problem occurs, and returns the shortest run. */
 export async function shrinkFailingRun(failed: Run): Promise<Run> {
   const runner = createRunner()
   const numbers = failed.trace.map(line => Number(/^\S+ (\d+) /.exec(line)?.[1] ?? -1))

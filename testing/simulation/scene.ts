@@ -1,4 +1,4 @@
-/** What all that people do has in common: on which device, in which records, and how chance decides. */
+/** Helpers for all operations: the scene, random choices and selections of records. */
 import type {CalendarEvent, RecordKind, Task} from '@/data/types'
 import {DAY_MS} from '@/i18n/units'
 import {type Device, flatten, SHARED_NOTE} from './device'
@@ -11,16 +11,16 @@ export type Random = () => number
 export interface Scene {
   device: Device
   random: Random
-  ledger: ConsistencyChecker
+  checker: ConsistencyChecker
 }
 
-/** Says in a few words what it was. */
+/** Returns a short description for the log. */
 export type Operation = (scene: Scene) => Promise<string>
 
 export const pickRandom = <Item>(items: readonly Item[], random: Random): Item | undefined =>
   items[Math.floor(random() * items.length)]
 
-/** One of the operations, as often as its share says. */
+/** Picks an operation according to the given weights. */
 export function pickWeighted(shares: readonly (readonly [number, Operation])[], random: Random) {
   let left = random() * shares.reduce((sum, [share]) => sum + share, 0)
   for (const [share, operation] of shares) {
@@ -36,9 +36,9 @@ export const ordinaryTasks = ({data, mayEdit}: Device) =>
   flatten(data.tasks).filter(task => isNonRecurring(task) && mayEdit(task))
 export const ordinaryEvents = ({data, mayEdit}: Device) =>
   data.events.filter(event => isNonRecurring(event) && mayEdit(event))
-/** A personal note that is open in the editor on both devices. */
+/** ID of a personal note that is open in the editor on both devices. */
 export const OPEN_NOTE = '00000000-0000-4000-8000-000000000002'
-/** Without the notes that are only changed in the editor. */
+/** Excludes the notes that are only changed in the editor. */
 export const ownNotes = ({data, mayEdit}: Device) =>
   data.notes.filter(note => note.id !== SHARED_NOTE && note.id !== OPEN_NOTE && mayEdit(note))
 export const ownWorkspaces = ({data, mayEdit}: Device) =>
@@ -51,14 +51,14 @@ export function rememberOpenedRecord(device: Device, kind: RecordKind, id: strin
   device.opened = [...device.opened.slice(-9), {kind, id}]
 }
 
-export async function addSubtask({device, ledger}: Scene, parent: Task) {
-  const title = ledger.newValue('subtask')
+export async function addSubtask({device, checker}: Scene, parent: Task) {
+  const title = checker.newValue('subtask')
   const task = await device.data.createSubtask(parent.id, {title})
-  ledger.change(device.name, task.id, {title})
+  checker.change(device.name, task.id, {title})
   rememberOpenedRecord(device, 'task', task.id)
   return `creates ${title} below ${parent.title}`
 }
 
-/** A moment that nobody has used. */
-export const createUniqueFutureTime = ({ledger}: Scene) =>
-  new Date(ledger.now() + DAY_MS + 1000 * Number(ledger.newValue('').trim())).toISOString()
+/** Returns a unique future time. */
+export const createUniqueFutureTime = ({checker}: Scene) =>
+  new Date(checker.now() + DAY_MS + 1000 * Number(checker.newValue('').trim())).toISOString()

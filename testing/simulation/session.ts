@@ -1,11 +1,11 @@
-/** Who is signed in on a simulated device: the app's own session, which ends, is locked and changes hands. */
+/** The real session of the app on a simulated device, which can expire, be locked and change its user. */
 import type {Service, ServiceRequest} from '../../service/types'
 import {type StoreSession, pickStoreSession} from '@/data/store/dependencies'
 import {createSessionDevice, type createDeviceClock} from '../sessionDevice'
 
 const PIN = '2580'
 
-/** The account that a request speaks for. */
+/** Returns the user ID in the request's access token. */
 export function getRequestUserId({headers}: ServiceRequest): string | undefined {
   const claims = headers.authorization?.split('.')[1]
   if (!claims) return undefined
@@ -13,9 +13,9 @@ export function getRequestUserId({headers}: ServiceRequest): string | undefined 
 }
 
 interface Surroundings {
-  /** As it is. */
+  /** The service without network faults. */
   service: Service
-  /** As the device's network leads to it. */
+  /** The service as seen by the device, with network faults. */
   reached: Service
   clock: ReturnType<typeof createDeviceClock>
   password: string
@@ -25,7 +25,7 @@ interface Surroundings {
 
 export function createDeviceSession(surroundings: Surroundings) {
   const {service, reached, clock, password} = surroundings
-  /** A sign-in is done by somebody who tries until it works. */
+  /** Signing in bypasses the network faults, since a user would retry until it works. */
   let isSigningIn = false
   const device = createSessionDevice(
     {
@@ -52,10 +52,11 @@ export function createDeviceSession(surroundings: Surroundings) {
     facts,
     isLocked: () => session!.get().pinUnlockRequired,
     async start() {
-      const own = await device.start()
-      session = own
-      own.subscribe(() => {
-        if (session === own) surroundings.onChange(facts(), own.get().user?.id ?? null)
+      const startedSession = await device.start()
+      session = startedSession
+      startedSession.subscribe(() => {
+        if (session === startedSession)
+          surroundings.onChange(facts(), startedSession.get().user?.id ?? null)
       })
     },
     kill: () => device.lastRun().kill(),

@@ -1,4 +1,4 @@
-/** Reminders and guests: lists that travel whole, and that both devices change in one record. */
+/** Operations on reminders and guests, which are sent as whole lists and edited on both devices. */
 import type {CalendarEvent, Reminder, Task, Workspace} from '@/data/types'
 import {MINUTE_MS} from '@/i18n/units'
 import {type Device, GUESTS_PROJECT, type World} from './device'
@@ -8,7 +8,7 @@ import {ordinaryEvents, ordinaryTasks, pickRandom, type Random} from './scene'
 
 const GUESTS = 12
 
-/** A project of the user in which others can be invited to events. */
+/** Creates a workspace of the user with members who can be invited to events. */
 export function createGuestsProject(world: World) {
   const {id} = world.request<Workspace>('POST', '/workspaces', {
     name: 'Guests',
@@ -29,16 +29,16 @@ const startOf = (record: Editable) =>
 
 interface Edit {
   device: Device
-  ledger: ConsistencyChecker
+  checker: ConsistencyChecker
   random: Random
   kind: 'task' | 'event'
   record: Editable
 }
 
-export async function remind({device, ledger, random, kind, record: given}: Edit) {
+export async function remind({device, checker, random, kind, record: given}: Edit) {
   const record = (device.find(kind, given.id) ?? given) as Editable
   const start = startOf(record)
-  const offsetMinutes = Number(ledger.newValue('').trim())
+  const offsetMinutes = Number(checker.newValue('').trim())
   const reminder: Reminder =
     start && random() < 0.6
       ? {
@@ -48,10 +48,10 @@ export async function remind({device, ledger, random, kind, record: given}: Edit
         }
       : {
           kind: 'absolute',
-          remindAt: new Date(ledger.now() + offsetMinutes * MINUTE_MS).toISOString(),
+          remindAt: new Date(checker.now() + offsetMinutes * MINUTE_MS).toISOString(),
         }
   const value = reminder.kind === 'before' ? offsetMinutes : reminder.remindAt
-  ledger.change(device.name, nameOf(kind, record as unknown as Values), {
+  checker.change(device.name, nameOf(kind, record as unknown as Values), {
     [`reminder ${reminder.kind}`]: value,
   })
   const others = (record.reminders ?? []).filter(one => one.kind !== reminder.kind)
@@ -60,8 +60,8 @@ export async function remind({device, ledger, random, kind, record: given}: Edit
   return `reminds of ${record.title} ${reminder.kind} ${value}`
 }
 
-/** Each device invites people of its own, so that a guest tells who has invited them. */
-async function invite({device, ledger, random, record}: Edit, place: number) {
+/** Each device invites different members, so that a guest identifies the device. */
+async function invite({device, checker, random, record}: Edit, place: number) {
   const {attendees = [], workspaceId} = record as CalendarEvent
   const members = device.data.workspaces.find(({id}) => id === workspaceId)?.members ?? []
   const free = members.filter(
@@ -69,18 +69,18 @@ async function invite({device, ledger, random, record}: Edit, place: number) {
   )
   const guest = pickRandom(free, random)?.userId
   if (!guest) return `finds nobody to invite to ${record.title}`
-  ledger.change(device.name, nameOf('event', record as unknown as Values), {
+  checker.change(device.name, nameOf('event', record as unknown as Values), {
     [`guest ${guest}`]: guest,
   })
   await device.data.updateEvent({id: record.id, attendees: [...attendees, guest]})
   return `invites ${guest} to ${record.title}`
 }
 
-/** Both devices change the reminders or the guests of one record, or move it. */
+/** Changes the reminders or guests of the same record on both devices, or moves it. */
 export async function changeSameLists(
   devices: readonly Device[],
   random: Random,
-  ledger: ConsistencyChecker,
+  checker: ConsistencyChecker,
 ) {
   const kind = random() < 0.4 ? 'task' : 'event'
   const find = (device: Device): Editable[] =>
@@ -95,7 +95,7 @@ export async function changeSameLists(
   const done: string[] = []
   for (const [place, device] of devices.entries()) {
     const record = find(device).find(({id}) => id === target.id)!
-    const edit = {device, ledger, random, kind, record} as const
+    const edit = {device, checker, random, kind, record} as const
     const chance = random()
     if (chance < 0.35) done.push(await remind(edit))
     else if (kind === 'event' && isGuestEvent(record) && chance < 0.7)

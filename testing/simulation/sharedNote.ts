@@ -1,4 +1,4 @@
-/** Notes that are open in the editor on both devices at once: one shared note, and a personal one. */
+/** Simulates notes that are open in the editor on both devices: a shared and a personal one. */
 import type {Note, NoteContent} from '@/data/types'
 import {toBase64} from '@/note-editor/page/base64'
 import {contentOf, createSeedUpdate, mergeNoteIntoDocument} from '@/note-editor/page/sharedDocument'
@@ -15,8 +15,8 @@ import {OPEN_NOTE, pickRandom, type Random} from './scene'
 const noteId = SHARED_NOTE
 const TITLE = 'Вместе'
 const RETRY_MS = 3000
-/** What was typed is kept on the device by then. */
-const KEPT_AFTER_MS = 2500
+/** Edits are saved on the device after this time. */
+const MAX_SAVE_DELAY_MS = 2500
 
 const paragraph = (text: string) => ({type: 'paragraph', content: [{type: 'text', text}]})
 const START: NoteContent = {type: 'doc', content: [paragraph('Начало')]}
@@ -28,7 +28,7 @@ interface Line {
   mayBeLost?: boolean
 }
 
-export function createSharedNoteSimulation(world: World, ledger: ConsistencyChecker) {
+export function createSharedNoteSimulation(world: World, checker: ConsistencyChecker) {
   world.request('PUT', `/notes/${noteId}`, {title: TITLE, content: START, updatedAt: null})
   world.request('PUT', `/notes/${OPEN_NOTE}`, {title: TITLE, content: START, updatedAt: null})
   const update = toBase64(createSeedUpdate({title: TITLE, content: START}))
@@ -38,7 +38,7 @@ export function createSharedNoteSimulation(world: World, ledger: ConsistencyChec
 
   const lines: Line[] = []
   const pages = new Map<Device, {note: SharedNote; cut: () => void}>()
-  /** By device, what a page has left there. */
+  /** Unsent edits saved by each device. */
   const kept = new Map<Device, string | null>()
 
   function openSocket({network, clock}: Device, events: CollaborationSocketEvents) {
@@ -92,14 +92,14 @@ export function createSharedNoteSimulation(world: World, ledger: ConsistencyChec
       onUnsent(edits) {
         if (pages.get(device)?.note === note) kept.set(device, edits)
       },
-      onEditsRefused: () => ledger.report(`R1: ${device.name} was refused what it wrote together`),
+      onEditsRefused: () => checker.report(`R1: ${device.name} was refused what it wrote together`),
     })
     pages.set(device, {note, cut: () => socket.close()})
     note.start()
     return note
   }
 
-  /** By device, the editor of the personal note. */
+  /** The open editor of the personal note, by device. */
   const editors = new Map<Device, ReturnType<typeof openNote>>()
   function openPersonalNote(device: Device) {
     const editor = openNote({
@@ -108,7 +108,7 @@ export function createSharedNoteSimulation(world: World, ledger: ConsistencyChec
       clock: device.clock,
       updateNote(change) {
         const {title, text} = device.find('note', OPEN_NOTE)!
-        ledger.change(device.name, OPEN_NOTE, {
+        checker.change(device.name, OPEN_NOTE, {
           ...(change.title !== title && {title: change.title}),
           ...(change.text !== text && {text: change.text}),
         })
@@ -120,11 +120,11 @@ export function createSharedNoteSimulation(world: World, ledger: ConsistencyChec
   }
 
   function writePersonalNote(device: Device, random: Random): string {
-    // The sheet with the two versions of a conflict covers the editor.
+    // The conflict sheet covers the editor.
     if (!device.find('note', OPEN_NOTE) || device.core.get().conflict) return 'can’t write a note'
     const editor = editors.get(device) ?? openPersonalNote(device)
     const isTitle = random() < 0.3
-    const value = ledger.newValue(isTitle ? 'note' : 'text')
+    const value = checker.newValue(isTitle ? 'note' : 'text')
     if (isTitle) editor.rename(value)
     else editor.type(value)
     return `types ${value} into the personal note`
@@ -135,15 +135,15 @@ export function createSharedNoteSimulation(world: World, ledger: ConsistencyChec
       if (random() < 0.5) return writePersonalNote(device, random)
       const note = pages.get(device)?.note ?? open(device)
       if (!note.canEdit()) return 'opens the note that all write in'
-      const text = ledger.newValue('line')
+      const text = checker.newValue('line')
       const {content} = contentOf(note.document)
       const place = content.indexOf(pickRandom(content, random)!) + 1
       const next = content.toSpliced(place, 0, paragraph(text))
       mergeNoteIntoDocument(note.document, {title: TITLE, content: {type: 'doc', content: next}})
-      lines.push({text, at: ledger.now(), device})
+      lines.push({text, at: checker.now(), device})
       return `writes ${text} together`
     },
-    /** The page ends with the app, or is closed in time. */
+    /** Closes the pages, regularly or by killing the app. */
     end(device: Device, {isKilled = false} = {}) {
       editors.get(device)?.close()
       editors.delete(device)
@@ -155,7 +155,7 @@ export function createSharedNoteSimulation(world: World, ledger: ConsistencyChec
       // Its timers would keep the whole run in memory.
       page.note.document.destroy()
       for (const line of lines)
-        if (isKilled && line.device === device && line.at > ledger.now() - KEPT_AFTER_MS)
+        if (isKilled && line.device === device && line.at > checker.now() - MAX_SAVE_DELAY_MS)
           line.mayBeLost = true
     },
     openAgain: (devices: readonly Device[]) => {
@@ -164,11 +164,11 @@ export function createSharedNoteSimulation(world: World, ledger: ConsistencyChec
     check() {
       world.service.tick()
       const {text} = world.request<Note>('GET', `/notes/${noteId}`)
-      const there = text.split('\n')
+      const savedLines = text.split('\n')
       for (const {text: line, mayBeLost} of lines) {
-        const count = there.filter(one => one === line).length
+        const count = savedLines.filter(one => one === line).length
         if (count > 1 || (count === 0 && !mayBeLost))
-          ledger.report(`R1: “${line}” stands ${count} times in the note that all write in`)
+          checker.report(`R1: “${line}” stands ${count} times in the note that all write in`)
       }
     },
   }

@@ -3,7 +3,7 @@ import {SHARED_PROJECT, type World} from './device'
 
 type Role = 'editor' | 'viewer'
 
-/** Somebody else's project, in which the user works, too. */
+/** Creates a workspace of another user in which this user is a member. */
 export function shareProject(world: World, log: (line: string) => void) {
   const owner = world.signIn('olga@example.com')
   const {id} = owner.request<Workspace>('POST', '/workspaces', {

@@ -4,7 +4,7 @@ import {simulate} from './simulate'
 const SEEDS = 80
 
 test.each(INJECTED_BUGS)(
-  'a store that %s is found out',
+  'the simulation detects a store that %s',
   async (_bug, injectBug, problem, first = 1) => {
     const problems: string[] = []
     for (let seed = first; seed < first + SEEDS; seed += 1) {

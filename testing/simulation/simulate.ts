@@ -1,6 +1,6 @@
 /**
- * Two devices of one account and the service, in one process and on one clock. The seed decides what
- * people do, what breaks and when, so a run that fails can be repeated.
+ * Simulates two devices of one account with the service, in one process with a virtual clock. The seed
+ * determines all operations and faults, so a failing run is reproducible.
  */
 import {createHash} from 'node:crypto'
 import type {DataStore} from '@/data/createDataStore'
@@ -34,26 +34,26 @@ import {restoreSomething} from './trash'
 
 export interface SimulationOptions {
   operations?: number
-  /** Operations that are left out, by number; everything else stays where it is. */
+  /** Numbers of the operations to skip. All others stay the same. */
   without?: ReadonlySet<number>
-  /** Puts a bug into each store. */
+  /** Adds a bug to each store. */
   injectBug?: (store: DataStore) => void
 }
 
 export interface Run {
   seed: number
   faults: Fault[]
-  /** What didn't hold, with the rule that says so. Empty when all is well. */
+  /** Violated rules, see consistencyChecker.ts. Empty if the run succeeded. */
   problems: string[]
-  /** What happened, in order. */
+  /** Log of all events. */
   trace: string[]
-  /** The same for two runs in which exactly the same happened. */
+  /** Hash of the trace, to compare two runs. */
   digest: string
 }
 
 const LONGEST_RETRY_MS = 11 * MINUTE_MS
 
-/** People do several things within a few seconds, and then nothing for minutes. */
+/** Returns a random pause: users do several things within seconds, then nothing for minutes. */
 function pauseAfter(random: Random) {
   const kind = random()
   if (kind < 0.6) return 1 + random() * 2 * SECOND_MS
@@ -61,7 +61,7 @@ function pauseAfter(random: Random) {
   return MINUTE_MS + random() * 11 * MINUTE_MS
 }
 
-/** What people do only in some runs, and how often there. */
+/** Operations that occur only with certain faults, and their probability. */
 const SPECIAL_OPERATIONS: readonly (readonly [Fault, Operation, share: number])[] = [
   ['repeats', changeRepeating, 0.12],
   ['plans', planSomething, 0.12],
@@ -90,15 +90,15 @@ export async function simulate(
   const log = (line: string) => {
     trace.push(`${new Date(clock.now()).toISOString().slice(5, 23)} ${line}`)
   }
-  const ledger = createConsistencyChecker(() => clock.now(), faults.has('badDisk'))
+  const checker = createConsistencyChecker(() => clock.now(), faults.has('badDisk'))
   let isHealed = false
   const has = (fault: Fault) => !isHealed && faults.has(fault)
-  const observer = createObserver(world.service, world, ledger, () => faults.has('viewer'))
+  const observer = createObserver(world.service, world, checker, () => faults.has('viewer'))
   const isOutageAt = planOutages(seed, 2, start, start + 5 * DAY_MS)
   const isStrangeAt = planOutages(seed, 8, start, start + 5 * DAY_MS)
   const surroundings = {
     world,
-    ledger,
+    checker,
     observer,
     log,
     injectBug,
@@ -106,15 +106,15 @@ export async function simulate(
     isOutage: () => has('outage') && isOutageAt(clock.now()),
     isStrange: () => has('strange404') && isStrangeAt(clock.now()),
   }
-  const join = (name: string, number: number) =>
+  const addSimulatedDevice = (name: string, number: number) =>
     createDevice(name, {
       ...surroundings,
       account: world.signIn(world.email, name),
       seed: seed * 8 + number,
       hasNoSocket: number === 2 && faults.has('noSocket'),
     })
-  const devices = [join('phone', 1), join('tablet', 2)]
-  const together = faults.has('together') ? createSharedNoteSimulation(world, ledger) : null
+  const devices = [addSimulatedDevice('phone', 1), addSimulatedDevice('tablet', 2)]
+  const together = faults.has('together') ? createSharedNoteSimulation(world, checker) : null
 
   const shared = faults.has('viewer') ? shareProject(world, log) : null
   if (faults.has('lists')) createGuestsProject(world)
@@ -122,12 +122,12 @@ export async function simulate(
 
   const check = () => devices.forEach(device => device.check())
   const pass = (ms: number) => clock.advance(Math.floor(ms), check)
-  const hasProblem = () => ledger.problems.length > 0
+  const hasProblem = () => checker.problems.length > 0
 
   const incidents = createIncidents({
     clock,
     devices,
-    ledger,
+    checker,
     together,
     guest: faults.has('otherAccount') ? world.signIn('peter@example.com') : null,
     log,
@@ -135,19 +135,24 @@ export async function simulate(
     pass,
   })
 
-  /** In one of twenty runs a device is offline for more than a day. Returns how long that makes this pause. */
+  /**
+   * In one of twenty runs a device is offline for more than a day. `getOfflinePause` returns the resulting
+   * pause.
+   */
   const plan = createSeededRandomFor(seed, 7)
-  const departure = faults.has('cut') && plan() < 0.1 ? Math.floor(plan() * 280) : Infinity
-  const traveller = devices[plan() < 0.5 ? 0 : 1]!
-  const rush = faults.has('longQueue') ? Math.floor(createSeededRandomFor(seed, 10)() * 280) : -1
-  let arrive = () => {}
-  function travel(number: number) {
-    if (number === departure) {
-      log(`${traveller.name} is offline for more than a day`)
-      arrive = traveller.network.cut('both')
+  const offlineFrom = faults.has('cut') && plan() < 0.1 ? Math.floor(plan() * 280) : Infinity
+  const offlineDevice = devices[plan() < 0.5 ? 0 : 1]!
+  const longQueueAt = faults.has('longQueue')
+    ? Math.floor(createSeededRandomFor(seed, 10)() * 280)
+    : -1
+  let reconnect = () => {}
+  function getOfflinePause(number: number) {
+    if (number === offlineFrom) {
+      log(`${offlineDevice.name} is offline for more than a day`)
+      reconnect = offlineDevice.network.cut('both')
     }
-    if (number === departure + OPERATIONS_ON_JOURNEY) arrive()
-    const isAway = number >= departure && number < departure + OPERATIONS_ON_JOURNEY
+    if (number === offlineFrom + OPERATIONS_ON_JOURNEY) reconnect()
+    const isAway = number >= offlineFrom && number < offlineFrom + OPERATIONS_ON_JOURNEY
     return isAway ? JOURNEY_MS / OPERATIONS_ON_JOURNEY : undefined
   }
 
@@ -162,25 +167,25 @@ export async function simulate(
       if (happens('cut', 0.1)) await incidents.cutFor(device, random() * 10 * SECOND_MS, random)
       let done: string
       if (happens('sameNote', 0.025)) {
-        done = await incidents.whileApart(random, () => changeSameNote(devices, random, ledger))
+        done = await incidents.whileApart(random, () => changeSameNote(devices, random, checker))
       } else if (happens('plans', 0.02)) {
-        done = await incidents.whileApart(random, () => changeSameProject(devices, random, ledger))
+        done = await incidents.whileApart(random, () => changeSameProject(devices, random, checker))
       } else if (happens('lists', 0.05)) {
-        done = await incidents.whileApart(random, () => changeSameLists(devices, random, ledger))
+        done = await incidents.whileApart(random, () => changeSameLists(devices, random, checker))
       } else if (happens('undoneDelete', 0.015)) {
-        done = await changeAndDelete(device, random, ledger)
+        done = await changeAndDelete(device, random, checker)
         await pass(random() * 4 * SECOND_MS)
         device.undoDelete()
       } else if (happens('viewer', 0.03)) {
         const heal = device.network.cut('both')
-        done = await changeSubtaskAndDeleteTask(device, random, ledger)
+        done = await changeSubtaskAndDeleteTask(device, random, checker)
         // The delete can be undone for five seconds, and is rejected after that.
         await pass(6 * SECOND_MS)
         if (random() < 0.5) shared!.setRole('viewer')
         heal()
       } else if (happens('offlineProject', 0.003)) {
         const heal = device.network.cut('both')
-        done = await createProjectOffline(device, random, ledger)
+        done = await createProjectOffline(device, random, checker)
         await pass(random() * 5 * MINUTE_MS)
         heal()
       } else if (together && happens('together', 0.15)) {
@@ -189,12 +194,12 @@ export async function simulate(
         done = await incidents.changeOnFullDisk(device, random)
       } else if (happens('repeats', 0.02)) {
         const other = devices.find(one => one !== device)!
-        done = await changeSameSeries({device, random, ledger}, other, pass)
+        done = await changeSameSeries({device, random, checker}, other, pass)
       } else {
         const [, operation = runRandomOperation] =
           SPECIAL_OPERATIONS.find(([fault, , share]) => happens(fault, share)) ?? []
-        done = await operation({device, random, ledger}).catch((error: unknown) => {
-          ledger.report(`${device.name} refuses an operation: ${String(error)}`)
+        done = await operation({device, random, checker}).catch((error: unknown) => {
+          checker.report(`${device.name} refuses an operation: ${String(error)}`)
           return 'is refused'
         })
       }
@@ -211,14 +216,14 @@ export async function simulate(
       if (happens('otherAccount', 1 / 80)) await incidents.lend(device, random)
       if (happens('clock', 1 / 30)) incidents.shiftTime(device, random)
       if (happens('journey', 1 / 30)) await incidents.fly(random)
-      if (number === rush) {
+      if (number === longQueueAt) {
         const heal = device.network.cut('both')
-        log(`${number} ${device.name} ${await changeMuch(device, random, ledger, LONG_QUEUE)}`)
+        log(`${number} ${device.name} ${await changeMuch(device, random, checker, LONG_QUEUE)}`)
         await pass(random() * 5 * MINUTE_MS)
         heal()
       }
     }
-    await pass(travel(number) ?? pauseAfter(createSeededRandomFor(seed, 5, number)))
+    await pass(getOfflinePause(number) ?? pauseAfter(createSeededRandomFor(seed, 5, number)))
   }
 
   async function answerAllConflicts(random: Random) {
@@ -229,12 +234,12 @@ export async function simulate(
         const {conflict, outbox} = device.core.get()
         if (!conflict?.remote) {
           device.data.openSyncConflict('note', outbox.find(item => item.conflict)!.localId)
-        } else if (random() < 0.5) keepOwnVersion(device, ledger)
-        else takeOtherVersion(device, ledger)
+        } else if (random() < 0.5) keepOwnVersion(device, checker)
+        else takeOtherVersion(device, checker)
       }
       await pass(MINUTE_MS)
     }
-    ledger.report('R1: a conflict can’t be settled')
+    checker.report('R1: a conflict can’t be settled')
   }
 
   async function finish() {
@@ -248,7 +253,7 @@ export async function simulate(
     world.control.setAccessTokenLifetime({})
     log('everything works again')
     if (faults.has('oddNews')) {
-      // Of news that never came, or was overtaken, only a look at the lists can tell.
+      // Lost or outdated messages can only be detected by fetching the lists.
       await pass(LONGEST_NEWS_DELAY_MS)
       for (const {data} of devices) void data.refreshAll()
     }
@@ -257,26 +262,28 @@ export async function simulate(
     for (const {name, core} of devices) {
       const {outbox} = core.get()
       for (const item of outbox) {
-        // What is typed on after a conflict waits with it.
+        // Edits made after a conflict wait until it is resolved.
         if (outbox.some(({conflict, localId}) => conflict && localId === item.localId)) continue
-        ledger.report(`R6: ${name} still waits to ${item.operation} ${item.localId}: ${item.error}`)
+        checker.report(
+          `R6: ${name} still waits to ${item.operation} ${item.localId}: ${item.error}`,
+        )
       }
     }
     await answerAllConflicts(createSeededRandomFor(seed, 6))
-    // Without a websocket the device receives other devices' changes only when it reads the lists.
+    // Without a websocket the device receives remote changes only when it fetches the lists.
     if (faults.has('noSocket')) void devices[1]!.data.refreshAll()
     await pass(MINUTE_MS)
-    ledger.checkNothingLost()
+    checker.checkNothingLost()
     together?.check()
 
-    const newcomer = join('new device', 3)
+    const newcomer = addSimulatedDevice('new device', 3)
     await newcomer.start()
     await pass(MINUTE_MS)
     const service = viewOfService(world, clock.now())
-    ledger.checkStaysDeleted([...service.keys()].map(name => name.slice(name.indexOf(' ') + 1)))
+    checker.checkStaysDeleted([...service.keys()].map(name => name.slice(name.indexOf(' ') + 1)))
     for (const device of [...devices, newcomer]) {
       for (const difference of compareViews(viewOfDevice(device), service)) {
-        ledger.report(`R4: ${device.name} ${difference}`)
+        checker.report(`R4: ${device.name} ${difference}`)
       }
     }
     newcomer.kill()
@@ -296,7 +303,7 @@ export async function simulate(
   return {
     seed,
     faults: [...faults],
-    problems: ledger.problems,
+    problems: checker.problems,
     trace,
     digest: createHash('sha1').update(trace.join('\n')).digest('hex'),
   }

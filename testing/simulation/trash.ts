@@ -1,7 +1,7 @@
 import {getTrashItems, restoreTrashItem} from '@/notifications/trash/api'
 import {type Operation, pickRandom} from './scene'
 
-/** Somebody looks into the trash and takes something out of it, if the service lets them. */
+/** Restores a random record from the trash, if the service allows it. */
 export const restoreSomething: Operation = async ({device, random}) => {
   const {apiFetch} = device.core.session()
   const choice = random()

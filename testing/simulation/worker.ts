@@ -1,9 +1,9 @@
-/** A process that runs one seed after the other, as runSeeds.ts asks for them. */
+/** A worker process that runs the seeds sent by runSeeds.ts. */
 import {simulate, type SimulationOptions} from './simulate'
 
 export interface SimulationJob extends Pick<SimulationOptions, 'operations'> {
   seed: number
-  /** Operations that are left out, by number. */
+  /** Numbers of the operations to skip. */
   without?: readonly number[]
 }
 

@@ -1,4 +1,4 @@
-/** The phone's storage, kept in memory. */
+/** In-memory version of the phone's storage. */
 export class SQLiteStorage {
   private readonly values = new Map<string, string>()
   getAllKeysSync = () => [...this.values.keys()]

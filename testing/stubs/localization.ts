@@ -1,4 +1,4 @@
-/** What `expo-localization` would say on a device of these settings. */
+/** Stub of `expo-localization`. */
 export const getLocales = () => [{languageCode: 'ru', languageTag: 'ru-RU'}]
 export const getCalendars = () => [{timeZone: process.env.TZ}]
 export const useLocales = getLocales
