@@ -20,7 +20,7 @@ import {type SmartSearchParams, useSmartSearch} from './useSmartSearch'
 
 export interface SearchSheetProps {
   visible: boolean
-  /** What stands in the field when the sheet opens; nothing is searched yet. */
+  /** Initial text of the field. It isn't searched automatically. */
   initialQuery?: string
   workspaces: readonly Workspace[]
   onClose: () => void
@@ -34,7 +34,7 @@ const LOOKS = {
   events: {icon: CalendarDays, height: '82%', bottomSpace: 144},
 }
 
-/** Finds records by what they mean, in every project. Each opening starts afresh. */
+/** AI search by meaning in all projects. Each opening has new state. */
 export function SmartSearchSheet<Item extends SearchedRecord>(props: SmartSearchSheetProps<Item>) {
   const {visible} = props
   const {name} = props.kind
@@ -49,7 +49,7 @@ export function SmartSearchSheet<Item extends SearchedRecord>(props: SmartSearch
       title={searchCopy[name].title}
       onClose={props.onClose}
       snapPoints={[height]}
-      // Each state is of another height, and the panel would jump from one to the next.
+      // Fixed height, because the states have different heights and the sheet would jump.
       fillSnapPoint
       contentPaddingBottom={bottomSpace}
     >

@@ -1,6 +1,6 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 
-/** The sheets that search by meaning, and the rows that they list. */
+/** Texts of the AI search sheets and their results. */
 export const searchCopy = localizedCopy({
   ru: {
     untitled: 'Без названия',

@@ -2,15 +2,15 @@ import type {ApiFetch} from '@/auth/types'
 
 interface SmartSearchOptions {
   query?: string
-  /** Taken where there is no `query`. */
+  /** Used if `query` is missing. */
   search?: string
-  /** Null for all of them. */
+  /** Null searches all projects. */
   workspaceId?: string | null
-  /** The largest number of hits. */
+  /** Maximum number of results. */
   limit?: number
 }
 
-/** Asks the service for the records that mean what the query says. */
+/** Requests an AI search by meaning. */
 const smartSearch = (path: string, apiFetch: ApiFetch, body: SmartSearchOptions) =>
   apiFetch(path, {method: 'POST', body: JSON.stringify(body)})
 

@@ -20,13 +20,13 @@ import {
   smartSearchTasks,
 } from './requests'
 
-/** What the service found by meaning, as the rows of a list. */
+/** Converts the results of an AI search to list items. */
 
 export interface SmartSearchResult<Item> {
   id: string
-  /** The record as this device holds it, else what the service said of it. */
+  /** The stored record, or the fields from the response if this device lacks it. */
   record: Item
-  /** Off: `record` may lack most of its fields, so it must be read before it is edited. */
+  /** False if `record` may be incomplete and must be fetched before it is opened. */
   isStored: boolean
   title: string
   workspaceName: string
@@ -38,20 +38,23 @@ type Fields = Readonly<Record<string, unknown>>
 
 export type SearchedRecord = CalendarEvent | Task | Note
 
-/** All in which the search for one kind of record differs from the others. */
+/** The differences between searching tasks, notes and events. */
 export interface RecordSearchConfig<Item> {
   name: 'tasks' | 'notes' | 'events'
   request: SmartSearchRequest
-  /** The record's field in a hit; its id stands in the same with "Id" behind it. */
+  /**
+   * Name of the record's field in a search hit. Its ID is in the field of the same name with the
+   * suffix "Id".
+   */
   field: string
-  /** What a record lacks when the service describes it only in part. */
+  /** Returns defaults for fields that the response may lack. */
   complete: (found: Fields, hit: Fields) => Partial<Item>
-  /** The first that says something is shown. */
+  /** Possible snippets; the first non-empty one is shown. */
   snippets: (hit: Fields, record: Item) => unknown[]
   dateLabel: (record: Item) => string
 }
 
-const oneLine = (value: unknown) =>
+const collapseWhitespace = (value: unknown) =>
   typeof value === 'string' ? value.replace(/\s+/g, ' ').trim() : ''
 
 const SHORT_DATE = {day: 'numeric', month: 'short'} as const
@@ -69,7 +72,7 @@ export const eventSearch: RecordSearchConfig<CalendarEvent> = {
   }),
   snippets: (hit, event) => [hit.summary, event.description, hit.text],
   dateLabel({date, start, allDay}) {
-    // A date without a time is that day here, not midnight in Greenwich.
+    // A date without a time is a local date, not midnight in UTC.
     const day = safeDate(date) ?? safeDate(start)
     const time = allDay ? null : safeDate(start)
     return [formatDate(day, SHORT_DATE), formatTime(time)].filter(Boolean).join(', ')
@@ -116,11 +119,11 @@ const SNIPPET_LENGTH = 220
 
 function shorten(text: string) {
   if (text.length <= SNIPPET_LENGTH) return text
-  // Also without the half of a character that the cut may leave.
+  // Also removes half of a surrogate pair at the cut.
   return `${text.slice(0, SNIPPET_LENGTH - 3).replace(/[\s\uD800-\uDBFF]+$/, '')}…`
 }
 
-/** The rows for a reply of the search, in its order, each record once. */
+/** Returns the results in the order of the response, without duplicates. */
 export function resolveSearchResults<Item extends SearchedRecord>(
   kind: RecordSearchConfig<Item>,
   reply: unknown,
@@ -143,7 +146,8 @@ export function resolveSearchResults<Item extends SearchedRecord>(
         workspaceId: found.workspaceId ?? hit.workspaceId ?? null,
         ...kind.complete(found, hit),
         id,
-        title: oneLine(found.title) || oneLine(hit.title) || searchCopy.untitled,
+        title:
+          collapseWhitespace(found.title) || collapseWhitespace(hit.title) || searchCopy.untitled,
       } as unknown as Item)
     const workspace = findRecordWorkspace(record, workspaces)
     results.set(id, {
@@ -151,8 +155,8 @@ export function resolveSearchResults<Item extends SearchedRecord>(
       record,
       isStored: stored !== undefined,
       title: record.title,
-      workspaceName: oneLine(workspace?.name) || searchCopy.noWorkspace,
-      snippet: shorten(kind.snippets(hit, record).map(oneLine).find(Boolean) ?? ''),
+      workspaceName: collapseWhitespace(workspace?.name) || searchCopy.noWorkspace,
+      snippet: shorten(kind.snippets(hit, record).map(collapseWhitespace).find(Boolean) ?? ''),
       dateLabel: kind.dateLabel(record),
     })
   }

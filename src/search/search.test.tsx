@@ -22,7 +22,7 @@ const home = {id: 'home', name: ' Home\n plans '} as Workspace
 const tasksIn = (items: unknown, stored: Task[] = []) =>
   resolveSearchResults(taskSearch, {items}, id => stored.find(task => task.id === id), [home])
 
-test('what the device holds counts more than what the service says of it', () => {
+test('stored records take precedence over the fields in the response', () => {
   const milk: Task = {id: 'milk', title: 'Buy milk', workspaceId: 'home'}
   const hits = [
     {taskId: 'milk', title: 'Old title', task: {id: 'milk', workspaceId: 'work'}},
@@ -68,18 +68,14 @@ test.each([
   expect(results.map(({workspaceName}) => workspaceName)).toEqual(['Home plans', 'Home plans'])
 })
 
-test.each([undefined, '', {}, {items: 'none'}, []])('%j holds no hits', reply => {
+test.each([undefined, '', {}, {items: 'none'}, []])('response %j contains no results', reply => {
   expect(resolveSearchResults(taskSearch, reply, () => undefined, [])).toEqual([])
 })
 
 test.each([
-  ['a full snippet', 'x'.repeat(220), 'x'.repeat(220)],
-  ['a long one', 'x'.repeat(221), `${'x'.repeat(217)}…`],
-  [
-    'one that is cut inside an emoji',
-    `${'x'.repeat(216)}😀${'x'.repeat(9)}`,
-    `${'x'.repeat(216)}…`,
-  ],
+  ['a snippet of maximum length', 'x'.repeat(220), 'x'.repeat(220)],
+  ['a longer snippet', 'x'.repeat(221), `${'x'.repeat(217)}…`],
+  ['a snippet cut inside an emoji', `${'x'.repeat(216)}😀${'x'.repeat(9)}`, `${'x'.repeat(216)}…`],
 ])('%s', (_situation, summary, snippet) => {
   expect(tasksIn([{taskId: 't', summary}])[0]!.snippet).toBe(snippet)
 })
@@ -87,7 +83,7 @@ test.each([
 const at = (day: number, hour = 12) => new Date(2026, 4, day, hour).toISOString()
 
 test.each<[string, Partial<Task>, string]>([
-  ['a day', {scheduledAt: at(4)}, 'Scheduled: May 4'],
+  ['a date', {scheduledAt: at(4)}, 'Scheduled: May 4'],
   ['a deadline with a time', {deadline: at(5), deadlineHasTime: true}, 'Due: May 5, 12:00 PM'],
   [
     'both',
@@ -106,7 +102,7 @@ const eventLabel = (event: Partial<CalendarEvent>) =>
     [],
   )[0]!.dateLabel.replace(/\s/g, ' ')
 
-test('an event stands on its own day, also west of Greenwich', () => {
+test('an event is shown on its local date in every time zone', () => {
   expect(eventLabel({date: at(4), start: '09:00'})).toBe('May 4')
   expect(eventLabel({start: at(4, 9)})).toBe('May 4, 09:00 AM')
   const allDay = {date: '2026-05-04', allDay: true}
@@ -115,7 +111,7 @@ test('an event stands on its own day, also west of Greenwich', () => {
 
 afterEach(() => jest.useRealTimers())
 
-test('a found record is read whole before it opens, and an answer that comes too late is dropped', async () => {
+test('an incomplete result is fetched before it opens, and a late response is ignored', async () => {
   const opened: unknown[] = []
   const answers: ((reply: unknown) => void)[] = []
   const apiFetch = () => new Promise(resolve => answers.push(resolve))

@@ -20,22 +20,22 @@ type Outcome<Item> =
   | {status: 'initial' | 'loading' | 'empty' | 'error'}
   | {status: 'results'; results: SmartSearchResult<Item>[]}
 
-const outcomeOf = <Item>(results: SmartSearchResult<Item>[]): Outcome<Item> =>
+const toOutcome = <Item>(results: SmartSearchResult<Item>[]): Outcome<Item> =>
   results.length > 0 ? {status: 'results', results} : {status: 'empty'}
 
 export interface SmartSearchParams<Item> {
   visible: boolean
   kind: RecordSearchConfig<Item>
-  /** What is on the device is shown as it is there. */
+  /** Returns the stored record, if any. */
   findStored: (id: string) => Item | undefined
   workspaces: readonly Workspace[]
-  /** The whole record of a result that this device doesn't hold. */
+  /** Fetches a record that this device lacks. */
   readRecord: (id: string) => Promise<Item>
-  /** Gets the whole record. */
+  /** Called with the complete record. */
   onOpen: (id: string, record: Item) => void
 }
 
-/** What was asked for last, in every project, what came of it, and which result is being opened. */
+/** State of an AI search: the last query, its results and the result being opened. */
 export function useSmartSearch<Item extends SearchedRecord>({
   visible,
   kind,
@@ -49,25 +49,26 @@ export function useSmartSearch<Item extends SearchedRecord>({
   const [outcome, setOutcome] = useState<Outcome<Item>>({status: 'initial'})
   const [openingId, setOpeningId] = useState<string | null>(null)
 
-  // An answer that comes after a newer question, or after the sheet was closed, counts no more.
-  const question = useRef(0)
+  // Number of the latest request. Responses to earlier ones, or after closing the sheet, are
+  // ignored.
+  const latestRequest = useRef(0)
   useEffect(() => {
-    if (!visible) question.current += 1
+    if (!visible) latestRequest.current += 1
   }, [visible])
 
-  const find = async (wanted: string) => {
-    const text = wanted.trim()
-    const number = ++question.current
+  const find = async (searchText: string) => {
+    const text = searchText.trim()
+    const number = ++latestRequest.current
     setOpeningId(null)
     if (text === '') return setOutcome({status: 'initial'})
     setLastQuery(text)
     setOutcome({status: 'loading'})
     try {
       const reply = await kind.request(apiFetch, {query: text, workspaceId: null, limit: 20})
-      if (number !== question.current) return
-      setOutcome(outcomeOf(resolveSearchResults(kind, reply, findStored, workspaces)))
+      if (number !== latestRequest.current) return
+      setOutcome(toOutcome(resolveSearchResults(kind, reply, findStored, workspaces)))
     } catch (error) {
-      if (number !== question.current) return
+      if (number !== latestRequest.current) return
       console.warn(`[${LOG_NAMES[kind.name]}] search failed`, error)
       setOutcome({status: 'error'})
     }
@@ -75,15 +76,16 @@ export function useSmartSearch<Item extends SearchedRecord>({
 
   const open = async ({id, record, isStored}: SmartSearchResult<Item>) => {
     if (isStored) return onOpen(id, record)
-    const number = ++question.current
+    const number = ++latestRequest.current
     setOpeningId(id)
     try {
       const whole = await readRecord(id)
-      if (number === question.current) onOpen(id, whole)
+      if (number === latestRequest.current) onOpen(id, whole)
     } catch {
-      if (number === question.current) showAlert(searchCopy.openFailed, searchCopy.checkConnection)
+      if (number === latestRequest.current)
+        showAlert(searchCopy.openFailed, searchCopy.checkConnection)
     }
-    if (number === question.current) setOpeningId(null)
+    if (number === latestRequest.current) setOpeningId(null)
   }
 
   return {

@@ -23,9 +23,9 @@ const KEEP_AWAKE_PHASES = new Set([
   'discarding',
   'processing',
 ])
-/** To the next call: a question that nobody has answered, and how the last recording ended. */
+/** Phases in which the next call's prompt may replace the sheet's content. */
 const REPLACEABLE_PHASES = new Set(['idle', 'startPrompt', 'success', 'error'])
-/** The app that a notification opens needs a moment until it may use the microphone. */
+/** After a notification has opened the app, the microphone isn't available immediately. */
 const START_DELAY_MS = 250
 const NO_EVENTS: never[] = []
 
@@ -33,7 +33,7 @@ export function CallRecordingHost() {
   const router = useRouter()
   const {apiFetch, isAuthenticated, isBootstrapping, user} = useAuth()
   const {requestVoiceConsent} = useAiConsent()
-  // It is there on every screen, and most edits don't concern it.
+  // Separate selectors, because this component is always mounted and most edits don't affect it.
   const events = useDataSelector(data => data.events)
   const workspaces = useDataSelector(data => data.workspaces)
   const upsertNote = useDataSelector(data => data.upsertNote)
@@ -41,7 +41,7 @@ export function CallRecordingHost() {
   const completeTutorialAction = useCompleteTutorialAction()
   const occurrences = useHandledOccurrences()
   const {markOccurrenceHandled} = occurrences
-  const host = useLatestFunctions({
+  const recorderHost = useLatestFunctions({
     getUserId: () => userId,
     requestConsent: () => requestVoiceConsent({voiceMode: 'callRecording'}),
     apiFetch,
@@ -51,19 +51,19 @@ export function CallRecordingHost() {
     },
     markOccurrenceHandled,
   })
-  const [recording] = useState(() => connectAppRecorder(host))
+  const [recording] = useState(() => connectAppRecorder(recorderHost))
   const state = useSyncExternalStore(recording.subscribe, recording.get, recording.get)
   const {phase} = state
   useKeepAwake('tandeo-call-recording', KEEP_AWAKE_PHASES.has(phase))
 
-  const pending = useRef<CallOccurrence | null>(null)
+  const pendingCall = useRef<CallOccurrence | null>(null)
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
   const startPending = useLatestCallback(() => {
-    if (!pending.current || appState.get() !== 'active') return
+    if (!pendingCall.current || appState.get() !== 'active') return
     clearTimeout(timer.current)
     timer.current = setTimeout(() => {
-      const call = pending.current
-      pending.current = null
+      const call = pendingCall.current
+      pendingCall.current = null
       if (call) void recording.begin({kind: 'event', call})
     }, START_DELAY_MS)
   })
@@ -73,10 +73,10 @@ export function CallRecordingHost() {
     (call, isToStart) => {
       const current = recording.get().phase
       if (!REPLACEABLE_PHASES.has(current)) return markOccurrenceHandled(call.occurrenceKey)
-      // What couldn't be sent is offered again at the next start.
+      // A failed upload is offered again at the next start.
       if (current === 'success' || current === 'error') recording.reset()
       if (!isToStart) return recording.ask({kind: 'event', call})
-      pending.current = call
+      pendingCall.current = call
       startPending()
     },
   )
@@ -90,7 +90,7 @@ export function CallRecordingHost() {
 
   useEffect(() => {
     if (isBootstrapping) return
-    void recording.restore()
+    void recording.restoreCallRecording()
     return userId ? setManualCallRecordingListener(recording.beginManual) : undefined
   }, [recording, userId, isBootstrapping])
   useEffect(
@@ -103,7 +103,7 @@ export function CallRecordingHost() {
   function openNote() {
     const {noteId} = recording.get()
     recording.reset()
-    // Anything else would put a second frame of tabs above the first.
+    // `dismissTo` avoids a second tab navigator on top of the first.
     router.dismissTo({pathname: '/notes', params: noteId ? {openNoteId: noteId} : {}})
   }
   return (

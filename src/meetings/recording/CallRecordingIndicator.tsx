@@ -22,7 +22,7 @@ interface CallRecordingIndicatorProps {
 
 const BARS = 16
 
-/** Shows on every screen that the microphone records, and leads to its end. */
+/** Shown on every screen while recording, with a button to finish. */
 export function CallRecordingIndicator({
   level,
   startedAt,
@@ -86,7 +86,7 @@ const styles = StyleSheet.create({
     pointerEvents: 'box-none',
   },
   capsule: {
-    // Large letters need more from an hour on.
+    // With large fonts, times over an hour need more width.
     minWidth: 164,
     height: 40,
     flexDirection: 'row',

@@ -31,7 +31,7 @@ function EndedCall({
 const press = (name: string) => fireEvent.press(screen.getByRole('button', {name}))
 const pass = (ms: number) => act(async () => jest.advanceTimersByTime(ms))
 
-test('the second tap of two doesn’t answer the question that has just come up', async () => {
+test("the second tap of a double tap doesn't answer the next question", async () => {
   const onFinish = jest.fn()
   await render(<EndedCall finish={onFinish} />)
   await pass(1000)
@@ -43,7 +43,7 @@ test('the second tap of two doesn’t answer the question that has just come up'
   expect(onFinish).toHaveBeenCalledWith(true)
 })
 
-test('a slip of the finger doesn’t discard a meeting', async () => {
+test('discarding a recording asks for confirmation', async () => {
   const showAlert = jest.spyOn(alerts, 'showAlert').mockImplementation(() => {})
   const discard = jest.fn(async () => {})
   await render(<EndedCall discard={discard} />)
@@ -56,17 +56,17 @@ test('a slip of the finger doesn’t discard a meeting', async () => {
 
 test.each<[string, Partial<CallRecordingState>, string[]]>([
   [
-    'an upload that failed before this start',
+    'an upload that failed before the app was restarted',
     {phase: 'error', errorKind: 'retryable'},
     ['Retry', 'Close', 'Discard recording'],
   ],
   [
-    'one that is refused again for its size',
+    'an upload that was rejected again as too large',
     {phase: 'error', errorKind: 'tooLarge'},
     ['Close', 'Discard recording'],
   ],
   [
-    'a recording that ended with the app',
+    "a recording interrupted by the app's termination",
     {phase: 'audioSavePrompt'},
     ['Save audio', 'Do not save audio', 'Not now', 'Discard recording'],
   ],

@@ -38,12 +38,12 @@ export function CallRecordingSheet({
 }: CallRecordingSheetProps) {
   const colors = useColors()
   const {bottom} = useSafeAreaInsets()
-  const isCovered = use(AppLockedContext)
-  const isVisible = state.phase !== 'idle' && state.phase !== 'recording' && !isCovered
-  // While it fades out it still shows what it was about.
+  const isLocked = use(AppLockedContext)
+  const isVisible = state.phase !== 'idle' && state.phase !== 'recording' && !isLocked
+  // Keeps its content during the fade-out.
   const [shown, setShown] = useState(state)
   if (isVisible && shown !== state) setShown(state)
-  // A new window each time: the browser stacks windows in the order in which they were made.
+  // A new key for each opening: browsers stack modal windows in the order they were created.
   const [opening, setOpening] = useState({count: 0, isOpen: false})
   if (opening.isOpen !== isVisible)
     setOpening({count: opening.count + (isVisible ? 1 : 0), isOpen: isVisible})
@@ -53,7 +53,7 @@ export function CallRecordingSheet({
     onOpenNote,
   )
   const {target, phase} = shown
-  const isAnswerable = useTapsEnabledAfterChange(phase)
+  const areTapsEnabled = useTapsEnabledAfterChange(phase)
   const asksForWorkspace =
     phase === 'audioSavePrompt' &&
     workspaces.length > 0 &&
@@ -82,7 +82,10 @@ export function CallRecordingSheet({
             {backgroundColor: colors.background, paddingBottom: Math.max(bottom, 12)},
           ]}
         >
-          <ScrollView style={!isAnswerable && styles.deaf} contentContainerStyle={styles.content}>
+          <ScrollView
+            style={!areTapsEnabled && styles.disabled}
+            contentContainerStyle={styles.content}
+          >
             <View style={[styles.icon, {backgroundColor: fill}]}>
               {Icon ? <Icon size={28} color={tint} /> : <ActivityIndicator color={tint} />}
             </View>
@@ -175,8 +178,8 @@ const styles = StyleSheet.create({
     borderTopRightRadius: 28,
   },
   content: {gap: 12, paddingTop: 28, paddingHorizontal: 24, paddingBottom: 8},
-  // Two clicks select a word, too.
-  deaf: {pointerEvents: 'none', userSelect: 'none'},
+  // Also prevents text selection by a double click.
+  disabled: {pointerEvents: 'none', userSelect: 'none'},
   icon: {
     width: 64,
     height: 64,

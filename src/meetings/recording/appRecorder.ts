@@ -6,7 +6,7 @@ import {microphone} from '@/platform/microphone'
 import {soundRecorder} from '@/platform/recorder'
 import {type CallRecorder, type CallRecordingDevice, createCallRecorder} from './callRecorder'
 
-/** What the recorder needs from the mounted component tree. */
+/** Dependencies that the mounted components provide. */
 type RecorderHost = Pick<
   CallRecordingDevice,
   'getUserId' | 'requestConsent' | 'apiFetch' | 'upsertNote' | 'markOccurrenceHandled'
@@ -16,8 +16,8 @@ let host: RecorderHost
 let recorder: CallRecorder | undefined
 
 /**
- * Returns the app's only call recorder. It is no component state, because Android remounts the whole tree when the
- * display size changes, and a running recording must continue.
+ * Returns the app's only call recorder. It isn't component state, because Android remounts the
+ * component tree when the display size changes, and a recording must continue.
  */
 export function connectAppRecorder(mountedHost: RecorderHost): CallRecorder {
   host = mountedHost

@@ -5,7 +5,7 @@ import {systemCopy} from '@/i18n/systemCopy'
 import {buildAudioMultipartFormData} from '@/note-editor/media/uploads'
 import {callRecordingCopy} from './copy'
 
-const LIMIT_MS = 120_000
+const TIMEOUT_MS = 120_000
 
 export class CallNoteRequestTimeoutError extends UserFacingError {
   override name = 'CallNoteRequestTimeoutError'
@@ -17,13 +17,13 @@ export class CallNoteRequestTimeoutError extends UserFacingError {
 interface CallNoteRequest {
   apiFetch: ApiFetch
   uri: string
-  /** Where the address doesn't tell it. */
+  /** Set if the URI doesn't contain the name. */
   filename?: string
   title?: string
   language?: string
   workspaceId?: string
   saveAudio?: boolean
-  /** Sent again under the same one, a recording still makes one note. */
+  /** Idempotency key: a retry with the same ID doesn't create a second note. */
   sessionId?: string
 }
 
@@ -45,32 +45,34 @@ export async function createCallNote({
   const fields = {title: title?.trim(), language, workspaceId: workspaceId?.trim()}
   for (const [name, value] of Object.entries(fields)) if (value) body.append(name, value)
   body.append('saveAudio', String(saveAudio))
-  const end = new AbortController()
-  let isLate = false
+  const abortController = new AbortController()
+  let hasTimedOut = false
   const timer = setTimeout(() => {
-    isLate = true
-    end.abort()
-  }, LIMIT_MS)
+    hasTimedOut = true
+    abortController.abort()
+  }, TIMEOUT_MS)
   try {
     const reply = await apiFetch('/notes/call-note', {
       method: 'POST',
       body,
-      signal: end.signal,
+      signal: abortController.signal,
       headers: sessionId ? {'Idempotency-Key': sessionId} : {},
     })
-    // Without an ID it is no note, and the recording is still needed.
+    // Without an ID the response isn't a note, so keep the recording.
     if (!isRecord(reply) || typeof reply.id !== 'string' || !reply.id)
       throw new TypeError('The response is not a note')
     return reply as unknown as CallNoteReply
   } catch (error) {
-    throw isLate ? new CallNoteRequestTimeoutError() : error
+    throw hasTimedOut ? new CallNoteRequestTimeoutError() : error
   } finally {
     clearTimeout(timer)
   }
 }
 
-/** What the service says of the failure; nothing when no answer came, or a page from on the way. */
-function getAnswer(error: unknown): string {
+/**
+ * Returns the service's error message, or "" if there was no response or only a proxy's error page.
+ */
+function getServiceMessage(error: unknown): string {
   if (!(error instanceof ApiError) || !isRecord(error.payload)) return ''
   const {detail, message, error: short} = error.payload
   const texts = [detail, message, short].map(text => (typeof text === 'string' ? text.trim() : ''))
@@ -78,9 +80,9 @@ function getAnswer(error: unknown): string {
 }
 
 const getCallNoteErrorDetail = (error: unknown): string =>
-  getAnswer(error) || (error instanceof Error ? error.message : String(error))
+  getServiceMessage(error) || (error instanceof Error ? error.message : String(error))
 
-/** What the device remembers of the last failure, for whoever looks into it. */
+/** Returns the failure as it is stored on the device for debugging. */
 export function toCallNoteLastError(error: unknown, now: number) {
   const reply = error instanceof ApiError ? error : null
   return {
@@ -98,7 +100,7 @@ export type CallRecordingErrorKind =
   | 'tooLarge'
   | 'retryable'
 
-/** What a failed upload means for the user, and what it is counted as. */
+/** Returns the error message of a failed upload and its reason for analytics. */
 export function describeCallNoteFailure(error: unknown): {
   kind: CallRecordingErrorKind
   text: string
@@ -106,7 +108,7 @@ export function describeCallNoteFailure(error: unknown): {
 } {
   const copy = callRecordingCopy
   const status = error instanceof ApiError ? error.status : 0
-  const detail = getAnswer(error)
+  const detail = getServiceMessage(error)
   if (getApiErrorCode(error) === 'EMPTY_TRANSCRIPTION')
     return {
       kind: 'emptyTranscription',

@@ -25,9 +25,9 @@ function createPhone(storage = createMemoryStore(), userId: string | null = 'ann
     now: START,
     userId,
     sessionId: 'session',
-    /** Whether another tab sees to what was recorded. */
+    /** Set if another tab has already claimed the recording. */
     isTaken: false,
-    /** Whether the system goes on with what an ended app had begun. */
+    /** Set if the system continues a recording after the app's termination. */
     isLeftRunning: false,
     loseMicrophone: () => void (isRecording = false),
     answer: async (): Promise<unknown> => ({id: 'note'}),
@@ -73,7 +73,7 @@ function createPhone(storage = createMemoryStore(), userId: string | null = 'ann
   return {phone, recording, sent, removed, storage, hear: (level?: number) => hear(level)}
 }
 
-test('nothing is sent before the answer about the sound, and a stored note leaves nothing behind', async () => {
+test('nothing is uploaded before the user has answered whether to save the audio, and a created note deletes the recording', async () => {
   const {recording, sent, removed, storage} = createPhone()
   await recording.begin({kind: 'manual'})
   recording.goTo('audioSavePrompt')
@@ -84,18 +84,18 @@ test('nothing is sent before the answer about the sound, and a stored note leave
   expect(recording.get()).toMatchObject({phase: 'success', noteId: 'note'})
   expect(removed).toEqual(['file'])
   const next = createPhone(storage)
-  await next.recording.restore()
+  await next.recording.restoreCallRecording()
   expect(next.recording.get().phase).toBe('idle')
 })
 
 test.each<[string, () => unknown, string]>([
   ['without a connection', () => Promise.reject(new TypeError('offline')), 'retryable'],
-  ['too large', () => Promise.reject(new ApiError(413, 'Too large')), 'tooLarge'],
-  ['refused as unprocessable', () => Promise.reject(new ApiError(422, 'No')), 'unprocessable'],
-  ['answered with a text', () => 'OK', 'retryable'],
-  ['answered without an ID', () => ({note: {id: 'note'}}), 'retryable'],
+  ['rejected as too large', () => Promise.reject(new ApiError(413, 'Too large')), 'tooLarge'],
+  ['rejected as unprocessable', () => Promise.reject(new ApiError(422, 'No')), 'unprocessable'],
+  ['with a string as response', () => 'OK', 'retryable'],
+  ['with a response without an ID', () => ({note: {id: 'note'}}), 'retryable'],
 ])(
-  'an upload %s keeps the recording, and the next start offers it to its owner alone',
+  'an upload %s keeps the recording, and the next start offers it only to its owner',
   async (_what, reply, errorKind) => {
     const {phone, recording, storage, removed} = createPhone()
     phone.answer = async () => reply()
@@ -104,16 +104,16 @@ test.each<[string, () => unknown, string]>([
     expect(recording.get()).toMatchObject({phase: 'error', errorKind})
     recording.reset()
     expect(removed).toEqual([])
-    // After unlocking the app the user isn't asked again about a recording that they have just closed.
+    // A recording that the user has just closed isn't offered again after unlocking the app.
     recording.endSession()
-    await recording.restore()
+    await recording.restoreCallRecording()
     expect(recording.get().phase).toBe('idle')
 
     const other = createPhone(storage, 'boris')
-    await other.recording.restore()
+    await other.recording.restoreCallRecording()
     expect(other.recording.get().phase).toBe('idle')
     const later = createPhone(storage)
-    await later.recording.restore()
+    await later.recording.restoreCallRecording()
     expect(later.sent).toEqual([])
     expect(later.recording.get()).toMatchObject({phase: 'error', errorKind: 'retryable'})
     await later.recording.retry()
@@ -124,7 +124,7 @@ test.each<[string, () => unknown, string]>([
   },
 )
 
-test('closing deletes a recording in which nothing was said', async () => {
+test('closing deletes a recording without speech', async () => {
   const {phone, recording, removed} = createPhone()
   const failure = new ApiError(422, 'Empty', {code: 'EMPTY_TRANSCRIPTION'})
   phone.answer = () => Promise.reject(failure)
@@ -135,7 +135,7 @@ test('closing deletes a recording in which nothing was said', async () => {
   expect(removed).toEqual(['file'])
 })
 
-test('each start offers one recording, and a closed one comes after the others', async () => {
+test('each start offers one recording, and a closed one moves to the end of the list', async () => {
   const storage = createMemoryStore()
   for (const sessionId of ['first', 'second']) {
     const {phone, recording} = createPhone(storage)
@@ -146,28 +146,28 @@ test('each start offers one recording, and a closed one comes after the others',
   }
   for (const sessionId of ['first', 'second', 'first']) {
     const {recording} = createPhone(storage)
-    await recording.restore()
+    await recording.restoreCallRecording()
     expect(recording.get().recording?.sessionId).toBe(sessionId)
     recording.reset()
     await new Promise(setImmediate)
   }
 })
 
-test('a recording goes on when its screens are created anew, and ends when its user signs out', async () => {
+test('a recording continues when the components are remounted, and ends when the user signs out', async () => {
   const {phone, recording} = createPhone()
-  await recording.restore()
+  await recording.restoreCallRecording()
   await recording.begin({kind: 'manual'})
-  await recording.restore()
+  await recording.restoreCallRecording()
   expect(recording.get().phase).toBe('recording')
   phone.userId = 'boris'
-  await recording.restore()
+  await recording.restoreCallRecording()
   expect(recording.get().phase).toBe('idle')
   phone.userId = 'anna'
-  await recording.restore()
+  await recording.restoreCallRecording()
   expect(recording.get().phase).toBe('audioSavePrompt')
 })
 
-test('whoever signs in again while a call is still being sent isn’t asked about it', async () => {
+test("signing in again during an upload doesn't ask about that recording", async () => {
   const {phone, recording, sent, removed} = createPhone()
   let arrive = (_note: object) => {}
   phone.answer = () => new Promise(resolve => (arrive = resolve))
@@ -175,7 +175,7 @@ test('whoever signs in again while a call is still being sent isn’t asked abou
   const sending = recording.finish(true)
   await new Promise(setImmediate)
   recording.endSession()
-  await recording.restore()
+  await recording.restoreCallRecording()
   expect(recording.get().phase).toBe('idle')
   arrive({id: 'note'})
   await sending
@@ -183,7 +183,7 @@ test('whoever signs in again while a call is still being sent isn’t asked abou
   expect(removed).toEqual(['file'])
 })
 
-test('a recording that the full device can’t list becomes a note all the same, and only once', async () => {
+test("a recording that can't be listed on a full device still becomes exactly one note", async () => {
   const storage = createMemoryStore()
   const filling = {...storage}
   const {recording} = createPhone(filling)
@@ -192,22 +192,22 @@ test('a recording that the full device can’t list becomes a note all the same,
   await recording.finish(true)
   expect(recording.get().phase).toBe('success')
   const next = createPhone(storage)
-  await next.recording.restore()
+  await next.recording.restoreCallRecording()
   expect(next.recording.get().phase).toBe('idle')
 })
 
-test('one tab asks about a recording, not each of them', async () => {
+test('only one tab offers a recording', async () => {
   const {phone, recording, storage} = createPhone()
   phone.answer = () => Promise.reject(new TypeError('offline'))
   await recording.begin({kind: 'manual'})
   await recording.finish(true)
   const otherTab = createPhone(storage)
   otherTab.phone.isTaken = true
-  await otherTab.recording.restore()
+  await otherTab.recording.restoreCallRecording()
   expect(otherTab.recording.get().phase).toBe('idle')
 })
 
-test('two tabs record at once, and the sound of the one that is killed is found again', async () => {
+test('two tabs record at once, and the recording of a terminated one is recovered', async () => {
   const killed = createPhone()
   await killed.recording.begin({kind: 'event', call})
   const other = createPhone(killed.storage)
@@ -215,14 +215,14 @@ test('two tabs record at once, and the sound of the one that is killed is found 
   await other.recording.begin({kind: 'manual'})
   await other.recording.finish(false)
   const next = createPhone(killed.storage)
-  await next.recording.restore()
+  await next.recording.restoreCallRecording()
   expect(next.recording.get()).toMatchObject({
     phase: 'audioSavePrompt',
     recording: {sessionId: 'session'},
   })
 })
 
-test('a recording whose project is gone becomes a note outside it', async () => {
+test('a recording whose project was deleted becomes a note without a project', async () => {
   const {phone, recording, sent} = createPhone()
   await recording.begin({kind: 'event', call: {...call, event: {...call.event, workspaceId: 'w'}}})
   phone.answer = () => Promise.reject(new ApiError(404, 'No such project'))
@@ -237,7 +237,7 @@ test('a recording whose project is gone becomes a note outside it', async () => 
   ])
 })
 
-test('a microphone that is taken away ends the recording, and what there is can be saved', async () => {
+test('a disconnected microphone ends the recording, which can still be saved', async () => {
   const {phone, recording, hear, sent} = createPhone()
   await recording.begin({kind: 'manual'})
   phone.loseMicrophone()
@@ -248,31 +248,31 @@ test('a microphone that is taken away ends the recording, and what there is can 
   expect(sent).toHaveLength(1)
 })
 
-test('an app that was killed while it recorded offers what it has', async () => {
+test('after the app was terminated while recording, the recording is offered', async () => {
   const {recording, storage} = createPhone()
   await recording.begin({kind: 'event', call})
   const next = createPhone(storage)
-  await next.recording.restore()
+  await next.recording.restoreCallRecording()
   expect(next.recording.get()).toMatchObject({
     phase: 'audioSavePrompt',
     target: {kind: 'recovered', source: 'event', title: 'Planning'},
   })
 })
 
-test('a phone that still records is stopped when nobody is signed in, and its owner gets the sound', async () => {
+test('a recording still running while signed out is stopped, and offered to its owner later', async () => {
   const {recording, storage} = createPhone()
   await recording.begin({kind: 'manual'})
   const next = createPhone(storage, null)
   next.phone.isLeftRunning = true
-  await next.recording.restore()
+  await next.recording.restoreCallRecording()
   expect(next.phone.isLeftRunning).toBe(false)
   expect(next.recording.get().phase).toBe('idle')
   next.phone.userId = 'anna'
-  await next.recording.restore()
+  await next.recording.restoreCallRecording()
   expect(next.recording.get().phase).toBe('audioSavePrompt')
 })
 
-test('half a minute of silence ends a call only after its time, and a word begins it anew', async () => {
+test('30 seconds of silence end a call only after its scheduled end, and speech restarts the timer', async () => {
   const {phone, recording, hear} = createPhone()
   await recording.begin({kind: 'event', call})
   const hearAt = (second: number, level?: number) => {

@@ -29,7 +29,7 @@ export interface CallRecordingDevice {
   recorder: SoundRecorder
   microphone: Pick<Microphone, 'requestPermission' | 'setMode'>
   isInForeground: () => boolean
-  /** Null while nobody is signed in. */
+  /** Null while signed out. */
   getUserId: () => string | null
   requestConsent: () => Promise<boolean>
   apiFetch: ApiFetch
@@ -39,36 +39,39 @@ export interface CallRecordingDevice {
   log: (text: string, error?: unknown) => void
 }
 
-/** What the next start needs to send the very same. */
+/** Adds the user's answers, so that a retry after a restart sends the same request. */
 function withAnswers(
   recording: StoredRecording,
   {target, workspaceId, saveAudio}: CallRecordingState,
 ): StoredRecording {
-  const own = target ? toRecoveredTarget(target) : recording.target
+  const recoveredTarget = target ? toRecoveredTarget(target) : recording.target
   return {
     ...recording,
-    target: workspaceId && !own.workspaceId ? {...own, workspaceId} : own,
+    target:
+      workspaceId && !recoveredTarget.workspaceId
+        ? {...recoveredTarget, workspaceId}
+        : recoveredTarget,
     saveAudio: saveAudio ?? undefined,
   }
 }
 
-/** Records one call at a time and makes a note of it. */
+/** Records one call at a time and creates a note from it. */
 export function createCallRecorder(device: CallRecordingDevice) {
   const {recorder, log} = device
   const store = createStore(IDLE_RECORDING_STATE)
   const level = createStore<number | undefined>(undefined)
-  const sound = createRecordingRecovery(device)
-  const quietly = (work: Promise<unknown>, text: string) =>
+  const recovery = createRecordingRecovery(device)
+  const logErrors = (work: Promise<unknown>, text: string) =>
     void work.catch((error: unknown) => log(text, error))
   let isStarting = false
   let isBusy = false
   let silentSince: number | null = null
-  /** Grows when the session ends: what was begun before has no say any more. */
+  /** Incremented when the user's session ends, so that operations started before can detect it. */
   let session = 0
   let sessionUserId: string | null = null
-  /** The recording that the end of a session cut off, until it is kept. */
+  /** Resolves when the recording interrupted by the end of a session was saved. */
   let ending = Promise.resolve()
-  /** Put off by the user, who is asked again only after the next start. */
+  /** Recordings the user has closed. They aren't offered again before the next start. */
   const dismissedSessionIds = new Set<string>()
 
   function handleAudioLevel(decibels: number | undefined) {
@@ -92,9 +95,9 @@ export function createCallRecorder(device: CallRecordingDevice) {
   }
 
   async function record(target: CallRecordingTarget, userId: string) {
-    const own = session
+    const sessionAtStart = session
     try {
-      if (!(await device.requestConsent()) || own !== session) return
+      if (!(await device.requestConsent()) || sessionAtStart !== session) return
       if (!device.isInForeground()) return store.change({target, phase: 'startPrompt'})
       store.change({
         ...IDLE_RECORDING_STATE,
@@ -104,7 +107,7 @@ export function createCallRecorder(device: CallRecordingDevice) {
       })
       if (target.kind === 'event') device.markOccurrenceHandled(target.call.occurrenceKey)
       const isAllowed = await device.microphone.requestPermission()
-      if (own !== session) return
+      if (sessionAtStart !== session) return
       if (!isAllowed) return failStart('microphone_permission', callRecordingCopy.micPermission)
       await device.microphone.setMode('backgroundRecording')
       const uri = await recorder.start(handleAudioLevel)
@@ -115,16 +118,16 @@ export function createCallRecorder(device: CallRecordingDevice) {
         target: toRecoveredTarget(target),
         userId,
       }
-      if (own !== session) {
+      if (sessionAtStart !== session) {
         await recorder.stop()
         return await recorder.remove(recording.uri)
       }
-      if (uri) sound.persistActive(recording)
+      if (uri) recovery.persistActive(recording)
       device.capture('call recording started', {source: getRecordingTargetSource(target)})
       store.change({phase: 'recording', recording})
     } catch (error) {
       await recorder.stop().catch(() => {})
-      if (own !== session) return
+      if (sessionAtStart !== session) return
       log('Unable to start the call recording', error)
       failStart('start_error', getUserFacingMessage(error, callRecordingCopy.startFailed))
     }
@@ -139,16 +142,19 @@ export function createCallRecorder(device: CallRecordingDevice) {
   }
 
   const stopAndPersist = (recording: StoredRecording) =>
-    sound.end(recording, store.get().target?.kind === 'recovered')
+    recovery.end(recording, store.get().target?.kind === 'recovered')
 
-  /** The recording has ended by itself, perhaps with the headset that heard it. */
+  /**
+   * Called when the recording ended by itself, for example because the headset was disconnected.
+   */
   function handleInterruptedRecording(recording: StoredRecording) {
     if (isBusy) return
     isBusy = true
-    const own = session
+    const sessionAtStart = session
     const ask = (isRecorded: boolean) => {
       isBusy = false
-      if (own === session) store.change({phase: 'audioSavePrompt', isRecorded, wasCutOff: true})
+      if (sessionAtStart === session)
+        store.change({phase: 'audioSavePrompt', isRecorded, wasCutOff: true})
     }
     stopAndPersist(recording).then(
       () => ask(true),
@@ -161,7 +167,7 @@ export function createCallRecorder(device: CallRecordingDevice) {
 
   function leaveWorkspace(target: CallRecordingTarget) {
     const {workspaceId: _, ...free} = toRecoveredTarget(target)
-    // A recording without an event has no title of its own to keep.
+    // A manual recording has no title of its own to keep.
     store.change({workspaceId: null, target: target.kind === 'manual' ? target : free})
   }
 
@@ -170,7 +176,7 @@ export function createCallRecorder(device: CallRecordingDevice) {
     if (!target || !recording || saveAudio === null) return
     const workspaceId = getRecordingTargetWorkspaceId(target) ?? store.get().workspaceId
     isBusy = true
-    const own = session
+    const sessionAtStart = session
     store.change({phase: 'processing'})
     try {
       const {uri, name} = await recorder.open(recording.uri)
@@ -184,9 +190,9 @@ export function createCallRecorder(device: CallRecordingDevice) {
         saveAudio,
         sessionId: recording.sessionId,
       })
-      if (own === session) device.upsertNote(note)
-      await sound.forget(recording)
-      if (own !== session) return
+      if (sessionAtStart === session) device.upsertNote(note)
+      await recovery.forget(recording)
+      if (sessionAtStart !== session) return
       device.capture('call note created', {
         source: getRecordingTargetSource(target),
         sourceDurationSeconds: callTranscription?.sourceDurationSeconds,
@@ -199,36 +205,37 @@ export function createCallRecorder(device: CallRecordingDevice) {
       device.storage.setItem(LAST_ERROR_KEY, JSON.stringify(lastError)).catch(() => {})
       log('[call-note] creation failed', error)
       device.capture('call note creation failed', {reason})
-      if (own !== session) return
+      if (sessionAtStart !== session) return
       store.change({phase: 'error', errorKind: kind, errorText: text})
       const isClosed = lastError.status === 403 || lastError.status === 404
-      // The project may be gone by now, or closed to this user: the next try makes a note outside it.
+      // The project may have been deleted or closed to this user, so the next attempt creates a
+      // note without it.
       if (workspaceId && isClosed && !isAiConsentRequiredError(error)) leaveWorkspace(target)
     } finally {
       isBusy = false
     }
   }
 
-  /** Only the two answers about the sound lead here. */
+  /** Called with the user's answer whether to save the audio. */
   async function finish(saveAudio: boolean) {
     const {recording, isRecorded} = store.get()
     if (isBusy || !recording) return
-    const own = session
+    const sessionAtStart = session
     isBusy = true
     store.change({phase: 'processing', saveAudio})
     const answered = withAnswers(recording, store.get())
     try {
-      await (isRecorded ? sound.persistPending(answered) : stopAndPersist(answered))
-      if (own === session) store.change({isRecorded: true})
+      await (isRecorded ? recovery.persistPending(answered) : stopAndPersist(answered))
+      if (sessionAtStart === session) store.change({isRecorded: true})
     } catch (error) {
       log('Unable to finish the call recording', error)
-      if (own !== session) return
+      if (sessionAtStart !== session) return
       const errorText = getUserFacingMessage(error, callRecordingCopy.finishFailed)
       return store.change({phase: 'error', errorKind: 'retryable', errorText})
     } finally {
       isBusy = false
     }
-    if (own === session) await upload()
+    if (sessionAtStart === session) await upload()
   }
 
   async function discard() {
@@ -242,28 +249,34 @@ export function createCallRecorder(device: CallRecordingDevice) {
     } catch (error) {
       log('Unable to stop discarded call recording cleanly', error)
     }
-    if (recording) await sound.forget(recording)
+    if (recording) await recovery.forget(recording)
     isBusy = false
     store.set({...IDLE_RECORDING_STATE, workspaceId})
   }
 
-  /** Closes the sheet. A recording without a note is offered again at the next start, unless it has no speech. */
+  /**
+   * Closes the sheet. A recording without a note is offered again at the next start, unless it has
+   * no speech.
+   */
   function reset() {
     const state = store.get()
     const {phase, recording, errorKind, isRecorded} = state
     if (isBusy) return
     if (recording && (phase === 'error' || phase === 'audioSavePrompt')) {
       if (errorKind === 'emptyTranscription')
-        quietly(sound.forget(recording), 'Unable to delete the recording')
+        logErrors(recovery.forget(recording), 'Unable to delete the recording')
       // Moves to the end of the list, so that the next start offers another recording first.
-      else if (isRecorded) void sound.persistPending(withAnswers(recording, state))
-      else quietly(stopAndPersist(recording), 'Unable to keep the recording')
+      else if (isRecorded) void recovery.persistPending(withAnswers(recording, state))
+      else logErrors(stopAndPersist(recording), 'Unable to keep the recording')
       dismissedSessionIds.add(recording.sessionId)
     }
     store.set(IDLE_RECORDING_STATE)
   }
 
-  /** The account is gone, or its data: what was recorded waits until its owner is back. */
+  /**
+   * Called when the user signs out or the account's data is deleted. The recording is kept until
+   * its owner signs in again.
+   */
   function endSession() {
     const {recording, isRecorded} = store.get()
     session++
@@ -274,18 +287,18 @@ export function createCallRecorder(device: CallRecordingDevice) {
     store.set(IDLE_RECORDING_STATE)
   }
 
-  /** Runs at each start and sign-in. Offers the user what was recorded before the app ended. */
-  async function restore() {
+  /** Called at each start and sign-in. Offers a recording from before the app's termination. */
+  async function restoreCallRecording() {
     const userId = device.getUserId()
     if (userId !== sessionUserId) endSession()
     sessionUserId = userId
-    const own = session
+    const sessionAtStart = session
     await ending
-    const earlier = await sound
+    const earlier = await recovery
       .findRecoverable(userId, dismissedSessionIds)
       .catch((error: unknown) => log('Unable to restore the active call recording', error))
-    const isCurrent = own === session && userId === device.getUserId()
-    // What was being sent when the session ended still is.
+    const isCurrent = sessionAtStart === session && userId === device.getUserId()
+    // An upload from before the end of the session may still be in progress.
     if (!earlier || !isCurrent || isStarting || isBusy || store.get().phase !== 'idle') return
     const {recording, isRunning} = earlier
     const phase = isRunning ? 'recording' : 'audioSavePrompt'
@@ -300,7 +313,7 @@ export function createCallRecorder(device: CallRecordingDevice) {
       })
   }
 
-  /** As it was answered the first time. */
+  /** Retries with the user's first answer. */
   async function retry() {
     const {saveAudio} = store.get()
     if (saveAudio !== null) return finish(saveAudio)
@@ -315,7 +328,7 @@ export function createCallRecorder(device: CallRecordingDevice) {
 
   async function recordAgain() {
     const {recording, target} = store.get()
-    if (recording) await sound.forget(recording)
+    if (recording) await recovery.forget(recording)
     await begin(target)
   }
 
@@ -324,12 +337,12 @@ export function createCallRecorder(device: CallRecordingDevice) {
     subscribe: store.subscribe,
     level,
     begin,
-    /** For a call that stands in no calendar; dropped while anything else is going on. */
+    /** Starts a recording without a calendar event. Ignored while another is in progress. */
     beginManual: () => {
       if (store.get().phase === 'idle') void begin({kind: 'manual'})
     },
     ask: (target: CallRecordingTarget) => store.change({target, phase: 'startPrompt'}),
-    /** From one question to the next, or back. */
+    /** Switches between the recording and the questions at its end. */
     goTo: (phase: 'recording' | 'finishPrompt' | 'audioSavePrompt') => store.change({phase}),
     chooseWorkspace: (workspaceId: string | null) => store.change({workspaceId}),
     finish,
@@ -339,7 +352,7 @@ export function createCallRecorder(device: CallRecordingDevice) {
     recordAgain,
     dismissStartPrompt,
     endSession,
-    restore,
+    restoreCallRecording,
   }
 }
 

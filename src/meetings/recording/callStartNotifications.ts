@@ -3,7 +3,7 @@ import type {Notifications} from '@/platform/types'
 import {getCallRecordingEvents} from './calls'
 import {callRecordingCopy} from './copy'
 
-/** Every call is announced at its start, with the question whether to record it. */
+/** Notifications at the start of each call that offer to record it. */
 
 const CHANNEL = 'call-recordings'
 const CATEGORY = 'meetingRecordingV2'
@@ -11,14 +11,14 @@ const KIND = 'call-recording-start'
 export const START_ACTION = 'startRecording'
 export const DECLINE_ACTION = 'declineRecording'
 const WINDOW_MS = 30 * 24 * 60 * 60 * 1000
-/** The system keeps only so many for all of the app. */
-const MOST = 50
+/** iOS limits the number of scheduled notifications per app. */
+const MAX_SCHEDULED = 50
 
 interface CallNotificationData extends Record<string, unknown> {
   kind: typeof KIND
   eventId?: unknown
   occurrenceKey: string
-  /** When it is due, which the system doesn't tell. */
+  /** The scheduled time, which the system doesn't return. */
   startAt?: unknown
 }
 
@@ -26,7 +26,9 @@ export const isCallNotificationData = (
   data: Readonly<Record<string, unknown>>,
 ): data is CallNotificationData => data.kind === KIND && typeof data.occurrenceKey === 'string'
 
-/** The buttons keep the language in which they were registered, and the text goes with them. */
+/**
+ * Read once, because the notification's buttons keep the language in which they were registered.
+ */
 let texts: {body: string; start: string; skip: string} | undefined
 const getTexts = () =>
   (texts ??= {
@@ -57,7 +59,9 @@ export const ensureCallNotificationCategory = (notifications: Notifications) =>
     throw error
   }))
 
-/** Makes the scheduled notifications those of the calls that come and aren't handled. */
+/**
+ * Schedules notifications for upcoming calls that aren't handled yet, and cancels outdated ones.
+ */
 export async function syncCallStartNotifications(
   notifications: Notifications,
   events: readonly CalendarEvent[],
@@ -80,19 +84,19 @@ export async function syncCallStartNotifications(
         startAt.getTime() > now &&
         startAt.getTime() <= now + WINDOW_MS,
     )
-    .slice(0, MOST)
+    .slice(0, MAX_SCHEDULED)
   const missing = new Map(calls.map(call => [call.occurrenceKey, call]))
   for (const scheduled of await notifications.getScheduled()) {
     const {data} = scheduled
     if (!isCallNotificationData(data)) continue
-    // A call of a series keeps its key when it is moved.
+    // An occurrence of a series keeps its key when it is moved, so compare the start time too.
     const call = missing.get(data.occurrenceKey)
-    const isRight =
+    const isUpToDate =
       call !== undefined &&
       call.startAt.toISOString() === data.startAt &&
       scheduled.body === body &&
       scheduled.categoryId === CATEGORY
-    if (isRight) missing.delete(data.occurrenceKey)
+    if (isUpToDate) missing.delete(data.occurrenceKey)
     else await notifications.cancelScheduled(scheduled.id)
   }
   await Promise.all(

@@ -1,7 +1,7 @@
 import {buildCalendarItems, isPlaceholderEvent} from '@/data/calendar/items'
 import {type CalendarEvent, EventType} from '@/data/types'
 
-/** One call of the calendar, of a series each by itself. */
+/** A call in the calendar; one occurrence if it is recurring. */
 export interface CallOccurrence {
   event: CalendarEvent
   startAt: Date
@@ -9,9 +9,9 @@ export interface CallOccurrence {
   occurrenceKey: string
 }
 
-/** In the calendar's order. */
+/** Returns the calls in chronological order. */
 export function getCallRecordingEvents(events: readonly CalendarEvent[]): CallOccurrence[] {
-  // Few events are calls, and to place all in the calendar takes long.
+  // Filter first, because building calendar items is slow and only few events are calls.
   const calls = events.filter(event => event.type === EventType.Call && !isPlaceholderEvent(event))
   return buildCalendarItems({events: calls, tasks: [], workspaces: []}).flatMap(item => {
     if (item.source !== 'event' || item.allDay || !item.startAt || !item.endAt) return []

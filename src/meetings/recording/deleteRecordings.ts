@@ -2,7 +2,7 @@ import {keyValueStore} from '@/platform/keyValue'
 import {soundRecorder} from '@/platform/recorder'
 import {createRecordingStorage} from './recordingStorage'
 
-/** What an account has recorded and not made a note of goes with its other data. */
+/** Deletes the account's recordings that haven't become notes. */
 export async function deleteRecordingsOf(userId: string): Promise<void> {
   const {waiting} = createRecordingStorage(keyValueStore)
   for (const recording of await waiting.list()) {

@@ -1,6 +1,6 @@
 import {twoDigits} from '@/i18n/units'
 
-/** "05:09", or "1:05:09" from an hour on. */
+/** Returns for example "05:09", or "1:05:09" after an hour. */
 export function formatElapsed(milliseconds: number): string {
   const total = Math.max(0, Math.floor(milliseconds / 1000))
   const rest = `${twoDigits(Math.floor(total / 60) % 60)}:${twoDigits(total % 60)}`

@@ -2,9 +2,9 @@ import {readStored} from '@/platform/readStored'
 import type {KeyValueStore} from '@/platform/types'
 
 const KEY = 'tandeo.call-recording.handled.v1'
-const KEPT = 300
+const MAX_STORED_KEYS = 300
 
-/** The calls that nobody is to be asked about again. */
+/** Returns the keys of calls that the user was already asked about. */
 export async function loadHandledOccurrences(
   storage: Pick<KeyValueStore, 'getItem'>,
 ): Promise<ReadonlySet<string>> {
@@ -15,4 +15,4 @@ export async function loadHandledOccurrences(
 export const storeHandledOccurrences = (
   storage: Pick<KeyValueStore, 'setItem'>,
   keys: ReadonlySet<string>,
-) => storage.setItem(KEY, JSON.stringify([...keys].slice(-KEPT)))
+) => storage.setItem(KEY, JSON.stringify([...keys].slice(-MAX_STORED_KEYS)))

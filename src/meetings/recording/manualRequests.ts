@@ -1,12 +1,12 @@
 import {useSyncExternalStore} from 'react'
 import {createStore} from '@/platform/createStore'
 
-/** Begins a recording, or does nothing when one can't begin now. */
+/** Starts a recording, or does nothing if that isn't possible now. */
 type Listener = () => void
 
 const listener = createStore<Listener | null>(null)
 
-/** Whoever records calls listens here. Returns how to stop. */
+/** Registers the function that starts a recording. Returns a function that unregisters it. */
 export function setManualCallRecordingListener(begin: Listener): () => void {
   listener.set(begin)
   return () => {
@@ -15,11 +15,11 @@ export function setManualCallRecordingListener(begin: Listener): () => void {
 }
 
 /**
- * Without anybody who records, there is nothing to offer. Right after a start nobody does yet: what
- * records is loaded once the first screen stands.
+ * Returns whether a recorder is registered. It loads after the first screen, so not immediately
+ * after the app's start.
  */
 export const useCanRecordManually = (): boolean =>
   useSyncExternalStore(listener.subscribe, listener.get) !== null
 
-/** Quick create asks for a recording of a call that stands in no calendar. */
+/** Called by quick create to record a call without a calendar event. */
 export const requestManualCallRecording = () => listener.get()?.()

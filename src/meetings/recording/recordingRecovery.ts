@@ -3,14 +3,14 @@ import type {KeyValueStore, SoundRecorder} from '@/platform/types'
 import {callRecordingCopy} from './copy'
 import {createRecordingStorage, type StoredRecording} from './recordingStorage'
 
-interface SoundDevice {
+interface RecoveryDependencies {
   storage: KeyValueStore
   recorder: SoundRecorder
   log: (text: string, error?: unknown) => void
 }
 
-/** The sound of a call and the device's note of it, from the first word until there is nothing to keep. */
-export function createRecordingRecovery({storage, recorder, log}: SoundDevice) {
+/** Stores recordings on the device until they have become notes or are discarded. */
+export function createRecordingRecovery({storage, recorder, log}: RecoveryDependencies) {
   const {active, waiting} = createRecordingStorage(storage)
 
   async function persistPending(recording: StoredRecording) {
@@ -18,25 +18,26 @@ export function createRecordingRecovery({storage, recorder, log}: SoundDevice) {
       await waiting.add(recording)
       await active.remove(recording.sessionId)
     } catch (error) {
-      // There may be no room left to note it down; it can still be sent.
+      // The device may be full. The recording can still be uploaded.
       log('Unable to keep the recording', error)
     }
   }
 
   return {
-    /** So that it is found should the app be killed. */
+    /** Saved so that the recording is found if the app is terminated. */
     persistActive: (recording: StoredRecording) =>
       void active
         .set(recording)
         .catch((error: unknown) => log('Unable to persist call recording recovery state', error)),
 
     /**
-     * Ends the sound and enters it among those that wait, before anything else can go wrong. One that an
-     * earlier run of the app began may still be recorded without this one.
+     * Stops the recording and adds it to the waiting list before anything else can fail. A
+     * recording from before a restart may still be running in the system, so that is stopped too.
      */
-    async end(recording: StoredRecording, isOfEarlierRun: boolean) {
-      const isLeftover = isOfEarlierRun && !recorder.isRecording()
-      // Also one that the system has ended, which would still hold the microphone.
+    async end(recording: StoredRecording, isRecovered: boolean) {
+      const isLeftover = isRecovered && !recorder.isRecording()
+      // Also needed if the system has ended the recording, which would otherwise still occupy the
+      // microphone.
       await recorder.stop()
       if (
         isLeftover &&
@@ -59,10 +60,10 @@ export function createRecordingRecovery({storage, recorder, log}: SoundDevice) {
     },
 
     /**
-     * What the user recorded before the app ended, and hasn't put off. For anybody else, or nobody, it only
-     * sees to it that the phone no longer records.
+     * Returns a recording of this user from before the app's termination, except dismissed ones. A
+     * recording of another user is only stopped.
      */
-    async findRecoverable(userId: string | null, putOff: ReadonlySet<string>) {
+    async findRecoverable(userId: string | null, dismissedSessionIds: ReadonlySet<string>) {
       const last = await active.get()
       const isRunning = last && (await recorder.isStillRecorded(last.uri))
       if (last && isRunning && last.userId === userId) return {recording: last, isRunning}
@@ -72,7 +73,7 @@ export function createRecordingRecovery({storage, recorder, log}: SoundDevice) {
         await active.remove(last.sessionId)
       }
       for (const recording of await waiting.list()) {
-        if (recording.userId !== userId || putOff.has(recording.sessionId)) continue
+        if (recording.userId !== userId || dismissedSessionIds.has(recording.sessionId)) continue
         if (await recorder.claimRecording(recording.uri)) return {recording, isRunning: false}
       }
       return null

@@ -17,13 +17,13 @@ export type CallRecordingPhase =
 export interface CallRecordingState {
   phase: CallRecordingPhase
   target: CallRecordingTarget | null
-  /** The recording, from its start until it is a note or thrown away. */
+  /** Set from the start of a recording until it has become a note or is discarded. */
   recording: StoredRecording | null
-  /** Whether the sound is complete and can be sent. */
+  /** Whether the audio is complete and can be uploaded. */
   isRecorded: boolean
-  /** It ended by itself. */
+  /** Set if the recording ended by itself. */
   wasCutOff: boolean
-  /** The user's own answer; without one nothing is ever sent. */
+  /** The user's answer. Nothing is uploaded without one. */
   saveAudio: boolean | null
   noteId: string | null
   workspaceId: string | null

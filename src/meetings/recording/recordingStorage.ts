@@ -9,17 +9,17 @@ import {
   type RecoveredTarget,
 } from './target'
 
-/** What the device remembers of a recording, so that it outlasts the app. */
+/** A recording as stored on the device, so that it survives the app's termination. */
 export interface StoredRecording {
   uri: string
   startedAt: number
   sessionId: string
   target: RecoveredTarget
-  /** Nobody else is offered it. */
+  /** The recording is offered only to this user. */
   userId: string
   /**
-   * The answer about the sound, once it was sent. There may be a note by it already, which a second
-   * answer wouldn't change.
+   * The user's answer whether to save the audio, set once the upload has started. A retry must
+   * repeat it, because the service may already have created the note.
    */
   saveAudio?: boolean
 }
@@ -64,37 +64,40 @@ function parse(text: string | null): unknown {
 
 export const parseRecoveredRecording = (text: string | null) => readRecording(parse(text))
 
-const inTurn = createSerialQueue()
+const enqueueWrite = createSerialQueue()
 
 export function createRecordingStorage(storage: KeyValueStore) {
   const list = async () => {
     const stored = parse(await storage.getItem(WAITING_KEY))
     return (Array.isArray(stored) ? stored : []).flatMap(value => readRecording(value) ?? [])
   }
-  /** One after the other, whoever makes them: each writes the whole list. */
+  /** Updates run one at a time, because each writes the whole list. */
   const changeList = (change: (all: StoredRecording[]) => StoredRecording[]): Promise<void> =>
-    inTurn(async () => storage.setItem(WAITING_KEY, JSON.stringify(change(await list()))))
+    enqueueWrite(async () => storage.setItem(WAITING_KEY, JSON.stringify(change(await list()))))
   const without = (all: StoredRecording[], sessionId: string) =>
     all.filter(recording => recording.sessionId !== sessionId)
   const getActive = async () => parseRecoveredRecording(await storage.getItem(ACTIVE_KEY))
   const addWaiting = (recording: StoredRecording) =>
     changeList(all => [...without(all, recording.sessionId), recording])
   return {
-    /** The one that is being recorded, or was begun last where several tabs record. */
+    /** The recording in progress; with several tabs, the one started last. */
     active: {
       get: getActive,
       async set(recording: StoredRecording) {
         const other = await getActive()
-        // Should its tab be killed, it is found there.
+        // If the other tab is terminated, its recording is found in the waiting list.
         if (other && other.sessionId !== recording.sessionId) await addWaiting(other)
         await storage.setItem(ACTIVE_KEY, JSON.stringify(recording))
       },
-      /** Unless another recording has taken its place, in another tab. */
+      /** Does nothing if another tab has started a recording meanwhile. */
       async remove(sessionId: string) {
         if ((await getActive())?.sessionId === sessionId) await storage.removeItem(ACTIVE_KEY)
       },
     },
-    /** Not a note yet. What another tab still records stands here too, and that tab keeps it to itself. */
+    /**
+     * Recordings that aren't notes yet. May include recordings still in progress in another tab,
+     * which has claimed them.
+     */
     waiting: {
       list,
       add: addWaiting,

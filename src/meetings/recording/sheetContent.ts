@@ -8,12 +8,12 @@ interface SheetContent {
   title: string
   text: string
   buttons: {label: string; kind: 'primary' | 'secondary' | 'destructive'; onPress: () => void}[]
-  /** Without one the key does nothing. */
+  /** Without it the back button does nothing. */
   onBack?: () => void
   onBackdrop?: () => void
 }
 
-/** A meeting can't be held again, and the button stands close to the others. */
+/** Asks for confirmation, because a meeting can't be repeated and the button is close to others. */
 function discardButton(recording: CallRecorder): SheetContent['buttons'][number] {
   const {discardRecording, discardTitle, discardText, keepRecording} = callRecordingCopy
   const ask = () =>
@@ -60,7 +60,7 @@ function describeError(
   }
 }
 
-/** What the sheet says and offers in each phase. */
+/** Returns the sheet's texts and buttons for each phase. */
 export function getRecordingSheetContent(
   state: CallRecordingState,
   recording: CallRecorder,
@@ -125,7 +125,7 @@ export function getRecordingSheetContent(
           ...(isRecorded ? [{label: copy.notNow, kind: 'secondary', onPress: reset} as const] : []),
           discard,
         ],
-        // What has ended already can't be gone on with.
+        // A finished recording can't be continued.
         onBack: isRecorded ? reset : () => goTo('finishPrompt'),
       }
     default:

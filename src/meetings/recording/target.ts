@@ -15,7 +15,7 @@ export type CallRecordingTarget =
   | {kind: 'manual'}
   | RecoveredTarget
 
-/** What the note is called; the service finds a name for a call that has none. */
+/** Returns the note's title. Without one the service generates it. */
 export const getUploadTitle = (target: CallRecordingTarget): string | undefined =>
   target.kind === 'event'
     ? target.call.event.title

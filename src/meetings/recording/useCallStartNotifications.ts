@@ -15,9 +15,9 @@ import {
 } from './callStartNotifications'
 import {loadHandledOccurrences, storeHandledOccurrences} from './handledOccurrences'
 
-const SYNC_EVERY_MS = 60_000
+const SYNC_INTERVAL_MS = 60_000
 
-/** The calls that nobody is to be asked about again; null until the device has told. */
+/** Keys of calls that the user was already asked about; null until they are loaded. */
 export function useHandledOccurrences() {
   const [handled, setHandled] = useState<ReadonlySet<string> | null>(null)
   useEffect(() => {
@@ -31,7 +31,7 @@ export function useHandledOccurrences() {
   return {handled, markOccurrenceHandled}
 }
 
-/** Announces the calls of the calendar, and hands over the one that the user answers for. */
+/** Schedules notifications for upcoming calls and reports the call that the user responds to. */
 export function useCallStartNotifications(
   events: readonly CalendarEvent[],
   {handled, markOccurrenceHandled}: ReturnType<typeof useHandledOccurrences>,
@@ -44,7 +44,7 @@ export function useCallStartNotifications(
         console.warn('Unable to register meeting recording notification actions', error),
       )
   }, [])
-  /** Two at once would each schedule what both miss. */
+  /** Syncs run one at a time; otherwise two would schedule the same notifications. */
   const lastSync = useRef(Promise.resolve())
   useEffect(() => {
     if (!handled) return
@@ -60,7 +60,7 @@ export function useCallStartNotifications(
         .catch(error => console.warn('Unable to schedule call recording notifications', error))
     }
     sync()
-    const timer = setInterval(sync, SYNC_EVERY_MS)
+    const timer = setInterval(sync, SYNC_INTERVAL_MS)
     const stop = appState.subscribe(state => {
       if (state === 'active') sync()
     })
@@ -72,8 +72,10 @@ export function useCallStartNotifications(
   }, [events, handled])
 
   const [answered] = useState(() => new Set<string>())
-  /** False for a tap about something else, or about a call that isn't on the device yet. */
-  const follow = useLatestCallback(({notificationId, actionId, data}: NotificationTap) => {
+  /**
+   * Returns false if the notification isn't about a call, or if the call isn't on this device yet.
+   */
+  const handleTap = useLatestCallback(({notificationId, actionId, data}: NotificationTap) => {
     if (!isCallNotificationData(data)) return false
     const call = getCallRecordingEvents(events).find(
       ({event, occurrenceKey}) => occurrenceKey === data.occurrenceKey || event.id === data.eventId,
@@ -89,22 +91,22 @@ export function useCallStartNotifications(
   const isReady = handled !== null
   useEffect(() => {
     if (!isReady) return
-    let isGone = false
+    let isUnmounted = false
     let stop = () => {}
     getNotificationsApi()
       .then(notifications => {
-        if (!notifications || isGone) return
-        const take = (tap: NotificationTap) => {
-          if (follow(tap)) notifications.finishTap(tap)
+        if (!notifications || isUnmounted) return
+        const finishHandledTap = (tap: NotificationTap) => {
+          if (handleTap(tap)) notifications.finishTap(tap)
         }
-        stop = notifications.onTap(take)
+        stop = notifications.onTap(finishHandledTap)
         const last = notifications.getLastTap()
-        if (last) take(last)
+        if (last) finishHandledTap(last)
       })
       .catch(() => {})
     return () => {
-      isGone = true
+      isUnmounted = true
       stop()
     }
-  }, [events, isReady, follow])
+  }, [events, isReady, handleTap])
 }
