@@ -52,8 +52,8 @@ export function useAccountSettings() {
   useEffect(() => {
     // Read from the cache, because in the first render `data` may belong to the previous account.
     const {settings, deviceLanguage} = getCachedSettingsData()
-    const {lang} = settings
-    // Another client may have saved a language that this app doesn't support.
+    // Another client may have saved a regional tag such as "es-MX", or a language that this app lacks.
+    const lang = settings.lang.split('-')[0]!
     if (deviceLanguage === getAppLocale() && isSupportedAppLocale(lang)) i18n.chooseLanguage(lang)
   }, [data])
 
