@@ -158,19 +158,23 @@ test('a workspace created from text is stored with its contents', async () => {
     dataCopy.aiConsentRequired,
   )
   core.setSession({...core.session(), requestAiConsent: async () => true})
-  const reply = (path: string, body: unknown) =>
-    world.control.intercept({method: 'POST', path, status: 200, body})
+  const reply = (path: string, body: unknown, delayMs?: number) =>
+    world.control.intercept({method: 'POST', path, status: 200, body, delayMs})
   reply('/ai/workspaces/create', {status: 'blocked', message: '', reason: 'No boats'})
   await expect(device.data.createWorkspaceFromText('A boat')).rejects.toThrow('No boats')
 
   const inProject = {workspaceId: 'w'}
-  reply('/ai/workspaces/create', {status: 'ready_for_preview', workspaceDraft: {name: 'Boat'}})
+  const draft = {status: 'ready_for_preview', workspaceDraft: {name: 'Boat'}}
+  // The AI may take longer than other requests.
+  reply('/ai/workspaces/create', draft, 90_000)
   reply('/ai/workspaces/create/confirm', {
     workspace: {id: 'w', name: 'Boat'},
     initialTasks: [{id: 't', title: 'Sails', ...inProject}],
     notes: [{id: 'n', title: 'Crew', text: '', ...inProject}],
   })
-  expect(await device.data.createWorkspaceFromText('A boat')).toEqual({id: 'w', name: 'Boat'})
+  const creating = device.data.createWorkspaceFromText('A boat')
+  await world.clock.advance(90_000)
+  expect(await creating).toEqual({id: 'w', name: 'Boat'})
   const {workspaces, tasks, notes} = device.data
   expect([names(workspaces), tasks[0]!.id, notes[0]!.id]).toEqual([['Boat'], 't', 'n'])
   expect(device.outbox).toEqual([])

@@ -1,5 +1,6 @@
 import {UserFacingError} from '@/auth/api/errors'
 import {createIdempotencyKey, idempotencyHeaders, sendOnce} from '@/auth/api/sendOnce'
+import {AI_TIMEOUT_MS} from '@/auth/api/timeout'
 import {getApiLocale, getDeviceTimeZone} from '@/i18n/locale'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
@@ -179,7 +180,12 @@ export function createWorkspaceOperations(
       await core.requireAiConsent()
       if (!isCurrent()) throw new UserFacingError(dataCopy.auth.signInToEdit)
       const post = (path: string, body: object, headers?: Record<string, string>) =>
-        sendOnce(core.request)(path, {method: 'POST', headers, body: JSON.stringify(body)})
+        sendOnce(core.request)(path, {
+          method: 'POST',
+          headers,
+          body: JSON.stringify(body),
+          timeoutMs: AI_TIMEOUT_MS,
+        })
       const draft = (await post('/ai/workspaces/create', {
         userText: text,
         locale: getApiLocale(),
