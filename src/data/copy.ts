@@ -1,6 +1,6 @@
 import {localizedCopy} from '@/i18n/localizedCopy'
 
-/** What the store itself shows, throws or writes into records. */
+/** Texts that the store shows, throws or writes into records. */
 export const dataCopy = localizedCopy({
   ru: {
     aiConsentRequired: 'Чтобы пользоваться ИИ, разрешите передачу данных в OpenAI.',

@@ -3,7 +3,7 @@ import type {TestDevice} from '../../service/testing'
 import type {ServiceRequest} from '../../service/types'
 import {findRecord} from '@/data/context'
 import {dataCopy} from '@/data/copy'
-import {entityIdsOf, isSeriesKind} from '@/data/outbox/queue'
+import {getDeletedEntityIds, isSeriesKind} from '@/data/outbox/queue'
 import type {DataStore} from '@/data/createDataStore'
 import {getDeltaKey, readStoredAccount} from '@/data/cache/accountDocument'
 import {getAccountCacheKey} from '@/data/cache/accountCache'
@@ -192,7 +192,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     const isDeleted = (id: unknown): boolean =>
       kept.some(item =>
         item.operation === 'delete'
-          ? item.localId === id || entityIdsOf(item).some(one => one === id)
+          ? item.localId === id || getDeletedEntityIds(item).some(one => one === id)
           : item.localId === id && isDeleted(item.payload?.parentId),
       )
     for (const {id, operation, localId} of kept) {

@@ -139,8 +139,8 @@ export function createAgentOperations(
       const workspaceId = givenId.trim()
       if (!workspaceId) return []
       await storeReady()
-      const known = core.get().aiAgentsByWorkspace[workspaceId]
-      if (known && loadedWorkspaceIds.has(workspaceId)) return known
+      const loaded = core.get().aiAgentsByWorkspace[workspaceId]
+      if (loaded && loadedWorkspaceIds.has(workspaceId)) return loaded
       const pendingRequest = pendingByWorkspace.get(workspaceId)
       if (pendingRequest) return pendingRequest
       const isCurrent = core.createFreshnessCheck()
@@ -165,8 +165,8 @@ export function createAgentOperations(
       const agentId = givenId.trim()
       if (!agentId) return null
       await storeReady()
-      const known = core.get().aiAgents.find(({id}) => id === agentId)
-      if (known) return known
+      const loaded = core.get().aiAgents.find(({id}) => id === agentId)
+      if (loaded) return loaded
       const isCurrent = core.createFreshnessCheck()
       const agent = await getAiAgent(core.request, agentId)
       if (agent && isCurrent()) {

@@ -1,6 +1,6 @@
 import {emptyAiState} from '../store/core'
 import {
-  analysesOfSnapshot,
+  getSnapshotAnalyses,
   type AnalysisStage,
   applyAnalysisEvent,
   readAnalysisEvent,
@@ -54,10 +54,10 @@ test('a job replaces its request, collects cards and stores its result', () => {
 
 test('a snapshot replaces only the lists that it contains', () => {
   const analyses = [{operation: 'risks', context: home, result: {summary: 'None'}}, {}, null]
-  expect(analysesOfSnapshot({analyses})).toEqual({
+  expect(getSnapshotAnalyses({analyses})).toEqual({
     analysesByKey: {
       'workspace:home:risks': {latestResult: {summary: 'None'}, staleReason: null},
     },
   })
-  expect(analysesOfSnapshot({activeRuns: []})).toEqual({runsById: {}})
+  expect(getSnapshotAnalyses({activeRuns: []})).toEqual({runsById: {}})
 })

@@ -11,7 +11,7 @@ import {
   applyAnalysisEvent,
   readAnalysisEvent,
   sameAiRun,
-  withoutRuns,
+  removeRuns,
 } from './analysisRuns'
 import type {AiAnalysisContext, AiAnalysisRun, AiOperation} from '../model/aiTypes'
 
@@ -66,7 +66,7 @@ export function createAiAnalyses(
   function confirm(requestKey: string, jobId: string, queued: AiAnalysisRun) {
     changeAiState(core, ({runsById}) => {
       const known = runsById[jobId]
-      const runs = withoutRuns(runsById, ({id}) => id === requestKey)
+      const runs = removeRuns(runsById, ({id}) => id === requestKey)
       runs[jobId] = known ?? {...queued, ...runsById[requestKey], id: jobId}
       return {runsById: runs}
     })
@@ -94,7 +94,7 @@ export function createAiAnalyses(
       }
       changeAiState(core, ({runsById}) => ({
         runsById: {
-          ...withoutRuns(runsById, run => sameAiRun(run, operation, context)),
+          ...removeRuns(runsById, run => sameAiRun(run, operation, context)),
           [requestKey]: queued,
         },
       }))

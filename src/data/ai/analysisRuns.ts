@@ -51,8 +51,8 @@ const PHASES: Readonly<Record<string, 'context' | 'generating' | 'saving'>> = {
 
 function phaseText(label: unknown, phase: unknown): string | null {
   const name = textOf(phase)
-  const known = Object.hasOwn(PHASES, name) ? PHASES[name] : undefined
-  return textOf(label) || (known ? dataCopy.phases[known] : name) || null
+  const phaseKey = Object.hasOwn(PHASES, name) ? PHASES[name] : undefined
+  return textOf(label) || (phaseKey ? dataCopy.phases[phaseKey] : name) || null
 }
 
 const readContext = (value: unknown): AiAnalysisContext | null => {
@@ -121,7 +121,7 @@ function getRunChange(
   }
 }
 
-export const withoutRuns = (
+export const removeRuns = (
   runs: AiState['runsById'],
   isGone: (run: AiAnalysisRun) => boolean,
 ): AiState['runsById'] => Object.fromEntries(Object.entries(runs).filter(([, run]) => !isGone(run)))
@@ -129,7 +129,7 @@ export const withoutRuns = (
 export function applyAnalysisEvent(state: AiState, event: AnalysisEvent): Partial<AiState> {
   const {jobId, operation, context, result} = event
   const run = state.runsById[jobId]
-  const runs = withoutRuns(
+  const runs = removeRuns(
     state.runsById,
     other =>
       other.id !== jobId && other.status === 'queued' && sameAiRun(other, operation, context),
@@ -152,7 +152,7 @@ export function applyAnalysisEvent(state: AiState, event: AnalysisEvent): Partia
 }
 
 /** Returns the analyses in the snapshot that the service sends after each connection. */
-export function analysesOfSnapshot(payload: Record<string, unknown>): Partial<AiState> {
+export function getSnapshotAnalyses(payload: Record<string, unknown>): Partial<AiState> {
   const entriesOf = (list: unknown) => (Array.isArray(list) ? list.filter(isRecord) : undefined)
   const results = entriesOf(payload.analyses)?.flatMap(({operation, context, result}) => {
     const target = readContext(context)

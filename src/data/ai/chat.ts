@@ -6,7 +6,7 @@ import {omit} from '../model/changes'
 import type {StoreCore} from '../store/core'
 import type {Realtime} from '../store/moduleInterfaces'
 import {type AiEvents, type AiPayload, changeAiState} from './aiEvents'
-import {analysesOfSnapshot} from './analysisRuns'
+import {getSnapshotAnalyses} from './analysisRuns'
 import {
   EMPTY_THREAD,
   readChatHistory,
@@ -208,7 +208,7 @@ export function createAiChat(
         const messages = upsertMessage(threads[sessionId]?.messages ?? [], message)
         threads[sessionId] = {messages, loading: false, generating: true, error: null}
       }
-      return {...analysesOfSnapshot(payload), chatsBySession: threads}
+      return {...getSnapshotAnalyses(payload), chatsBySession: threads}
     })
     const threads = core.get().aiState.chatsBySession
     for (const sessionId of answerTimeouts.keys()) {
@@ -256,13 +256,13 @@ export function createAiChat(
       await core.requireAiConsent()
       const isCurrent = core.createFreshnessCheck()
       changeThread(sessionId, () => ({loading: true, error: null}))
-      const known = threadOf(sessionId)!.messages
+      const previousMessages = threadOf(sessionId)!.messages
       const canApply = () => isCurrent() && core.session().hasAiConsent
       try {
         const history = await readMessages(sessionId)
         if (!canApply()) return
         changeThread(sessionId, thread => ({
-          ...mergeChatHistory(thread, known, history),
+          ...mergeChatHistory(thread, previousMessages, history),
           loading: false,
           error: null,
         }))

@@ -38,19 +38,19 @@ export const readChatHistory = (reply: unknown): AiChatMessage[] =>
     return message?.id ? message : null
   })
 
-const place = objectOf({type: nullableText, workspaceId: nullableText})
-const session = objectOf({
+const coerceScope = objectOf({type: nullableText, workspaceId: nullableText})
+const coerceSession = objectOf({
   id: nullableText,
   title: nullableText,
-  scope: place,
-  context: place,
+  scope: coerceScope,
+  context: coerceScope,
   createdAt: nullableText,
   updatedAt: nullableText,
 })
 
 export function readChatPage(reply: unknown): AiChatSessionPage {
   const {items, nextCursor} = isRecord(reply) ? reply : {items: reply, nextCursor: null}
-  const sessions = readEach(items, value => session(value) as AiChatSession | null)
+  const sessions = readEach(items, value => coerceSession(value) as AiChatSession | null)
   return {items: sessions.filter(({id}) => Boolean(id)), nextCursor: textOrNull(nextCursor)}
 }
 

@@ -148,24 +148,24 @@ export function createTaskRunOperations(
     async submitTaskRunInput(runId, input) {
       core.requireAuthenticated()
       await core.requireAiConsent()
-      const known = cached(runId)
+      const cachedRun = cached(runId)
       const send = sendOnce(core.request, {
         unansweredWrites,
         async findResult(read) {
-          const run = await getTaskRun(read, runId, known?.taskId)
+          const run = await getTaskRun(read, runId, cachedRun?.taskId)
           if (!run) throw new TypeError('The reply holds no run')
           return run.inputRequestId !== input.inputRequestId && run
         },
       })
-      const reply = await postTaskRunInput(send, runId, input, known)
+      const reply = await postTaskRunInput(send, runId, input, cachedRun)
       const acknowledge = (run: TaskRun) =>
         acknowledgeTaskRunInput(run, input.inputRequestId, core.now())
-      if (!known) {
+      if (!cachedRun) {
         runs.upsertTaskRun(reply)
         return reply
       }
       if (!reply) {
-        const acknowledged = acknowledge(known)
+        const acknowledged = acknowledge(cachedRun)
         runs.upsertTaskRun(acknowledged)
         return acknowledged
       }
@@ -180,7 +180,7 @@ export function createTaskRunOperations(
         // yet.
         const isAnsweredQuestion =
           (reply.inputRequest?.id ?? reply.inputRequestId) === input.inputRequestId
-        runs.upsertTaskRun(isAnsweredQuestion ? acknowledge(known) : reply)
+        runs.upsertTaskRun(isAnsweredQuestion ? acknowledge(cachedRun) : reply)
       }
       return reply
     },

@@ -99,9 +99,12 @@ export function readStoredAccount(text: string, changes: string | null | undefin
 
 const hasChanged = (before: Lists, after: Lists) =>
   Object.keys(after).some(name => {
-    const held = before[name] ?? []
-    const now = after[name]!
-    return held.length !== now.length || now.some((record, at) => record !== held[at])
+    const previousRecords = before[name] ?? []
+    const currentRecords = after[name]!
+    return (
+      previousRecords.length !== currentRecords.length ||
+      currentRecords.some((record, at) => record !== previousRecords[at])
+    )
   })
 
 const createEmptyDelta = (base: Pick<Base, 'stamp' | 'lists'>, rest: object) =>
@@ -186,10 +189,10 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
    * complete whenever the app is killed.
    */
   async function replaceDocument(text: string, stamp: string, {lists}: StoredAccount) {
-    const now = read()
-    if (!now || !base) return
-    const older = createDelta(base.stamp, base.lists, now.lists, now.rest)
-    const newer = createDelta(stamp, lists, now.lists, now.rest)
+    const currentState = read()
+    if (!currentState || !base) return
+    const older = createDelta(base.stamp, base.lists, currentState.lists, currentState.rest)
+    const newer = createDelta(stamp, lists, currentState.lists, currentState.rest)
     // The content is the same, so the write ID stays valid.
     const nextWriteId = (older.text === storedDelta && writeId) || createWriteId()
     await writeDelta(`${older.text},${newer.text}`, nextWriteId)

@@ -31,7 +31,7 @@ const indexesByList = new WeakMap<readonly object[], Map<object, number>>()
 function findIndex(before: readonly object[], record: object): number | undefined {
   let indexes = indexesByList.get(before)
   if (!indexes) {
-    indexes = new Map(before.map((held, at) => [held, at]))
+    indexes = new Map(before.map((record, at) => [record, at]))
     indexesByList.set(before, indexes)
   }
   return indexes.get(record)
@@ -104,14 +104,14 @@ export function applyDelta(
   if (!isRecord(changes) || !isRecord(changes.lists) || !isRecord(changes.rest))
     throw new UserFacingError('The later changes are no record')
   const lists = Object.entries(changes.lists).map(([name, pieces]) => {
-    const held = Array.isArray(document[name]) ? (document[name] as unknown[]) : []
+    const previousRecords = Array.isArray(document[name]) ? (document[name] as unknown[]) : []
     if (!Array.isArray(pieces)) throw new UserFacingError('The later changes hold no list')
     const records = pieces.flatMap((piece: unknown) => {
       if (!isRun(piece)) return [piece]
       const [from, count] = piece
-      if (from < 0 || from + count > held.length)
+      if (from < 0 || from + count > previousRecords.length)
         throw new UserFacingError('The later changes belong to another document')
-      return held.slice(from, from + count)
+      return previousRecords.slice(from, from + count)
     })
     return [name, records] as const
   })

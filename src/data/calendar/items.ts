@@ -71,13 +71,14 @@ export const isImportedGoogleCalendarEvent = (
 
 export function getEventExternalSource(event: CalendarEvent): CalendarItemSource | null {
   if (!isImportedGoogleCalendarEvent(event)) return null
-  const own = event.externalSource ?? {}
+  const source = event.externalSource ?? {}
   return {
-    ...own,
+    ...source,
     provider: CalendarEventProvider.Google,
-    label: typeof own.label === 'string' && own.label !== '' ? own.label : 'Google Calendar',
-    externalId: own.externalId ?? event.externalId,
-    externalCalendarId: own.externalCalendarId ?? event.externalCalendarId,
+    label:
+      typeof source.label === 'string' && source.label !== '' ? source.label : 'Google Calendar',
+    externalId: source.externalId ?? event.externalId,
+    externalCalendarId: source.externalCalendarId ?? event.externalCalendarId,
   }
 }
 
@@ -85,7 +86,7 @@ export function getEventExternalSource(event: CalendarEvent): CalendarItemSource
 export const isPlaceholderEvent = (event: CalendarEvent & {isPlaceholder?: boolean}): boolean =>
   event.isPlaceholder === true
 
-// From records to items
+// Converting records to items
 
 function layOutEvent(event: CalendarEvent, workspace: Workspace | null): CalendarEventItem[] {
   const day = safeDate(event.date) ?? safeDate(event.start)
@@ -220,17 +221,17 @@ export function buildCalendarItems({
   zone?: string
 }): CalendarItem[] {
   const workspacesById = new Map(workspaces.map(workspace => [workspace.id, workspace]))
-  const known = getLayouts(zone)
+  const cached = getLayouts(zone)
   const getItems = <Item extends CalendarEvent | Task>(
     record: Item,
     layOut: (record: Item, workspace: Workspace | null) => CalendarItem[],
   ) => {
     // The record's copy of the workspace can be outdated, so it is only the fallback.
     const workspace = workspacesById.get(workspaceIdOf(record) ?? '') ?? record.workspace ?? null
-    let layout = known.get(record)
+    let layout = cached.get(record)
     if (layout?.workspace !== workspace) {
       layout = {workspace, items: layOut(record, workspace)}
-      known.set(record, layout)
+      cached.set(record, layout)
     }
     return layout.items
   }
@@ -256,8 +257,8 @@ const days = new WeakMap<readonly CalendarItem[], ReadonlyMap<string, CalendarIt
 export function getItemsByDay(
   items: readonly CalendarItem[],
 ): ReadonlyMap<string, readonly CalendarItem[]> {
-  const known = days.get(items)
-  if (known) return known
+  const cached = days.get(items)
+  if (cached) return cached
   const byDay = new Map<string, CalendarItem[]>()
   // Consecutive items are mostly on the same day, so its key is computed only once.
   let [time, day]: [number, CalendarItem[]] = [Number.NaN, []]

@@ -11,7 +11,7 @@ import type {Refresh} from '../store/moduleInterfaces'
 import type {OutboxItem, RecordKind} from '../types'
 import type {WriteResultApplier} from './writeResultApplier'
 import {
-  entityIdsOf,
+  getDeletedEntityIds,
   getOutboxStatus,
   isCreateWithRemoteId,
   isSameLocalValue,
@@ -69,7 +69,8 @@ export function createConfirmChange(
     }
     const id = (item.operation === 'create' && replyId) || item.localId
     if (item.operation === 'delete')
-      for (const one of [id, ...entityIdsOf(item)]) core.writeTracker.confirmDelete(kind, one)
+      for (const one of [id, ...getDeletedEntityIds(item)])
+        core.writeTracker.confirmDelete(kind, one)
     else {
       const version = getEntityServerUpdatedAt(reply as {updatedAt?: unknown})
       core.writeTracker.confirmWrite(kind, id, version)
@@ -117,7 +118,7 @@ export function createConfirmChange(
    * Removes the tombstones of a confirmed delete, so that a series restored by another user is shown again.
    */
   function clearSeriesTombstone({kind, localId, payload}: OutboxItem) {
-    const entityIds = entityIdsOf({payload})
+    const entityIds = getDeletedEntityIds({payload})
     const recordKind = kind === 'taskSeries' ? 'task' : 'event'
     for (const id of entityIds) core.writeTracker.confirmDelete(recordKind, id)
     core.setTombstones(

@@ -28,7 +28,7 @@ export function getParentReferences(state: StoreState, item: OutboxItem): Parent
   return [
     {kind: 'workspace' as const, id: workspaceId ?? series?.workspaceId},
     {kind: 'task' as const, id: parentId},
-  ].filter((place): place is ParentReference => typeof place.id === 'string' && place.id !== '')
+  ].filter((parent): parent is ParentReference => typeof parent.id === 'string' && parent.id !== '')
 }
 
 interface RefusedChangeDependencies {
@@ -59,9 +59,9 @@ export function createRefusedChangeHandler(
     if (kind === 'workspace') addRefusedChange(getNamedRecord(item), dataCopy.errors.leftProject)
     const reference = kind === 'workspace' ? {workspaceId: null} : {parentId: null}
     const outside = {workspaceId: null, workspace: null}
-    const place = kind === 'workspace' ? outside : reference
+    const clearedFields = kind === 'workspace' ? outside : reference
     const clearParent = <Item extends {id: string}>(records: Item[]) =>
-      records.map(record => (record.id === item.localId ? {...record, ...place} : record))
+      records.map(record => (record.id === item.localId ? {...record, ...clearedFields} : record))
     core.update(({outbox, tasks, notes, events}) => {
       const task = item.kind === 'task' && findTaskInTree(tasks, item.localId)
       return {
@@ -75,7 +75,7 @@ export function createRefusedChangeHandler(
         ...(task && {
           tasks: replaceTaskInTaskTree(tasks, task.id, {
             ...task,
-            ...place,
+            ...clearedFields,
             ...(kind === 'workspace' && {subtasks: moveSubtasks(task, placeId, outside)}),
           }),
         }),

@@ -12,7 +12,7 @@ import {
 } from '../lists/listMerger'
 import {getEventsOutsideWindows} from '../lists/listFetchTracker'
 import type {CalendarEvent, OutboxItem, RecurringRule, Task} from '../types'
-import {queueWithout} from '../outbox/queue'
+import {getOutboxWithout} from '../outbox/queue'
 import type {CreatedSeries, SeriesSyncResult} from './send'
 
 /** Returns the confirmed recurrence rule. Fields missing in the response are taken from the queued one. */
@@ -98,7 +98,7 @@ export function createSeriesResultApplier(
         fetched && !hasNewerSnapshot() && claimIfNewest(name)
           ? [[...getOutsideFetchedRange(others), ...fetched], newOccurrences]
           : replaceGenerated(others, newOccurrences, isGenerated)
-      const kept = list({...state, outbox: queueWithout(state, item)}, stored, generated)
+      const kept = list({...state, outbox: getOutboxWithout(state, item)}, stored, generated)
       return {[name]: kept}
     })
     // A newer list of occurrences arrived before the create was confirmed. It was stored without occurrences

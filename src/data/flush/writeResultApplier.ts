@@ -28,7 +28,7 @@ import {
 import {
   getOutboxStatus,
   isSameRecord,
-  queueWithout,
+  getOutboxWithout,
   remapWorkspaceReferencesInOutbox,
   type Outbox,
 } from '../outbox/queue'
@@ -62,7 +62,7 @@ export function createWriteResultApplier(
     item: OutboxItem,
     record: Item,
   ): Item | undefined =>
-    applyQueuedChangesToRecord(kind, record, queueWithout(core.get(), item), core.nowIso())
+    applyQueuedChangesToRecord(kind, record, getOutboxWithout(core.get(), item), core.nowIso())
   /**
    * Returns whether the record was deleted locally after the change, including deletes that can still be
    * undone.

@@ -68,8 +68,8 @@ export function replaceGenerated<Item extends {id: string; subtasks?: unknown}>(
   fetched: readonly Item[],
   isGenerated: (item: Item) => boolean,
 ): [stored: Item[], generated: Item[]] {
-  const kept = current.filter(item => !isGenerated(item))
-  const byId = new Map(kept.map(item => [item.id, item]))
+  const preserved = current.filter(item => !isGenerated(item))
+  const byId = new Map(preserved.map(item => [item.id, item]))
   const stored = fetched
     .filter(item => !isGenerated(item))
     // The list of occurrences omits subtasks.
@@ -77,7 +77,7 @@ export function replaceGenerated<Item extends {id: string; subtasks?: unknown}>(
       const subtasks = byId.get(item.id)?.subtasks
       return subtasks ? {...item, subtasks} : item
     })
-  return [[...kept, ...stored], fetched.filter(isGenerated)]
+  return [[...preserved, ...stored], fetched.filter(isGenerated)]
 }
 
 /** Two records of the same kind that share none of these values are different records. */
@@ -214,13 +214,13 @@ export function createListMerger(
       const record: Item = withSynced(coerceRecord(kind, item), now, message)
       return kind === 'task' && !record.subtasks ? {...record, subtasks: []} : protect(old, record)
     }
-    const kept = core.writeTracker.preserveNewerRecords(
+    const preserved = core.writeTracker.preserveNewerRecords(
       kind,
       reuseStoredRecords(fetched, current, prepareRecord),
       current,
       position,
     )
-    const others = withoutUnconfirmed(kind, state.outbox, kept, current)
+    const others = withoutUnconfirmed(kind, state.outbox, preserved, current)
     const shown = addUnconfirmedCreates(kind, state.outbox, others, current)
     return withoutPendingDelete(
       kind,

@@ -79,11 +79,11 @@ function readMetadata(fields: Fields, idKeys: readonly string[]): NoteAudioMetad
     status: text('status'),
     source: text('source', 'provider'),
   }
-  const known = Object.entries(found).filter(([, value]) => value !== undefined)
-  const hasAudioData = known.some(
+  const entries = Object.entries(found).filter(([, value]) => value !== undefined)
+  const hasAudioData = entries.some(
     ([field]) => !AMBIGUOUS_FIELDS.has(field as keyof NoteAudioMetadata),
   )
-  return hasAudioData ? Object.fromEntries(known) : {}
+  return hasAudioData ? Object.fromEntries(entries) : {}
 }
 
 export function getNoteAudioMetadata(note: LooseNote): NoteAudioMetadata | null {
@@ -118,8 +118,9 @@ export const isCallRecordingNote = (note: LooseNote): boolean =>
 /** Returns the transcript in one line. */
 export function getNoteAudioPreview(note: LooseNote): string {
   const {transcriptText, transcript} = getNoteAudioMetadata(note) ?? {}
-  const own = typeof note.transcript === 'string' ? normalizeNoteText(note.transcript) : ''
-  return transcriptText || transcript || own
+  const noteTranscript =
+    typeof note.transcript === 'string' ? normalizeNoteText(note.transcript) : ''
+  return transcriptText || transcript || noteTranscript
 }
 
 /** Formats seconds as "2:05", or "1:02:05" from one hour. */

@@ -54,8 +54,8 @@ export function upsertById<Item extends {id: string}>(
   item: Item,
   position = -1,
 ): Item[] {
-  const place = items.findIndex(({id}) => id === item.id)
-  return place < 0 ? insertAt(items, position, item) : withItemAt(items, place, item)
+  const index = items.findIndex(({id}) => id === item.id)
+  return index < 0 ? insertAt(items, position, item) : withItemAt(items, index, item)
 }
 
 /** With more added or removed records than this, the list is treated as new. */
@@ -71,11 +71,11 @@ export function reuseEqualRecords<Item extends {id: string; subtasks?: Item[]}>(
 ): Item[] {
   if (previous.length === 0) return reuseListIfEqual(previous, next)
   /** Index in `previous` where the next record is if nothing has changed. */
-  let place = 0
+  let index = 0
   let differences = 0
   let byId: Map<string, Item> | undefined
   const findOld = (id: string) => {
-    if (previous[place]?.id === id) return previous[place++]
+    if (previous[index]?.id === id) return previous[index++]
     differences += 1
     // After a small edit a few linear searches are cheaper than an index of all records.
     if (differences <= LARGEST_EDIT) return previous.find(one => one.id === id)
@@ -91,23 +91,23 @@ export function reuseEqualRecords<Item extends {id: string; subtasks?: Item[]}>(
     const current = subtasks === item.subtasks ? item : {...item, subtasks}
     return isDeepEqual(old, current) ? old : current
   }
-  let kept = next
+  let merged = next
   for (let at = 0; at < next.length; at += 1) {
     const item = next[at]!
-    if (item === previous[place]) {
-      place += 1
+    if (item === previous[index]) {
+      index += 1
       continue
     }
-    if (item === previous[place + 1]) {
-      place += 2
+    if (item === previous[index + 1]) {
+      index += 2
       continue
     }
-    const own = keep(item)
-    if (own === item) continue
-    if (kept === next) kept = [...next]
-    kept[at] = own
+    const reused = keep(item)
+    if (reused === item) continue
+    if (merged === next) merged = [...next]
+    merged[at] = reused
   }
-  return reuseListIfEqual(previous, kept)
+  return reuseListIfEqual(previous, merged)
 }
 
 /** Outside the loop below, because creating a function in each iteration is slow. */
@@ -127,17 +127,17 @@ export function normalizeEditedItems<Item extends {id: string; isVirtual?: boole
 ): Item[] | null {
   let normalized = next as Item[]
   /** Copies the list only when an item changes. */
-  const normalizeAt = (place: number) => {
-    const item = normalize(next[place]!)
-    if (item === next[place]) return
+  const normalizeAt = (index: number) => {
+    const item = normalize(next[index]!)
+    if (item === next[index]) return
     if (normalized === next) normalized = [...next]
-    normalized[place] = item
+    normalized[index] = item
   }
   const added = new Set<string>()
   let at = 0
   let differences = 0
-  for (let place = 0; place < next.length; place += 1) {
-    const item = next[place]!
+  for (let index = 0; index < next.length; index += 1) {
+    const item = next[index]!
     if (item === current[at]) {
       at += 1
       continue
@@ -150,7 +150,7 @@ export function normalizeEditedItems<Item extends {id: string; isVirtual?: boole
         const isOrdinary = identityOf(item).endsWith(`:${item.id}`) && !item.isVirtual
         if (!isOrdinary || added.has(item.id)) return null
         added.add(item.id)
-        normalizeAt(place)
+        normalizeAt(index)
         continue
       }
       // The order has changed.
@@ -161,7 +161,7 @@ export function normalizeEditedItems<Item extends {id: string; isVirtual?: boole
     at += 1
     if (old === item) continue
     if (old.isVirtual !== item.isVirtual || identityOf(old) !== identityOf(item)) return null
-    normalizeAt(place)
+    normalizeAt(index)
   }
   return normalized
 }

@@ -216,13 +216,13 @@ export function findTaskInTree(
   tasks: readonly Task[] | null | undefined,
   id: unknown,
 ): Task | undefined {
-  const wanted = trimmedText(id)
-  if (wanted === '') return undefined
-  if (tasks && canonicalTrees.has(tasks)) return findInCanonicalTree(tasks, wanted)
+  const trimmedId = trimmedText(id)
+  if (trimmedId === '') return undefined
+  if (tasks && canonicalTrees.has(tasks)) return findInCanonicalTree(tasks, trimmedId)
   const visited = new Set<unknown>()
   let level: readonly Task[] = tasks ?? []
   while (level.length > 0) {
-    const found = level.find(task => hasId(task, wanted))
+    const found = level.find(task => hasId(task, trimmedId))
     if (found) return found
     const next: Task[] = []
     for (const task of level) {
@@ -239,15 +239,15 @@ export function findTaskInTree(
 
 /** Replaces the task with this ID at any depth, including its subtasks. */
 export function replaceTaskInTaskTree(tasks: Task[], id: string, replacement: Task): Task[] {
-  const wanted = trimmedText(id)
-  if (!findTaskInTree(tasks, wanted)) return [...tasks]
+  const trimmedId = trimmedText(id)
+  if (!findTaskInTree(tasks, trimmedId)) return [...tasks]
   const createReplacement = (task: Task): Task => ({
     ...replacement,
-    id: wanted,
+    id: trimmedId,
     parentId: replacement.parentId ?? task.parentId,
     subtasks: subtasksOf(replacement),
   })
-  const index = canonicalTrees.has(tasks) ? tasks.findIndex(({id}) => id === wanted) : -1
+  const index = canonicalTrees.has(tasks) ? tasks.findIndex(({id}) => id === trimmedId) : -1
   if (index >= 0) {
     const next = withItemAt(tasks, index, createReplacement(tasks[index]!))
     return isEditOf([next[index]!], [tasks[index]!])
@@ -255,7 +255,7 @@ export function replaceTaskInTaskTree(tasks: Task[], id: string, replacement: Ta
       : canonicalizeTaskHierarchy(next)
   }
   const replace = (task: Task): Task => {
-    if (hasId(task, wanted)) return createReplacement(task)
+    if (hasId(task, trimmedId)) return createReplacement(task)
     if (!isTask(task) || subtasksOf(task).length === 0) return task
     const subtasks = mapPreservingIdentity(subtasksOf(task), replace)
     return subtasks === task.subtasks ? task : {...task, subtasks}

@@ -13,7 +13,10 @@ type Removed = SyncedRecord & {subtasks?: Removed[]}
 /** Restores a record after an undo, with the changes that were queued or confirmed since the delete. */
 function applyChangesSinceDelete(core: StoreCore, kind: RecordKind, removed: Removed): Removed {
   const record = core.ids.resolveIn(removed)
-  const versions = [getEntityServerUpdatedAt(record), core.writeTracker.versionOf(kind, record.id)]
+  const versions = [
+    getEntityServerUpdatedAt(record),
+    core.writeTracker.getOwnVersion(kind, record.id),
+  ]
   // Both are ISO instants, so they can be sorted as text.
   const newest = versions
     .filter(version => version !== null)

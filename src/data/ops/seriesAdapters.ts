@@ -124,14 +124,14 @@ const asSeriesInput = <Fields extends Partial<Task>>(task: Fields): TaskInput =>
 
 export const changesAssignee = ({assigneeId, assignee}: Partial<Task>) =>
   assigneeId !== undefined || assignee !== undefined
-export const assigneeIdOf = ({assigneeId, assignee}: Partial<Task>) =>
+export const getAssigneeId = ({assigneeId, assignee}: Partial<Task>) =>
   assigneeId ?? assignee?.id ?? null
 
 /** Return the workspace and the assignee if the change contains them. */
 const getWorkspaceChange = (change: {workspaceId?: string | null; workspace?: Workspace | null}) =>
   changesWorkspace(change) && {workspaceId: workspaceIdOf(change)}
 const getAssigneeChange = (change: Partial<Task>) =>
-  changesAssignee(change) && {assigneeId: assigneeIdOf(change)}
+  changesAssignee(change) && {assigneeId: getAssigneeId(change)}
 
 export const taskSeriesAdapter: SeriesAdapter<Task> = {
   kind: 'task',

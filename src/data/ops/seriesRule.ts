@@ -65,8 +65,8 @@ export function applyEditToSeriesRule<Item extends Task | CalendarEvent>(
   const chosenRule = change.recurring
   if (!start && !chosenRule) return rule
 
-  const known = occurrences[0] ?? opened
-  const wasAllDay = clockOf(dtstart) === allDayTime && (!known || adapter.isAllDay(known))
+  const sample = occurrences[0] ?? opened
+  const wasAllDay = clockOf(dtstart) === allDayTime && (!sample || adapter.isAllDay(sample))
   const willBeAllDay = start ? isAllDay : wasAllDay
 
   const timeIn = (place: string, moment: Date) =>

@@ -21,7 +21,7 @@ import type {StoreCore} from '../store/core'
 import type {Task, TaskSeriesSummary, Workspace} from '../types'
 import type {DeleteOperations} from './deletes'
 import type {SeriesDependencies} from './seriesDeleteOperations'
-import {assigneeIdOf, taskSeriesAdapter, changesAssignee} from './seriesAdapters'
+import {getAssigneeId, taskSeriesAdapter, changesAssignee} from './seriesAdapters'
 import {createSeriesOperations} from './seriesOperations'
 import {toReminderPayloads} from './taskReminders'
 
@@ -120,7 +120,7 @@ export function createTaskOperations(
       const assigneeAgent = change.assigneeAgent ?? stored.assigneeAgent ?? null
       return {sent: {}, kept: {assigneeAgentId, assigneeAgent}}
     }
-    const assigneeId = assigneeIdOf(change)
+    const assigneeId = getAssigneeId(change)
     const isPersonChosen =
       changesAssignee(change) &&
       ((!wantsAgent && Boolean(stored.assigneeAgentId)) ||
@@ -244,7 +244,7 @@ export function createTaskOperations(
         deadlineHasTime: task.deadlineHasTime ?? false,
         durationMinutes: task.durationMinutes ?? null,
         workspaceId,
-        assigneeId: agentId ? null : assigneeIdOf(task),
+        assigneeId: agentId ? null : getAssigneeId(task),
       })
       const now = core.nowIso()
       const created = core.withLocalSync(

@@ -3,7 +3,7 @@ import {dataCopy} from '../copy'
 import type {StoreCore} from '../store/core'
 import type {PendingUndoDelete} from '../types'
 
-/** How long a delete can be undone. */
+/** The undo period of a delete. */
 export const UNDO_DELETE_TIMEOUT_MS = 5000
 
 export interface UndoDeletes {

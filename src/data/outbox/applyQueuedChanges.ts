@@ -5,7 +5,7 @@ import {rebaseLists} from '../recurrence/rebaseLists'
 import {removeFromTaskTree} from '../store/removal'
 import {withLocalSync, withSynced} from '../model/syncState'
 import type {OutboxItem, RecordKind, SyncedRecord, Task} from '../types'
-import {entityIdsOf, getOutboxStatus, isCreateWithRemoteId, isSameRecord} from './queue'
+import {getDeletedEntityIds, getOutboxStatus, isCreateWithRemoteId, isSameRecord} from './queue'
 
 type Payload = Record<string, unknown>
 
@@ -120,7 +120,7 @@ export function applyQueuedChanges<Item extends SyncedRecord>(
       byId.delete(item.localId)
       deleted.add(item.localId)
       // Also removes its unconfirmed subtasks.
-      for (const id of entityIdsOf(item)) if (!indexes.has(id)) byId.delete(id)
+      for (const id of getDeletedEntityIds(item)) if (!indexes.has(id)) byId.delete(id)
       continue
     }
     const record = byId.get(item.localId)

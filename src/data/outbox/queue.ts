@@ -64,7 +64,7 @@ export const isSameRecord = (
 ) => left.kind === right.kind && left.localId === right.localId
 
 /** Returns the outbox without the given item. */
-export const queueWithout = ({outbox}: Pick<StoreState, 'outbox'>, item: OutboxItem) =>
+export const getOutboxWithout = ({outbox}: Pick<StoreState, 'outbox'>, item: OutboxItem) =>
   outbox.filter(({id}) => id !== item.id)
 
 export const isSeriesKind = (kind: OutboxKind): kind is 'taskSeries' | 'eventSeries' =>
@@ -78,7 +78,7 @@ export const isCreateWithRemoteId = ({kind, operation}: Pick<OutboxItem, 'kind' 
   operation === 'create' && kind !== 'task' && kind !== 'note'
 
 /** Returns the IDs of the records that are deleted together with this one. */
-export const entityIdsOf = ({payload}: Pick<OutboxItem, 'payload'>): string[] =>
+export const getDeletedEntityIds = ({payload}: Pick<OutboxItem, 'payload'>): string[] =>
   Array.isArray(payload?.entityIds) ? (payload.entityIds as string[]) : []
 
 /** Returns whether the change contains the note's text, which can cause a conflict. */

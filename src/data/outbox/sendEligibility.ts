@@ -3,7 +3,7 @@ import {findRecordInLists} from '../store/records'
 import {isLocalId, isLocalWorkspaceId} from '../model/syncState'
 import type {StoreState} from '../store/core'
 import type {OutboxItem} from '../types'
-import {entityIdsOf, isCreateWithRemoteId, isSameRecord, isSeriesKind} from './queue'
+import {getDeletedEntityIds, isCreateWithRemoteId, isSameRecord, isSeriesKind} from './queue'
 
 const CONFLICT_RETRY_MS = 30_000
 const CONFLICT_RETRY_LIMIT_MS = 600_000
@@ -90,7 +90,7 @@ export function isSupersededByDelete(state: StoreState, item: OutboxItem): boole
   const {kind, operation, localId} = item
   const {outbox} = state
   const isDeletedBy = (item: OutboxItem, id: unknown) =>
-    [item.localId, ...entityIdsOf(item)].some(one => one === id)
+    [item.localId, ...getDeletedEntityIds(item)].some(one => one === id)
   const isDeletedLater = (id: unknown) =>
     outbox
       .slice(outbox.indexOf(item) + 1)

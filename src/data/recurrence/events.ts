@@ -10,7 +10,7 @@ import {
   textForUpdate,
   excludeOccurrence,
   occurrencePath,
-  recurrenceBody,
+  buildRecurrenceBody,
   seriesPath,
   seriesReminders,
   textForCreate,
@@ -200,7 +200,7 @@ export function buildEventSeriesPayload(event: EventInput, rule: RecurringRule) 
     description: textForCreate(event.description),
     attendees: workspaceId ? attendeeList(event.attendees) : undefined,
     reminders: seriesReminders(event.reminders),
-    recurrence: recurrenceBody(rule, getEventSeriesDtstart(event, rule.dtstart)),
+    recurrence: buildRecurrenceBody(rule, getEventSeriesDtstart(event, rule.dtstart)),
   } satisfies Record<EventSeriesContent | 'recurrence', unknown>)
 }
 
@@ -220,7 +220,7 @@ export function buildEventSeriesPatchPayload(changes: EventInput, rule: Recurrin
     description: textForUpdate(changes.description),
     attendees: keepsAttendees ? attendeeList(changes.attendees) : undefined,
     reminders: changes.reminders === undefined ? undefined : seriesReminders(changes.reminders),
-    recurrence: recurrenceBody(rule, getEventSeriesDtstart(changes, rule.dtstart)),
+    recurrence: buildRecurrenceBody(rule, getEventSeriesDtstart(changes, rule.dtstart)),
   } satisfies Record<EventSeriesContent | 'recurrence', unknown>)
 }
 

@@ -28,23 +28,23 @@ interface CalendarDay {
 }
 
 /** Returns the day as an integer since 1970. Fields out of range roll over. */
-export function dayNumber(year: number, month: number, day: number): number {
+export function toDayNumber(year: number, month: number, day: number): number {
   if (year >= 100) return Date.UTC(year, month, day) / DAY_MS
   return new Date(0).setUTCFullYear(year, month, day) / DAY_MS
 }
 
-export function calendarDay(number: number): CalendarDay {
+export function toCalendarDay(number: number): CalendarDay {
   const date = new Date(number * DAY_MS)
   return {year: date.getUTCFullYear(), month: date.getUTCMonth(), day: date.getUTCDate()}
 }
 
 const localDayNumber = (date: Date) =>
-  dayNumber(date.getFullYear(), date.getMonth(), date.getDate())
+  toDayNumber(date.getFullYear(), date.getMonth(), date.getDate())
 
 /** Returns the weekday, Monday being 0. 1 January 1970 was a Thursday. */
-export const weekdayOf = (day: number) => (((day + 3) % 7) + 7) % 7
+export const getWeekdayIndex = (day: number) => (((day + 3) % 7) + 7) % 7
 
-// Reading the rule
+// Parsing the rule
 
 /** Parses a local date or date-time in the device's zone, or an instant with an offset. */
 function readLocalDateTime(text: string): Date | null {
@@ -140,8 +140,8 @@ export function* matchingDays(
   }
 
   if (rule.frequency === 'WEEKLY') {
-    const weekdays = rule.weekdays.length > 0 ? rule.weekdays : [weekdayOf(start)]
-    const startWeek = start - weekdayOf(start)
+    const weekdays = rule.weekdays.length > 0 ? rule.weekdays : [getWeekdayIndex(start)]
+    const startWeek = start - getWeekdayIndex(start)
     const weeksToSkip = Math.floor((from - startWeek) / 7)
     for (
       let monday = startWeek + 7 * firstPeriod(weeksToSkip);
@@ -156,12 +156,12 @@ export function* matchingDays(
     return
   }
 
-  const first = calendarDay(start)
-  const earliest = calendarDay(Math.max(start, from))
+  const first = toCalendarDay(start)
+  const earliest = toCalendarDay(Math.max(start, from))
   const monthDays = rule.monthDays.length > 0 ? rule.monthDays : [first.day]
   function* daysOfMonth(year: number, month: number) {
-    const monthStart = dayNumber(year, month, 1)
-    const length = dayNumber(year, month + 1, 1) - monthStart
+    const monthStart = toDayNumber(year, month, 1)
+    const length = toDayNumber(year, month + 1, 1) - monthStart
     for (const monthDay of monthDays) {
       const day = monthStart + monthDay - 1
       if (monthDay <= length && day >= start && day <= end) yield day
@@ -171,7 +171,7 @@ export function* matchingDays(
   if (rule.frequency === 'MONTHLY') {
     const startMonth = first.year * 12 + first.month
     const monthsToSkip = earliest.year * 12 + earliest.month - startMonth
-    const last = calendarDay(end)
+    const last = toCalendarDay(end)
     const lastMonth = last.year * 12 + last.month
     for (let month = startMonth + firstPeriod(monthsToSkip); month <= lastMonth; month += interval)
       yield* daysOfMonth(Math.floor(month / 12), month % 12)
@@ -180,14 +180,14 @@ export function* matchingDays(
 
   if (rule.frequency === 'YEARLY') {
     const months = rule.months.length > 0 ? rule.months : [first.month]
-    const lastYear = calendarDay(end).year
+    const lastYear = toCalendarDay(end).year
     const firstYear = first.year + firstPeriod(earliest.year - first.year)
     for (let year = firstYear; year <= lastYear; year += interval)
       for (const month of months) yield* daysOfMonth(year, month)
   }
 }
 
-// From a day and a clock time to an instant
+// Conversion to instants
 
 /**
  * Returns a function that converts a day to the timestamp of this clock time. It caches the UTC offset, so it
@@ -196,7 +196,7 @@ export function* matchingDays(
 function createDayToInstant(hours: number, minutes: number, seconds: number) {
   const timeOfDay = ((hours * 60 + minutes) * 60 + seconds) * 1000
   const getOffset = (number: number) => {
-    const {year, month, day} = calendarDay(number)
+    const {year, month, day} = toCalendarDay(number)
     const instant = localMoment(year, month, day, hours, minutes, seconds).getTime()
     return number * DAY_MS + timeOfDay - instant
   }
@@ -228,9 +228,9 @@ function createInstantFormatter() {
   return (instant: number): string => {
     const day = Math.floor(instant / DAY_MS)
     if (day < monthStart || day >= nextMonthStart) {
-      const {year, month} = calendarDay(day)
-      monthStart = dayNumber(year, month, 1)
-      nextMonthStart = dayNumber(year, month + 1, 1)
+      const {year, month} = toCalendarDay(day)
+      monthStart = toDayNumber(year, month, 1)
+      nextMonthStart = toDayNumber(year, month + 1, 1)
       monthText = `${String(year).padStart(4, '0')}-${TWO_DIGITS[month + 1]}-`
     }
     const time = instant - day * DAY_MS

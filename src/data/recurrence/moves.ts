@@ -4,7 +4,7 @@
  */
 import type {RecurringRule} from '@/data/types'
 import {DAY_MS} from '@/i18n/units'
-import {calendarDay, dayNumber, matchingDays, parseRule, weekdayOf} from './expand'
+import {toCalendarDay, toDayNumber, matchingDays, parseRule, getWeekdayIndex} from './expand'
 import {isLocalDateInput} from './time'
 import {dayOf, momentIn, moveRuleDay, shiftRuleDays, wallTimeIn} from './zones'
 
@@ -29,7 +29,7 @@ const LONGEST_PAUSE = 9 * 366
 
 const toNumber = (day: string) => Date.parse(dayOf(day)) / DAY_MS
 const toText = (day: number) => new Date(day * DAY_MS).toISOString().slice(0, 'YYYY-MM-DD'.length)
-const monthOf = (day: number) => calendarDay(day).year * 12 + calendarDay(day).month
+const monthOf = (day: number) => toCalendarDay(day).year * 12 + toCalendarDay(day).month
 
 type Parsed = ReturnType<typeof parseRule>
 
@@ -66,17 +66,18 @@ function createDayMapper(parsed: Parsed, {from, to}: SeriesMove, isRuleChanged: 
   }
   if (frequency === 'WEEKLY') {
     const distance = isRuleChanged ? (now - old - zoneShift) % 7 : 0
-    return (day: number) => day + zoneShift + (weekdayOf(day) === weekdayOf(old) ? distance : 0)
+    return (day: number) =>
+      day + zoneShift + (getWeekdayIndex(day) === getWeekdayIndex(old) ? distance : 0)
   }
   const months = within(
     monthOf(now) - monthOf(old),
     frequency === 'YEARLY' ? 12 * interval : interval,
   )
   return (day: number) => {
-    const {year, month, day: date} = calendarDay(day)
-    const first = dayNumber(year, month + months, 1)
-    const length = dayNumber(year, month + months + 1, 1) - first
-    const moved = date === calendarDay(old).day ? calendarDay(now).day : date
+    const {year, month, day: date} = toCalendarDay(day)
+    const first = toDayNumber(year, month + months, 1)
+    const length = toDayNumber(year, month + months + 1, 1) - first
+    const moved = date === toCalendarDay(old).day ? toCalendarDay(now).day : date
     return first + Math.min(moved, length) - 1
   }
 }
@@ -186,8 +187,8 @@ function moveExclusion(
   clock: string,
 ): string {
   if (isLocalDateInput(text)) return toText(moveDay(toNumber(text)))
-  const there = wallTimeIn(timezone, new Date(text))
-  if (!there) return text
-  const day = toText(moveDay(toNumber(there)))
+  const zonedTime = wallTimeIn(timezone, new Date(text))
+  if (!zonedTime) return text
+  const day = toText(moveDay(toNumber(zonedTime)))
   return momentIn(timezone, day + (clock || 'T00:00:00')).toISOString()
 }

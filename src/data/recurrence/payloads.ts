@@ -16,7 +16,10 @@ export const textForUpdate = (text: MaybeText): string | null | undefined =>
 /**
  * Builds the recurrence part of a body. `dtstart` depends on the kind of record, so the caller computes it.
  */
-export const recurrenceBody = (rule: RecurringRule, dtstart: string): Required<RecurringRule> => ({
+export const buildRecurrenceBody = (
+  rule: RecurringRule,
+  dtstart: string,
+): Required<RecurringRule> => ({
   rrule: normalizeSeriesRrule(rule.rrule),
   dtstart,
   timezone: rule.timezone,

@@ -43,8 +43,8 @@ export function readTaskDate(task: DatedTask, name: 'scheduledAt' | 'deadline'):
   // Fast path: most devices are in the time zone of their series.
   if (!task.seriesId || midnight.getTime() === moment.getTime()) return midnight
   const zone = getTaskRecurringValue(task as Partial<Task>)?.timezone
-  const there = zone && wallTimeIn(zone, moment)
-  return there ? safeDate(dayOf(there)) : midnight
+  const zonedTime = zone && wallTimeIn(zone, moment)
+  return zonedTime ? safeDate(dayOf(zonedTime)) : midnight
 }
 
 /** Returns the planned date, or the deadline when there is none. */

@@ -9,7 +9,7 @@ import {
   textForUpdate,
   excludeOccurrence,
   occurrencePath,
-  recurrenceBody,
+  buildRecurrenceBody,
   seriesPath,
   seriesReminders,
   textForCreate,
@@ -81,7 +81,7 @@ export function buildOrdinaryTaskUpsertPayload(
 
 // Series
 
-const assigneeIdOf = (task: TaskInput) => task.assigneeId ?? task.assignee?.id ?? null
+const getAssigneeId = (task: TaskInput) => task.assigneeId ?? task.assignee?.id ?? null
 
 const priorityOrUndefined = (priority: TaskPriority | null | undefined) =>
   priority && priority !== TaskPriority.None ? priority : undefined
@@ -101,13 +101,13 @@ export const buildTaskSeriesPayload = (task: TaskInput, rule: RecurringRule) =>
     title: titleOf(task),
     description: textForCreate(task.description),
     workspaceId: workspaceIdOf(task),
-    assigneeId: assigneeIdOf(task),
+    assigneeId: getAssigneeId(task),
     noteId: task.noteId ?? undefined,
     priority: priorityOrUndefined(task.priority),
     scheduledHasTime: task.scheduledHasTime ?? false,
     durationMinutes: task.durationMinutes ?? undefined,
     reminders: task.scheduledHasTime === true ? seriesReminders(task.reminders) : undefined,
-    recurrence: recurrenceBody(rule, getTaskSeriesDtstart(task, rule.dtstart)),
+    recurrence: buildRecurrenceBody(rule, getTaskSeriesDtstart(task, rule.dtstart)),
   } satisfies Record<TaskSeriesContent | 'recurrence', unknown>)
 
 export type TaskSeriesPayload = ReturnType<typeof buildTaskSeriesPayload>
@@ -119,14 +119,14 @@ export const buildTaskSeriesPatchPayload = (changes: TaskInput, rule: RecurringR
     workspaceId: changesWorkspace(changes) ? workspaceIdOf(changes) : undefined,
     assigneeId:
       changes.assigneeId !== undefined || changes.assignee !== undefined
-        ? assigneeIdOf(changes)
+        ? getAssigneeId(changes)
         : undefined,
     noteId: changes.noteId,
     priority: priorityOrUndefined(changes.priority),
     scheduledHasTime: changes.scheduledHasTime,
     durationMinutes: changes.durationMinutes,
     reminders: changes.reminders === undefined ? undefined : seriesReminders(changes.reminders),
-    recurrence: recurrenceBody(rule, getTaskSeriesDtstart(changes, rule.dtstart)),
+    recurrence: buildRecurrenceBody(rule, getTaskSeriesDtstart(changes, rule.dtstart)),
   } satisfies Record<TaskSeriesContent | 'recurrence', unknown>)
 
 /**

@@ -65,8 +65,8 @@ export const isDateOnly = (date: string): boolean =>
 
 /** Returns local midnight of the day that the moment has in the time zone. */
 export function getDayInZone(timezone: string, moment: Date): Date {
-  const there = wallTimeIn(timezone, moment)
-  return (there !== null && safeDate(dayOf(there))) || startOfDay(moment)
+  const zonedTime = wallTimeIn(timezone, moment)
+  return (zonedTime !== null && safeDate(dayOf(zonedTime))) || startOfDay(moment)
 }
 
 /** Changes the list of values in one part of the rule. */
@@ -101,7 +101,7 @@ function moveDate(rrule: string, from: string, to: string): string {
   )
 }
 
-const weekdayOf = (day: string) => (new Date(day).getUTCDay() + 6) % 7
+const getWeekdayIndex = (day: string) => (new Date(day).getUTCDay() + 6) % 7
 
 /** Shifts all days of the rule to another time zone, in which the day `from` is the day `to`. */
 export function shiftRuleDays(rrule: string, from: string, to: string): string {
@@ -120,7 +120,7 @@ export function shiftRuleDays(rrule: string, from: string, to: string): string {
 export function moveRuleDay(rrule: string, from: string, to: string): string {
   if (from === to) return rrule
   if (!isWeekly(rrule)) return moveDate(rrule, from, to)
-  const [old, day] = [from, to].map(one => WEEKDAYS[weekdayOf(one)]!)
+  const [old, day] = [from, to].map(one => WEEKDAYS[getWeekdayIndex(one)]!)
   return changePart(rrule, 'BYDAY', codes =>
     replaceIn(
       codes.map(code => code.toUpperCase()),
@@ -138,9 +138,9 @@ export function convertRuleToDeviceZone<Rule extends RecurringRule>(
   rule: Rule,
   occurrence: Date | null,
 ): Rule {
-  const there = occurrence && hasTime(rule) && wallTimeIn(rule.timezone, occurrence)
-  if (!there) return rule
-  const rrule = shiftRuleDays(rule.rrule, dayOf(there), toLocalDateInput(occurrence))
+  const zonedTime = occurrence && hasTime(rule) && wallTimeIn(rule.timezone, occurrence)
+  if (!zonedTime) return rule
+  const rrule = shiftRuleDays(rule.rrule, dayOf(zonedTime), toLocalDateInput(occurrence))
   return rrule === rule.rrule ? rule : {...rule, rrule}
 }
 
@@ -150,7 +150,11 @@ export function convertRuleFromDeviceZone<Rule extends RecurringRule>(
   zone: string,
 ): Rule {
   const {rrule, dtstart, timezone} = rule
-  const there = hasTime(rule) && wallTimeIn(timezone, momentIn(zone, dtstart))
-  if (!there || there === dtstart) return rule
-  return {...rule, rrule: shiftRuleDays(rrule, dayOf(dtstart), dayOf(there)), dtstart: there}
+  const zonedTime = hasTime(rule) && wallTimeIn(timezone, momentIn(zone, dtstart))
+  if (!zonedTime || zonedTime === dtstart) return rule
+  return {
+    ...rule,
+    rrule: shiftRuleDays(rrule, dayOf(dtstart), dayOf(zonedTime)),
+    dtstart: zonedTime,
+  }
 }

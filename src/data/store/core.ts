@@ -130,9 +130,9 @@ export interface StoreCore {
   withSynced: <Item extends {updatedAt?: string | null}>(record: Item) => Item & {sync: SyncState}
 
   /**
-   * Sends a request. Records in the reply have the right types; everything else is unchecked. Rejects with an
-   * `ApiError` if the service rejects the request, otherwise with a `UserFacingError`. Ends after a minute
-   * unless the options name another timeout.
+   * Sends a request. Records in the response are coerced to our types; everything else is unchecked. Rejects
+   * with an `ApiError` if the service rejects the request, otherwise with a `UserFacingError`. Times out
+   * after a minute by default.
    */
   request: (path: string, options?: ApiFetchOptions) => Promise<unknown>
   /** Returns whether the service responds at all. */

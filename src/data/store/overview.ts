@@ -278,7 +278,10 @@ const isPlan = (value: unknown): value is TodayPlan =>
     Array.isArray(value.secondaryTasks) ||
     (isRecord(value.tasks) && Array.isArray(value.tasks.primaryTasks)))
 
-/** The day plan in a reply, wherever the service put it. Its ID may be beside it. */
+/**
+ * Returns the day plan from a response, in any of the fields that services use. Its ID may be outside the
+ * plan.
+ */
 export function extractTodayPlan(reply: unknown): TodayPlan | null {
   if (!isRecord(reply)) return null
   const plans = Array.isArray(reply.plans) ? reply.plans : []

@@ -18,7 +18,7 @@ export interface WriteTracker {
   trackRemoteWrite: (kind: RecordKind, id: string, serverUpdatedAt: string | null) => void
   trackRemoteDelete: (kind: RecordKind, id: string) => void
   /** The service's `updatedAt` of the last local write. */
-  versionOf: (kind: RecordKind, id: string) => string | null
+  getOwnVersion: (kind: RecordKind, id: string) => string | null
   /** Returns whether a copy with this `updatedAt` is older than the newest known version. */
   isOutdated: (kind: RecordKind, id: string, serverUpdatedAt: unknown) => boolean
   /** Returns whether this device's last write after `position` was a delete. */
@@ -87,7 +87,7 @@ export function createWriteTracker(): WriteTracker {
 
   return {
     getPosition: () => changeCount,
-    versionOf: (kind, id) => get(kind, id).ownVersion,
+    getOwnVersion: (kind, id) => get(kind, id).ownVersion,
     isOutdated: (kind, id, serverUpdatedAt) => isOlder(serverUpdatedAt, get(kind, id).newest),
     isDeletedHereSince: (kind, id, position) => get(kind, id).deletedHereAt > position,
     isDeletedSince(kind, id, position) {

@@ -184,7 +184,7 @@ export function createSnapshotApplier(
       core.writeTracker.isDeletedHereSince(kind, id, connectionPosition)
     if (isDeletedHere) {
       // Either this message is older than the delete, or another user has restored the record.
-      if (core.writeTracker.versionOf(kind, id) !== payload.updatedAt) {
+      if (core.writeTracker.getOwnVersion(kind, id) !== payload.updatedAt) {
         core.scheduleTimeout(0, () => void refetchRestoredRecord(kind, id))
       }
       return lists
