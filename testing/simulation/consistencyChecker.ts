@@ -4,8 +4,8 @@
  * - R1: no change is lost, reverted or sent by another device.
  * - R2: no record exists twice.
  * - R3: changes are sent in order, and never with local IDs.
- * - R4: in the end all devices show what the service has.
- * - R5: a device never shows an older value of its own again.
+ * - R4: in the end all devices show the records of the service.
+ * - R5: after a newer value, a device never shows an older one that it wrote.
  * - R6: in the end every outbox is empty.
  * - R7: accounts are separate, and a locked app sends nothing.
  * - R8: the outbox survives a restart.
@@ -80,12 +80,12 @@ interface Change {
   field: string
   value: string
   at: number
-  /** False while only the service can apply the change, so it may be lost. */
+  /** False if the change may be lost, for example because the app was killed before saving it. */
   isCertain: boolean
   /** Time at which the service permanently refused the change. */
   refusedAt?: number
-  /** Requested in a browser tab that was left before the response. The other tab doesn't wait for it. */
-  isLeftBehind?: boolean
+  /** The browser tab was left before the response to this change, and the other tab doesn't wait for it. */
+  isFromLeftTab?: boolean
 }
 
 interface SeriesMove {
@@ -103,13 +103,13 @@ interface Delete {
   parents: Parents
   at: number
   /**
-   * `gone`: records that must stay deleted. `back`: occurrences that may exist although their series is in
-   * `gone`.
+   * `mustStayDeleted`: records that must stay deleted. `mayExist`: occurrences that may exist although their series is in
+   * `mustStayDeleted`.
    */
-  gone: Set<string>
-  back: Set<string>
-  /** The device believes that the delete failed, so only the final state is checked. */
-  isUnheard?: boolean
+  mustStayDeleted: Set<string>
+  mayExist: Set<string>
+  /** The response was lost, so the device shows the records again. Only the final state is checked. */
+  isResponseLost?: boolean
 }
 
 /**
@@ -140,16 +140,16 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
    * Changes that a device may have sent but not saved before it was killed. It continues with the values
    * before them.
    */
-  const forgotten = new Map<string, number>()
+  const unsavedOrders = new Map<string, number>()
   /** The devices that deleted each record. */
-  const deletedHere = new Map<string, Set<string>>()
+  const deletedByDevices = new Map<string, Set<string>>()
   const deletes: Delete[] = []
   /** Refused deletes, which a device may send again before it receives the refusal. */
   const refusedDeletes = new Set<string>()
   /** When the service last deleted each record. */
-  const deletedThere = new Map<string, number>()
+  const deletedOnServiceAt = new Map<string, number>()
   /** Older values that a user chose again, by field and value. */
-  const chosenAgain = new Set<string>()
+  const allowedOldValues = new Set<string>()
   const moves = new Map<unknown, SeriesMove>()
   let count = 0
 
@@ -159,15 +159,15 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
   const placeOf = ({name, field}: Pick<Change, 'name' | 'field'>) => `${name} / ${field}`
   const findChange = (name: string, field: string, value: unknown) =>
     changesByValue.get(`${placeOf({name, field})} ${String(value)}`)
-  const isDeletedHere = (name: string) =>
-    [name, seriesNameOf(name)].some(one => (deletedHere.get(one)?.size ?? 0) > 0)
+  const isDeletedByDevice = (name: string) =>
+    [name, seriesNameOf(name)].some(one => (deletedByDevices.get(one)?.size ?? 0) > 0)
   const isDeleted = (name: string) =>
-    isDeletedHere(name) || [name, seriesNameOf(name)].some(one => deletedThere.has(one))
+    isDeletedByDevice(name) || [name, seriesNameOf(name)].some(one => deletedOnServiceAt.has(one))
   /** Returns whether the record may be missing because of a delete that wasn't undone. */
-  const mayLeaveOut = (name: string) =>
-    [...deletedHere].some(([deleted, {size}]) => size > 0 && isSameOccurrence(deleted, name))
-  const isAway = ({gone, back}: Delete, name: string) =>
-    gone.has(name) || (gone.has(seriesNameOf(name)) && !back.has(name))
+  const mayBeMissing = (name: string) =>
+    [...deletedByDevices].some(([deleted, {size}]) => size > 0 && isSameOccurrence(deleted, name))
+  const mustBeGone = ({mustStayDeleted, mayExist}: Delete, name: string) =>
+    mustStayDeleted.has(name) || (mustStayDeleted.has(seriesNameOf(name)) && !mayExist.has(name))
   const isAccepted = (change: Change) =>
     (accepted.get(placeOf(change)) ?? []).some(({value}) => String(value) === change.value)
   /** Marks changes as possibly lost. */
@@ -181,8 +181,8 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
   function allowExistence(names: readonly string[], matches: (one: Delete) => boolean) {
     for (const one of deletes.filter(matches)) {
       for (const name of names) {
-        one.gone.delete(name)
-        one.back.add(name)
+        one.mustStayDeleted.delete(name)
+        one.mayExist.add(name)
       }
     }
   }
@@ -196,7 +196,7 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
     newValue: (what: string) => `${what} ${(count += 1)}`,
 
     /** Records a user's change. `isCertain` is false while only the service can apply it. */
-    change(device: string, name: string, fields: Values, isCertain = true): Change[] {
+    recordChange(device: string, name: string, fields: Values, isCertain = true): Change[] {
       // A late message can restore a record that was deleted here, and the user can edit it again.
       allowExistence([name], one => one.device === device)
       const own = Object.entries(fields).map(([field, value]) => ({
@@ -217,29 +217,29 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
       return own
     },
 
-    /** The user discarded the device's unsent changes. */
-    giveUp(device: string, name: string) {
+    /** Records that the user discarded the device's unsent changes. */
+    recordDiscard(device: string, name: string) {
       markUncertain(change => change.device === device && change.name === name)
     },
 
-    /** The user chose a version with these values, which may be old. */
-    chooseAgain(record: object) {
+    /** Allows the values of a version that the user chose in a conflict, although they may be old. */
+    allowOldValues(record: object) {
       for (const field of WRITTEN_FIELDS.note)
-        chosenAgain.add(`${field} ${String((record as Values)[field])}`)
+        allowedOldValues.add(`${field} ${String((record as Values)[field])}`)
     },
 
-    /** The service permanently refused this request. */
-    refuse(device: string, name: string, request: {isDelete: boolean; body: unknown}) {
+    /** Records that the service permanently refused a request. */
+    recordRefusal(device: string, name: string, request: {isDelete: boolean; body: unknown}) {
       const names = new Set([name])
       if (request.isDelete) {
         for (const one of deletes) {
           if (one.device !== device || !one.names.includes(name)) continue
-          for (const deleted of one.gone) names.add(deleted)
-          one.gone.clear()
+          for (const deleted of one.mustStayDeleted) names.add(deleted)
+          one.mustStayDeleted.clear()
           for (const deleted of one.names) {
             // Records created and deleted before they were sent aren't restored.
             if (accepted.has(placeOf({name: deleted, field: 'title'}))) {
-              deletedHere.get(deleted)?.delete(device)
+              deletedByDevices.get(deleted)?.delete(device)
             }
           }
           refusedDeletes.add(name)
@@ -267,52 +267,62 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
       }
     },
 
-    delete(device: string, names: readonly string[], parents: Parents = new Map()) {
-      deletes.push({device, names, parents, at: now(), gone: new Set(names), back: new Set()})
+    recordDelete(device: string, names: readonly string[], parents: Parents = new Map()) {
+      deletes.push({
+        device,
+        names,
+        parents,
+        at: now(),
+        mustStayDeleted: new Set(names),
+        mayExist: new Set(),
+      })
       for (const name of names) {
-        deletedHere.set(name, (deletedHere.get(name) ?? new Set()).add(device))
+        deletedByDevices.set(name, (deletedByDevices.get(name) ?? new Set()).add(device))
       }
     },
-    undoDelete(device: string, names: readonly string[]) {
-      for (const name of names) deletedHere.get(name)?.delete(device)
+    recordUndo(device: string, names: readonly string[]) {
+      for (const name of names) deletedByDevices.get(name)?.delete(device)
       allowExistence(names, one => one.device === device)
     },
-    /** A user restored the record from the trash. Changes made after its deletion are lost. */
-    restore(name: string) {
+    /** Records that a user restored the record from the trash. Changes made after its deletion are lost. */
+    recordRestore(name: string) {
       allowExistence([name], () => true)
-      if (!deletedThere.delete(name)) return
+      if (!deletedOnServiceAt.delete(name)) return
       markUncertain(change => change.name === name && !isAccepted(change))
       // Another user may have restored older values between two deletes.
       for (const place of highestShown.keys())
         if (place.includes(`: ${name} / `)) highestShown.delete(place)
     },
-    /** Subtasks added after the parent was deleted on the service aren't deleted with it. */
-    askToDelete(device: string, name: string) {
-      for (const {names, parents, gone} of deletes.filter(one => one.device === device)) {
-        const isAlone = (one: string): boolean => {
+    /** Subtasks of a task that the service has already deleted aren't deleted by this request. */
+    recordDeleteRequest(device: string, name: string) {
+      for (const {names, parents, mustStayDeleted} of deletes.filter(
+        one => one.device === device,
+      )) {
+        const isKept = (one: string): boolean => {
           const parent = parents.get(one)
-          return parent !== undefined && (deletedThere.has(parent) || isAlone(parent))
+          return parent !== undefined && (deletedOnServiceAt.has(parent) || isKept(parent))
         }
-        if (names[0] === name) for (const one of names) if (isAlone(one)) gone.delete(one)
+        if (names[0] === name) for (const one of names) if (isKept(one)) mustStayDeleted.delete(one)
       }
     },
     /**
-     * The device reported a failed delete and shows the records again. If the service did delete them and
-     * only the response was lost, they must still be gone in the end.
+     * Records that the device reported a failed delete and shows the records again. If the service did delete them and
+     * only the response was lost, they must still be deleted in the end.
      */
-    deleteFailed(device: string) {
+    recordFailedDelete(device: string) {
       for (const one of deletes) {
         if (one.device !== device) continue
-        const doneAt = Math.max(...one.names.map(name => deletedThere.get(name) ?? 0))
-        if (doneAt < one.at) one.gone.clear()
-        else if (doneAt > now() - MAX_RESPONSE_MS) one.isUnheard = true
+        const doneAt = Math.max(...one.names.map(name => deletedOnServiceAt.get(name) ?? 0))
+        if (doneAt < one.at) one.mustStayDeleted.clear()
+        else if (doneAt > now() - MAX_RESPONSE_MS) one.isResponseLost = true
       }
     },
 
-    /** The device was killed: its last changes may not have been saved. */
-    killed(device: string) {
+    /** Records that the app was killed: its last changes may not have been saved. */
+    recordKill(device: string) {
       for (const one of deletes)
-        if (one.device === device && one.at > now() - UNDO_MS - unsavedMs) one.gone.clear()
+        if (one.device === device && one.at > now() - UNDO_MS - unsavedMs)
+          one.mustStayDeleted.clear()
       for (const change of changes) {
         if (change.device !== device) continue
         if ((change.refusedAt ?? 0) > now() - MAX_RESPONSE_MS) change.refusedAt = undefined
@@ -323,20 +333,26 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
           one => one.isCertain && `${one.device}: ${placeOf(one)}` === shown,
         )
         highestShown.set(shown, kept.at(-1)?.order ?? 0)
-        forgotten.set(shown, change.order)
+        unsavedOrders.set(shown, change.order)
       }
     },
 
-    leaveTab(device: string) {
+    /** Unconfirmed changes of the previous tab may arrive later than those of the next one. */
+    recordTabChange(device: string) {
       for (const change of changes)
         if (change.device === device && !change.isCertain && !isAccepted(change))
-          change.isLeftBehind = true
+          change.isFromLeftTab = true
     },
 
-    /** The service stored these values because of a request from this device. */
-    accept(device: string, name: string, written: Values, {isNote = false, knownAt = now()} = {}) {
+    /** Records values that the service stored because of a request from this device. */
+    recordAccepted(
+      device: string,
+      name: string,
+      written: Values,
+      {isNote = false, knownAt = now()} = {},
+    ) {
       // A change from a device that doesn't know of the delete restores the record.
-      if (deletedThere.has(name)) allowExistence([name], one => one.device !== device)
+      if (deletedOnServiceAt.has(name)) allowExistence([name], one => one.device !== device)
       for (const [guest, at] of guests.get(name) ?? []) {
         if (guest in written) continue
         if (at <= knownAt) report(`R1: ${device} took ${guest} off ${name}`)
@@ -348,42 +364,40 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
         const known = guests.get(name) ?? new Map<string, number>()
         if (!known.has(field)) guests.set(name, known.set(field, now()))
       }
-      const takenAt = (field: string) => accepted.get(placeOf({name, field})) ?? []
+      const acceptedAt = (field: string) => accepted.get(placeOf({name, field})) ?? []
       // Notes are sent in full, so old values can be sent together with new ones.
-      const mayCarryOldWords =
+      const mayRepeatOldValues =
         isNote &&
         Object.entries(written).some(([field, own]) =>
-          takenAt(field).every(({value}) => value !== own),
+          acceptedAt(field).every(({value}) => value !== own),
         )
       for (const [field, value] of Object.entries(written)) {
         const place = placeOf({name, field})
-        const taken = accepted.get(place) ?? []
-        if (taken.at(-1)?.value === value) continue
-        accepted.set(place, [...taken, {value, device, at: now()}])
+        const earlierAccepted = accepted.get(place) ?? []
+        if (earlierAccepted.at(-1)?.value === value) continue
+        accepted.set(place, [...earlierAccepted, {value, device, at: now()}])
         const key = `${field} ${String(value)}`
         const change = findChange(name, field, value)
         if (!values.has(String(value)) && /^\w+ \d+$/.test(String(value))) {
           report(`Unknown value “${String(value)}” sent by ${device}`)
         }
         // A change of a deleted record restores it with the values that the device knows.
-        if (!change || chosenAgain.has(key) || deletedThere.has(name)) continue
+        if (!change || allowedOldValues.has(key) || deletedOnServiceAt.has(name)) continue
         // Lists are fetched before they are sent, so they can lack changes made in between.
-        if (isListField(field) && taken.some(({at}) => at > knownAt)) continue
-        if (change.refusedAt !== undefined && !mayCarryOldWords)
+        if (isListField(field) && earlierAccepted.some(({at}) => at > knownAt)) continue
+        if (change.refusedAt !== undefined && !mayRepeatOldValues)
           report(`R1: ${device} sent “${String(value)}” again, which had been refused`)
         const own = `${device}: ${place}`
-        if (change.order < (forgotten.get(own) ?? 0)) continue
-        forgotten.delete(own)
+        if (change.order < (unsavedOrders.get(own) ?? 0)) continue
+        unsavedOrders.delete(own)
         if (change.device !== device) {
-          report(
-            `R1: ${device} brought “${String(value)}” back, which ${change.device} had written`,
-          )
+          report(`R1: ${device} restored “${String(value)}”, which ${change.device} had written`)
         }
-        const isRepeated = taken.some(one => one.value === value && one.device === device)
-        if (isRepeated && taken.at(-1)!.device !== device && !mayCarryOldWords) {
+        const isRepeated = earlierAccepted.some(one => one.value === value && one.device === device)
+        if (isRepeated && earlierAccepted.at(-1)!.device !== device && !mayRepeatOldValues) {
           report(`R1: ${device} sent “${String(value)}” again, over a newer ${field} of ${name}`)
         }
-        if (change.isLeftBehind) continue
+        if (change.isFromLeftTab) continue
         const highest = highestAccepted.get(own) ?? 0
         if (change.order < highest)
           report(`R3: ${device} sent “${String(value)}” after a newer one`)
@@ -391,28 +405,31 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
       }
     },
     /** Records that a change with this title moves all occurrences of a series by the same distance. */
-    moveSeries: (title: string, move: SeriesMove) => void moves.set(title, move),
-    moveOf: (title: unknown) => moves.get(title),
-    deletedOnService: (name: string) => void deletedThere.set(name, now()),
-    mayLeaveOut,
+    recordSeriesMove: (title: string, move: SeriesMove) => void moves.set(title, move),
+    findSeriesMove: (title: unknown) => moves.get(title),
+    recordServiceDelete: (name: string) => void deletedOnServiceAt.set(name, now()),
+    mayBeMissing,
     mayDelete: (name: string) =>
-      isDeletedHere(name) || refusedDeletes.has(name) || mayLeaveOut(name),
+      isDeletedByDevice(name) || refusedDeletes.has(name) || mayBeMissing(name),
 
     /** Returns whether the record was deleted on this device and can't be restored any more. */
     isGone: (device: string, name: string) =>
       deletes.some(
         one =>
-          one.device === device && !one.isUnheard && one.at < now() - UNDO_MS && isAway(one, name),
+          one.device === device &&
+          !one.isResponseLost &&
+          one.at < now() - UNDO_MS &&
+          mustBeGone(one, name),
       ),
 
     /** Checks a record that a device shows. */
-    show(device: string, kind: RecordKind, record: Values) {
+    checkShown(device: string, kind: RecordKind, record: Values) {
       const name = nameOf(kind, record)
-      if (deletedThere.has(name)) return
+      if (deletedOnServiceAt.has(name)) return
       for (const [field, value] of Object.entries(writtenIn(kind, record))) {
         // A list from another device may just have been in flight with older values.
         const change = isListField(field) ? undefined : findChange(name, field, value)
-        if (change?.device !== device || chosenAgain.has(`${field} ${change.value}`)) continue
+        if (change?.device !== device || allowedOldValues.has(`${field} ${change.value}`)) continue
         const place = `${device}: ${name} / ${field}`
         const highest = highestShown.get(place) ?? 0
         if (change.order < highest) {
@@ -426,7 +443,7 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
     /** `names` are the names of all records on the service at the end. */
     checkStaysDeleted(names: Iterable<string>) {
       for (const name of names) {
-        const earlier = deletes.find(one => isAway(one, name))
+        const earlier = deletes.find(one => mustBeGone(one, name))
         if (earlier) report(`R9: ${earlier.device} deleted ${name}, and it is there`)
       }
     },

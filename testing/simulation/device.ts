@@ -27,7 +27,7 @@ interface DeviceSurroundings {
   seed: number
   has: (fault: Fault) => boolean
   isOutage: () => boolean
-  isStrange: () => boolean
+  isProxyFault: () => boolean
   hasNoSocket: boolean
   /** Adds a bug to the store after its start. */
   injectBug?: (store: DataStore) => void
@@ -40,13 +40,13 @@ export const flatten = (tasks: readonly Task[], parentId: string | null = null):
 
 const MAX_WRITE_MS = 40
 const MAX_REAPPEARANCE_MS = 35_000
-/** Label of the workspace that belongs to another user. */
+/** Goal of the workspace that belongs to another user. The goal identifies a workspace. */
 export const SHARED_PROJECT = 'shared'
-/** Label of the user's own workspace with other members. */
+/** Goal of the user's own workspace with other members. */
 export const GUESTS_PROJECT = 'guests'
 /** ID of the shared note that both devices edit. */
 export const SHARED_NOTE = '00000000-0000-4000-8000-000000000001'
-/** Usually so small that the account is stored with a delta from the first record on. */
+/** Usually the limit for writing the full account, so low that deltas are written from the first record on. */
 const SMALL_DOCUMENT = 500
 
 export function createDevice(name: string, surroundings: DeviceSurroundings) {
@@ -61,12 +61,12 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     worldTime: checker.now,
     has: surroundings.has,
     isOutage: surroundings.isOutage,
-    isStrange: surroundings.isStrange,
+    isProxyFault: surroundings.isProxyFault,
     hasNoSocket: surroundings.hasNoSocket,
-    carryOut(request, attempt) {
+    handleRequest(request, attempt) {
       checkSender(request)
       if (user !== account) return world.service.handle(request)
-      const reply = observer.carryOut(name, request, attempt)
+      const reply = observer.handleRequest(name, request, attempt)
       log(`    ${name} ${request.method} ${request.path} ${reply.status}`)
       return reply
     },
@@ -75,7 +75,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     const call = `${request.method} ${request.path}`
     const sender = getRequestUserId(request)
     if (sender ? sender !== user.userId : !request.path.startsWith('/auth/'))
-      checker.report(`R7: ${name} sent ${call} with a foreign token`)
+      checker.report(`R7: ${name} sent ${call} with another user’s token`)
   }
   const app = world.addDevice(account, seed, network.faultyService)
   const {apiFetch} = app.facts
@@ -113,7 +113,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       clock.setTimeout(resolve, Math.ceil(random() * MAX_WRITE_MS)),
     )
     if (initialKillCount !== killCount) return new Promise<void>(() => {})
-    const isFull = surroundings.has('badDisk') && (random() < 0.02 || device.isDiskFull)
+    const isFull = surroundings.has('failingStorage') && (random() < 0.02 || device.isDiskFull)
     if (isFull) throw new Error('The disk is full')
     write()
   }
@@ -138,9 +138,9 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
           if (!isOwn && recordName !== SHARED_PROJECT) {
             checker.report(`R7: ${name} shows ${recordName} of another account`)
           }
-          checker.show(name, kind, record)
+          checker.checkShown(name, kind, record)
           // With unreliable messages, records can reappear until the lists are fetched again.
-          if (!surroundings.has('oddNews') && checker.isGone(name, recordName))
+          if (!surroundings.has('unreliableMessages') && checker.isGone(name, recordName))
             reappeared.set(recordName, {kind, id: String(record.id), at: world.clock.now()})
         }
         if (record.subtasks) check(record.subtasks as Values[])
@@ -173,7 +173,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
         // The alert with two buttons asks whether to delete the local copy of a series missing on the
         // service.
         if (title === dataCopy.errors.deleteFailed || buttons?.length === 2)
-          checker.deleteFailed(name)
+          checker.recordFailedDelete(name)
         buttons?.at(-1)?.onPress?.()
       },
     })
@@ -197,19 +197,19 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       )
     for (const {id, operation, localId} of kept) {
       if (!now.has(id) && !isDeleted(localId))
-        checker.report(`R8: ${name} forgot ${operation} of ${localId} at its start`)
+        checker.report(`R8: ${name} lost ${operation} of ${localId} in a restart`)
     }
   }
 
-  /** The last changes may be lost. */
-  function leave() {
-    checker.killed(name)
+  /** Stops the checks and all writes in progress, as when the app is killed. */
+  function stopRun() {
+    checker.recordKill(name)
     killCount += 1
     device.isRunning = false
   }
-  /** A pending delete is undone when its store stops. */
-  function undoPendingDelete({core} = app.store) {
-    if (core.get().pendingDelete) checker.undoDelete(name, pendingNames)
+  /** Tells the checker that a pending delete is undone, which happens when its store stops. */
+  function recordUndoOnStop({core} = app.store) {
+    if (core.get().pendingDelete) checker.recordUndo(name, pendingNames)
   }
 
   const device = {
@@ -249,7 +249,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       const isNew = killCount === 0
       await session?.start()
       if (isNew) await session?.signIn(account.email)
-      if (isNew && surroundings.has('lock')) await session!.setPin()
+      if (isNew && surroundings.has('pinLock')) await session!.setPin()
       await openAccount()
     },
     openAccount,
@@ -257,10 +257,10 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     unlock: () => session!.unlock(),
 
     /** Another user signs in, creates a task and signs out. */
-    async lendTo(guest: TestDevice, stay: () => Promise<void>) {
-      leave()
+    async useAsGuest(guest: TestDevice, stay: () => Promise<void>) {
+      stopRun()
       await session!.signOut()
-      undoPendingDelete()
+      recordUndoOnStop()
       app.kill()
       user = guest
       await session!.signIn(guest.email)
@@ -270,7 +270,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       const {tasks, notes, events, workspaces} = app.data
       for (const {userId, id} of [...tasks, ...notes, ...events, ...workspaces]) {
         if (userId && userId !== guest.userId)
-          checker.report(`R7: ${name} shows somebody else ${id} of this account`)
+          checker.report(`R7: ${name} shows another user ${id} of this account`)
       }
       await session!.signOut()
       app.kill()
@@ -283,20 +283,20 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
      * is suspended.
      */
     async changeTab(how = {isAsleep: false}) {
-      const left = app.store
+      const previousStore = app.store
       device.isRunning = false
-      if (how.isAsleep) checker.killed(name)
-      checker.leaveTab(name)
+      if (how.isAsleep) checker.recordKill(name)
+      checker.recordTabChange(name)
       await app.changeTab(how)
-      undoPendingDelete(left)
+      recordUndoOnStop(previousStore)
       if (session) app.store.core.setSession(session.facts())
       surroundings.injectBug?.(app.store)
       device.isRunning = true
     },
 
     kill() {
-      undoPendingDelete()
-      leave()
+      recordUndoOnStop()
+      stopRun()
       session?.kill()
       app.kill()
     },
@@ -305,14 +305,14 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       app.setAppState(state)
     },
 
-    noteDelete(names: string[], parents?: Parents) {
+    recordDelete(names: string[], parents?: Parents) {
       pendingNames = names
-      checker.delete(name, names, parents)
+      checker.recordDelete(name, names, parents)
     },
     undoDelete() {
       if (!app.store.core.get().pendingDelete) return false
       app.store.modules.undo.undoPendingDelete()
-      checker.undoDelete(name, pendingNames)
+      checker.recordUndo(name, pendingNames)
       return true
     },
 

@@ -1,74 +1,78 @@
 import {MINUTE_MS} from '@/i18n/units'
 import {createSeededRandom} from '../dataStore'
 
-/** The faults that a run can contain. */
+/** Network and device faults, and rare user actions, that a run can contain. */
 const FAULTS = {
-  lostRequest: 'a request never arrives',
-  lostReply: 'the service carries a request out, but its reply is lost',
-  lateReply: 'a reply comes up to 30 s late, after younger ones',
-  outage: 'the service answers 500 or 503 for up to two minutes',
-  sameNote: 'both devices change a note while they can’t reach the service',
-  kill: 'the app is killed while it waits or writes',
-  cut: 'the network is cut for a moment, in one direction or both, or for more than a day',
-  undoneDelete: 'a delete is undone after the queue has been sent',
-  offlineProject: 'a project with tasks, subtasks, a note and a series is made offline',
-  strange404: 'something on the way says for up to two minutes that there is nothing',
-  viewer: 'the user may only look at a shared project for a while',
-  tabs: 'the app is open in two tabs of one browser, and used in both',
-  wrongReply: 'a reply names no record, or another one',
-  oddNews: 'news of a change comes twice, late or never, and a snapshot after younger news',
-  badDisk: 'the device’s storage refuses to write',
-  clock: 'a device’s clock jumps by up to a day, and the user travels while the hour changes',
-  longQueue: 'a thousand changes wait for a connection',
-  expiry: 'access tokens end every quarter of an hour, and are not always renewed at once',
-  lock: 'the app starts behind a PIN',
-  otherAccount: 'somebody else uses the device for a while',
-  repeats: 'occurrences are ticked and moved, and whole series, too',
-  plans: 'deadlines, the hours of events and the phases of projects change',
-  trash: 'what was deleted is taken out of the trash',
-  journey: 'the user travels from zone to zone',
-  together: 'both devices write in one shared note',
-  along: 'repeating tasks have subtasks, and what repeats moves into other projects',
-  lists: 'both devices change the reminders and guests of one record, and move it',
+  lostRequest: 'a request is lost',
+  lostReply: 'the service applies a request, but its response is lost',
+  lateReply: 'a response arrives up to 30 s late, after newer ones',
+  outage: 'the service returns 500 or 503 for up to two minutes',
+  sameNote: 'both devices edit the same note offline',
+  kill: 'the app is killed during a request or a write to storage',
+  connectionLoss: 'requests, responses or both are lost for seconds, or for more than a day',
+  undoneDelete: 'a delete is undone after the outbox was sent',
+  offlineProject: 'a project with tasks, subtasks, a note and a series is created offline',
+  proxy404: 'a proxy returns 404 for up to two minutes',
+  viewerRole: 'the user is temporarily only a viewer of a shared project',
+  tabs: 'the app is used in two tabs of one browser',
+  wrongResponseId: 'a response has no record ID, or that of another record',
+  unreliableMessages:
+    'messages are repeated, delayed or lost, and snapshots arrive after newer messages',
+  failingStorage: 'writes to the device’s storage fail',
+  wrongClock: 'a device’s clock is wrong by up to a day, during the change to summer time',
+  longQueue: 'the outbox contains a thousand changes',
+  tokenExpiry: 'access tokens expire every 15 minutes, and renewing them can fail',
+  pinLock: 'the app is locked with a PIN when it starts',
+  otherUser: 'another user signs in on the device temporarily',
+  series: 'occurrences are completed and moved, and series are changed',
+  planning: 'deadlines, event times and project phases change',
+  trash: 'deleted records are restored from the trash',
+  timeZoneChange: 'the time zone changes',
+  sharedNotes: 'both devices have the same notes open in the editor',
+  linkedRecords: 'recurring tasks get subtasks, and series move to other projects',
+  sharedLists: 'both devices change the reminders or guests of the same record',
   noSocket: 'one device never gets a websocket connection',
-  partialNews: 'messages about a record hold only the fields that have changed',
+  partialMessages: 'messages about a record contain only the changed fields',
 } as const
 
 export type Fault = keyof typeof FAULTS
 
 /**
- * Probabilities of faults that are chosen independently, so that adding one doesn't change the others of a
- * seed.
+ * Probability of each fault that is chosen independently of the others, so that adding one doesn't change
+ * which faults existing seeds have.
  */
 const INDEPENDENT_SHARES: Partial<Record<Fault, number>> = {
   tabs: 0.3,
-  wrongReply: 0.25,
-  oddNews: 0.25,
-  badDisk: 0.25,
-  clock: 0.1,
+  wrongResponseId: 0.25,
+  unreliableMessages: 0.25,
+  failingStorage: 0.25,
+  wrongClock: 0.1,
   longQueue: 0.01,
-  expiry: 0.15,
-  lock: 0.15,
-  otherAccount: 0.1,
-  repeats: 0.25,
-  plans: 0.3,
+  tokenExpiry: 0.15,
+  pinLock: 0.15,
+  otherUser: 0.1,
+  series: 0.25,
+  planning: 0.3,
   trash: 0.2,
-  journey: 0.15,
-  together: 0.2,
-  along: 0.25,
-  lists: 0.3,
+  timeZoneChange: 0.15,
+  sharedNotes: 0.2,
+  linkedRecords: 0.25,
+  sharedLists: 0.3,
   noSocket: 0.1,
-  partialNews: 0.3,
+  partialMessages: 0.3,
 }
 const names = (Object.keys(FAULTS) as Fault[]).filter(name => !(name in INDEPENDENT_SHARES))
 
 /** Runs with these faults use the app's real session; all others have one that never expires. */
-export const SESSION_FAULTS: readonly Fault[] = ['expiry', 'lock', 'otherAccount']
+export const SESSION_FAULTS: readonly Fault[] = ['tokenExpiry', 'pinLock', 'otherUser']
 
-/** Returns a separate random number generator for each purpose, so that one doesn't affect another. */
-export function createSeededRandomFor(seed: number, ...place: number[]) {
+/**
+ * Returns a separate random number generator for each purpose, which is identified by numbers. Additional
+ * random numbers for one purpose then don't change those for another.
+ */
+export function createSeededRandomFor(seed: number, ...purpose: number[]) {
   let mixed = seed | 0
-  for (const part of place) mixed = Math.imul(mixed ^ part, 0x9e3779b1) ^ (mixed >>> 15)
+  for (const part of purpose) mixed = Math.imul(mixed ^ part, 0x9e3779b1) ^ (mixed >>> 15)
   return createSeededRandom(mixed)
 }
 
@@ -94,9 +98,9 @@ interface Span {
 const isWithin = (spans: readonly Span[], time: number) =>
   spans.some(({from, to}) => from <= time && time < to)
 
-/** Plans an outage of up to two minutes in every five. */
-export function planOutages(seed: number, place: number, from: number, to: number) {
-  const random = createSeededRandomFor(seed, place)
+/** Plans one outage per five minutes, each up to two minutes long. Returns whether one is active at a time. */
+export function planOutages(seed: number, purpose: number, from: number, to: number) {
+  const random = createSeededRandomFor(seed, purpose)
   const outages: Span[] = []
   for (let start = from; start < to; start += 5 * MINUTE_MS) {
     const at = start + random() * 3 * MINUTE_MS

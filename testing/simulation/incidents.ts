@@ -3,7 +3,7 @@ import {DAY_MS, HOUR_MS, MINUTE_MS} from '@/i18n/units'
 import type {TestDevice} from '../../service/testing'
 import type {Device, World} from './device'
 import type {ConsistencyChecker} from './consistencyChecker'
-import {runRandomOperation, renameLate} from './operations'
+import {runRandomOperation, renameWithStaleData} from './operations'
 import {pickRandom, type Random, SECOND_MS} from './scene'
 import type {createSharedNoteSimulation} from './sharedNote'
 
@@ -13,66 +13,66 @@ interface Surroundings {
   clock: World['clock']
   devices: readonly Device[]
   checker: ConsistencyChecker
-  /** The notes that both devices edit; null in runs without them. */
-  together: ReturnType<typeof createSharedNoteSimulation> | null
+  /** The notes that are open in the editor on both devices; null in runs without them. */
+  openNotes: ReturnType<typeof createSharedNoteSimulation> | null
   /** Another user who sometimes uses a device. */
   guest: TestDevice | null
   log: (line: string) => void
   /** Checks the records that each device shows. */
   check: () => void
-  pass: (ms: number) => Promise<void>
+  advance: (ms: number) => Promise<void>
 }
 
 export function createIncidents({
   clock,
   devices,
   checker,
-  together,
+  openNotes,
   guest,
   log,
   check,
-  pass,
+  advance,
 }: Surroundings) {
   /** Advances the clock until the promise has settled. */
   async function advanceUntilSettled(work: Promise<unknown>) {
     let isSettled = false
     const end = () => void (isSettled = true)
     work.then(end, end)
-    while (!isSettled) await pass(SECOND_MS)
+    while (!isSettled) await advance(SECOND_MS)
     await work
   }
 
   /** Waits for a random moment, to interrupt operations at any point. */
-  async function waitAMoment(random: Random) {
-    await pass(random() < 0.5 ? random() * 60 : 0)
+  async function waitBriefly(random: Random) {
+    await advance(random() < 0.5 ? random() * 60 : 0)
     for (let count = random() * 100; count > 0; count -= 1) await Promise.resolve()
   }
 
   async function restart(device: Device, random: Random) {
-    await waitAMoment(random)
+    await waitBriefly(random)
     log(`${device.name} is killed`)
-    together?.end(device, {isKilled: true})
+    openNotes?.end(device, {isKilled: true})
     device.kill()
-    await pass(random() < 0.7 ? random() * 5 * SECOND_MS : random() * 10 * MINUTE_MS)
+    await advance(random() < 0.7 ? random() * 5 * SECOND_MS : random() * 10 * MINUTE_MS)
     log(`${device.name} starts`)
     await device.start()
     check()
     if (!device.isLocked()) return
-    await pass(random() * 5 * MINUTE_MS)
+    await advance(random() * 5 * MINUTE_MS)
     log(`${device.name} is unlocked`)
     await advanceUntilSettled(device.unlock())
   }
 
-  async function lend(device: Device, random: Random) {
-    log(`${device.name} is lent to ${guest!.email}`)
-    together?.end(device)
-    await advanceUntilSettled(device.lendTo(guest!, () => pass(random() * 5 * MINUTE_MS)))
+  async function useAsGuest(device: Device, random: Random) {
+    log(`${device.name} is used by ${guest!.email}`)
+    openNotes?.end(device)
+    await advanceUntilSettled(device.useAsGuest(guest!, () => advance(random() * 5 * MINUTE_MS)))
     await device.openAccount()
-    log(`${device.name} is back`)
+    log(`${device.name} is used by its owner again`)
     check()
   }
 
-  function shiftTime(device: Device, random: Random) {
+  function setWrongClock(device: Device, random: Random) {
     const shift = Math.round((2 * random() - 1) * DAY_MS)
     device.clock.set(clock.now() + shift)
     process.env.TZ = pickRandom(ZONES, random)
@@ -80,77 +80,77 @@ export function createIncidents({
   }
 
   /** Changes the time zone after two hours, which is longer than any response takes. */
-  async function fly(random: Random) {
-    await pass(2 * HOUR_MS)
+  async function changeTimeZone(random: Random) {
+    await advance(2 * HOUR_MS)
     process.env.TZ = pickRandom(ZONES, random)
     log(`the user is in ${process.env.TZ}`)
   }
 
   async function changeTab(device: Device, random: Random) {
-    await waitAMoment(random)
+    await waitBriefly(random)
     const isAsleep = random() < 0.2
-    log(`${device.name} goes on in its other tab${isAsleep ? ', while the first sleeps' : ''}`)
+    log(`${device.name} switches to its other tab${isAsleep ? ', and the first is suspended' : ''}`)
     const previousData = device.data
-    together?.end(device)
+    openNotes?.end(device)
     await advanceUntilSettled(device.changeTab({isAsleep}))
     check()
     if (random() < 0.7) return
-    // An edit that becomes complete only after the tab was left must activate that tab again.
-    const edit = renameLate(device, previousData, checker)
+    // An edit in the previous tab, for example after a slow dialog, must make that tab active again.
+    const edit = renameWithStaleData(device, previousData, checker)
     await advanceUntilSettled(device.changeTab())
-    log(`${device.name} ${await edit} in the tab that was left`)
+    log(`${device.name} ${await edit} in the previous tab`)
     check()
   }
 
-  async function cutFor(device: Device, ms: number, random: Random) {
+  async function disconnectFor(device: Device, ms: number, random: Random) {
     const direction = (['in', 'out', 'both'] as const)[Math.floor(random() * 3)]!
-    log(`${device.name} is cut off (${direction}) for ${Math.round(ms)} ms`)
-    clock.setTimeout(device.network.cut(direction), ms)
+    log(`${device.name} has no connection (${direction}) for ${Math.round(ms)} ms`)
+    clock.setTimeout(device.network.disconnect(direction), ms)
   }
 
   /** Disconnects both devices during an action. */
-  async function whileApart(random: Random, act: () => Promise<string>) {
-    const heal = devices.map(({network}) => network.cut('both'))
+  async function whileDisconnected(random: Random, act: () => Promise<string>) {
+    const reconnects = devices.map(({network}) => network.disconnect('both'))
     const done = await act()
-    await pass(random() * MINUTE_MS)
-    for (const end of heal) end()
+    await advance(random() * MINUTE_MS)
+    for (const reconnect of reconnects) reconnect()
     return done
   }
 
-  /** Edits the shared notes, sometimes offline in a page that is killed before it reconnects. */
-  async function writeTogether(device: Device, random: Random) {
-    const note = together!
-    if (random() < 0.7) return note.write(device, random)
-    const heal = device.network.cut('both')
-    const done = note.write(device, random)
-    await pass(3 * SECOND_MS)
-    note.end(device, {isKilled: true})
-    heal()
-    return `${done} without a connection`
+  /** Edits the open notes, sometimes offline in an editor page that is killed before it reconnects. */
+  async function editOpenNotes(device: Device, random: Random) {
+    const notes = openNotes!
+    if (random() < 0.7) return notes.write(device, random)
+    const reconnect = device.network.disconnect('both')
+    const done = notes.write(device, random)
+    await advance(3 * SECOND_MS)
+    notes.end(device, {isKilled: true})
+    reconnect()
+    return `${done} offline`
   }
 
   /** Makes an offline change while the disk is full. It must be saved once there is space. */
   async function changeOnFullDisk(device: Device, random: Random) {
-    const heal = device.network.cut('both')
+    const reconnect = device.network.disconnect('both')
     device.isDiskFull = true
     const done = await runRandomOperation({device, random, checker})
-    await pass(500)
+    await advance(500)
     device.isDiskFull = false
-    await pass(10 * SECOND_MS)
+    await advance(10 * SECOND_MS)
     await restart(device, random)
-    heal()
+    reconnect()
     return `${done}, with a full disk`
   }
 
   return {
     restart,
-    lend,
-    shiftTime,
-    fly,
+    useAsGuest,
+    setWrongClock,
+    changeTimeZone,
     changeTab,
-    cutFor,
-    whileApart,
-    writeTogether,
+    disconnectFor,
+    whileDisconnected,
+    editOpenNotes,
     changeOnFullDisk,
   }
 }

@@ -160,8 +160,12 @@ export const INJECTED_BUGS: [string, InjectBug, RegExp, number?][] = [
           ...phase,
           asRead: undefined,
         }))
-        const own = phases ? {...payload, phases} : payload
-        enqueueChange(kind, operation, id, {...change, payload: own, phasesBefore: undefined})
+        const changedPayload = phases ? {...payload, phases} : payload
+        enqueueChange(kind, operation, id, {
+          ...change,
+          payload: changedPayload,
+          phasesBefore: undefined,
+        })
       }
     },
     /^R1: .* phase/,

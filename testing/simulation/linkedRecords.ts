@@ -14,7 +14,7 @@ import {
   pickWorkspaceId,
 } from './scene'
 
-const addBelowOccurrence: Operation = async scene => {
+const addSubtaskToOccurrence: Operation = async scene => {
   const {device, random} = scene
   const changed = device.data.tasks.filter(
     task => task.seriesId && task.isVirtual === false && device.mayEdit(task),
@@ -23,33 +23,35 @@ const addBelowOccurrence: Operation = async scene => {
   return parent ? addSubtask(scene, parent) : 'finds no changed occurrence'
 }
 
-const moveRepeating: Operation = async scene => {
+const moveToWorkspace: Operation = async scene => {
   const {device, checker, random} = scene
   const {data} = device
   const isTask = random() < 0.5
   const occurrence = someOccurrence(scene, isTask)
-  if (!occurrence) return 'finds nothing that repeats'
+  if (!occurrence) return 'finds no series'
   const {id, seriesId, recurring, title} = occurrence
   const rule = random() < 0.5 ? recurring : null
-  const placeId = pickWorkspaceId(scene, 0.7)
-  const isShared = data.workspaces.some(({id, goal}) => id === placeId && goal === SHARED_PROJECT)
+  const workspaceId = pickWorkspaceId(scene, 0.7)
+  const isShared = data.workspaces.some(
+    ({id, goal}) => id === workspaceId && goal === SHARED_PROJECT,
+  )
   // If the user later becomes a viewer, a single occurrence would remain after its series is deleted.
-  const change = {workspaceId: (isShared && !rule ? null : placeId) ?? null}
+  const change = {workspaceId: (isShared && !rule ? null : workspaceId) ?? null}
   const updateOne = isTask ? data.updateTask : data.updateEvent
   const updateAll = isTask ? data.updateTaskSeries : data.updateEventSeries
-  const asked: Promise<unknown> = rule
+  const update: Promise<unknown> = rule
     ? updateAll(seriesId!, change, rule)
     : updateOne({id, ...change})
-  asked.catch((error: unknown) => {
-    if (error instanceof TypeError) checker.report(`${device.name} breaks down: ${error.stack}`)
+  update.catch((error: unknown) => {
+    if (error instanceof TypeError) checker.report(`${device.name} threw an error: ${error.stack}`)
   })
   return `moves ${rule ? 'all' : 'one'} ${title} to ${change.workspaceId}`
 }
 
-const remindBefore: Operation = async scene => {
+const moveAndRemind: Operation = async scene => {
   const {device, random} = scene
   const task = pickRandom<Task>(ordinaryTasks(device), random)
-  if (!task) return 'finds nothing to be reminded of'
+  if (!task) return 'finds no task for a reminder'
   const done = await moveTask(scene, task)
   // The user may have lost the right to edit the task meanwhile.
   if (random() < 0.5 || !device.mayEdit(task)) return done
@@ -57,23 +59,23 @@ const remindBefore: Operation = async scene => {
 }
 
 /** Adds a simple recurrence: when the task is completed, the service creates the next one. */
-const repeatByItself: Operation = async scene => {
+const addSimpleRecurrence: Operation = async scene => {
   const {device, checker, random} = scene
   const task = pickRandom<Task>(ordinaryTasks(device), random)
-  if (!task || task.completedAt) return 'finds nothing that could repeat'
+  if (!task || task.completedAt) return 'finds no task for a recurrence'
   const scheduledAt = createUniqueFutureTime(scene)
-  checker.change(device.name, task.id, {scheduledAt})
+  checker.recordChange(device.name, task.id, {scheduledAt})
   const frequency = pickRandom(['daily', 'monthly'] as const, random)!
   const simpleRecurrence = {frequency, timezone: 'Europe/Berlin'}
   await device.data.updateTask({id: task.id, scheduledAt, scheduledHasTime: true, simpleRecurrence})
-  return `lets ${task.title} repeat itself ${frequency}`
+  return `repeats ${task.title} ${frequency}`
 }
 
 const LINKED_RECORD_OPERATIONS = [
-  [4, addBelowOccurrence],
-  [3, moveRepeating],
-  [3, remindBefore],
-  [2, repeatByItself],
+  [4, addSubtaskToOccurrence],
+  [3, moveToWorkspace],
+  [3, moveAndRemind],
+  [2, addSimpleRecurrence],
 ] as const
 
 export const changeLinkedRecords: Operation = scene =>

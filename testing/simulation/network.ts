@@ -7,44 +7,44 @@ import {type Fault, createSeededRandomFor} from './faults'
 type Direction = 'in' | 'out' | 'both'
 
 interface NetworkSurroundings {
-  /** Determines this device's faults. */
+  /** Determines this device's network faults. */
   seed: number
   clock: Clock
-  /** The real time, because the device's clock may be wrong. */
+  /** Returns the real time, because the device's clock may be wrong. */
   worldTime: () => number
   has: (fault: Fault) => boolean
   isOutage: () => boolean
   /** Returns true while a proxy responds instead of the service. */
-  isStrange: () => boolean
-  /** Websocket connections always fail, also in the final phase. */
+  isProxyFault: () => boolean
+  /** Websocket connections always fail, even after all other faults have ended. */
   hasNoSocket: boolean
   /** Passes the request to the service. */
-  carryOut: (request: ServiceRequest, attempt: RequestAttempt) => ServiceReply
+  handleRequest: (request: ServiceRequest, attempt: RequestAttempt) => ServiceReply
 }
 
 /** Information about one attempt of a request. */
 export interface RequestAttempt {
   /** False if the response is lost. */
-  isHeard: boolean
+  isDelivered: boolean
   /** Time of the first attempt. Retries send the same content. */
   firstTriedAt: number
 }
 
-const LONGEST_DELAY_MS = 30_000
+const MAX_RESPONSE_DELAY_MS = 30_000
 const RENEWAL = '/auth/session/refresh'
-/** Maximum delay of a message. */
-export const LONGEST_NEWS_DELAY_MS = 5_000
+/** Maximum delay of a websocket message. */
+export const MAX_MESSAGE_DELAY_MS = 5_000
 
 /** Removes the ID from a response, or replaces it by another record's if the device knows the right one. */
 function changeResponseId(
   {path}: ServiceRequest,
   reply: ServiceReply,
-  other: unknown,
+  previousId: unknown,
 ): ServiceReply {
   const {id, ...fields} = reply.body as {id: unknown}
   return {
     ...reply,
-    body: path.endsWith(`/${String(id)}`) && other ? {...fields, id: other} : fields,
+    body: path.endsWith(`/${String(id)}`) && previousId ? {...fields, id: previousId} : fields,
   }
 }
 
@@ -80,15 +80,15 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
   const {seed, clock, has} = surroundings
   const now = () => clock.now()
   const connections = new Set<() => void>()
-  const cuts = new Set<{direction: Direction}>()
+  const interruptions = new Set<{direction: Direction}>()
   let momentOfLast = 0
   let countInMoment = 0
   let idOfLast: unknown
   /** Time of the first attempt by idempotency key. */
   const firstAttempts = new Map<string, number>()
 
-  const isCut = (way: 'in' | 'out') =>
-    [...cuts].some(({direction}) => direction === way || direction === 'both')
+  const isDisconnected = (way: 'in' | 'out') =>
+    [...interruptions].some(({direction}) => direction === way || direction === 'both')
 
   /**
    * Depends only on the time and the order of requests, so that the same request always gets the same fault.
@@ -101,17 +101,20 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
 
   /** Loses, repeats or delays messages. */
   function deliverUnreliably(deliver: Parameters<Service['connect']>[1]): typeof deliver {
-    const news = createSeededRandomFor(seed, now() % 2 ** 31, 9)
+    const nextMessageRandom = createSeededRandomFor(seed, now() % 2 ** 31, 9)
     return (event, payload) => {
-      const fate = news()
-      const later = () =>
-        void clock.setTimeout(() => deliver(event, payload), news() * LONGEST_NEWS_DELAY_MS)
-      if (!has('oddNews')) return deliver(event, payload)
-      if (event === 'app:snapshot') return fate < 0.1 ? later() : deliver(event, payload)
-      if (fate < 0.02) return
-      if (fate < 0.07) return later()
+      const chance = nextMessageRandom()
+      const deliverLater = () =>
+        void clock.setTimeout(
+          () => deliver(event, payload),
+          nextMessageRandom() * MAX_MESSAGE_DELAY_MS,
+        )
+      if (!has('unreliableMessages')) return deliver(event, payload)
+      if (event === 'app:snapshot') return chance < 0.1 ? deliverLater() : deliver(event, payload)
+      if (chance < 0.02) return
+      if (chance < 0.07) return deliverLater()
       deliver(event, payload)
-      if (fate < 0.12) later()
+      if (chance < 0.12) deliverLater()
     }
   }
 
@@ -120,45 +123,48 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
     handle(request) {
       const random = nextRandom()
       const usual = 20 + Math.floor(random() * 200)
-      const fate = random()
-      const late = Math.floor(random() * LONGEST_DELAY_MS)
+      const chance = random()
+      const late = Math.floor(random() * MAX_RESPONSE_DELAY_MS)
       const key = request.headers['idempotency-key']
       if (key && !firstAttempts.has(key)) firstAttempts.set(key, surroundings.worldTime())
-      if (isCut('out') || (has('lostRequest') && fate < 0.1)) {
+      if (isDisconnected('out') || (has('lostRequest') && chance < 0.1)) {
         throw new ConnectionLost(late / 3)
       }
       if (surroundings.isOutage()) {
         const status = random() < 0.5 ? 500 : 503
-        return {status, body: {message: 'Out of order'}, delayMs: usual}
+        return {status, body: {message: 'Unavailable'}, delayMs: usual}
       }
-      if (request.path === RENEWAL && has('expiry') && random() < 0.3)
-        return {status: 503, body: {message: 'Out of order'}, delayMs: usual}
-      if (surroundings.isStrange()) {
+      if (request.path === RENEWAL && has('tokenExpiry') && random() < 0.3)
+        return {status: 503, body: {message: 'Unavailable'}, delayMs: usual}
+      if (surroundings.isProxyFault()) {
         const message = 'no route matched'
         // A 404 with JSON would end the session.
         const body = random() < 0.5 && request.path !== RENEWAL ? {message} : message
         return {status: 404, body, delayMs: usual}
       }
-      const isLost = isCut('in') || (has('lostReply') && fate >= 0.1 && fate < 0.2)
+      const isLost = isDisconnected('in') || (has('lostReply') && chance >= 0.1 && chance < 0.2)
       const firstTriedAt = firstAttempts.get(key ?? '') ?? surroundings.worldTime()
-      const reply = surroundings.carryOut(request, {isHeard: !isLost, firstTriedAt})
+      const reply = surroundings.handleRequest(request, {isDelivered: !isLost, firstTriedAt})
       if (isLost) throw new ConnectionLost(late / 3)
-      const delayMs = has('lateReply') && fate >= 0.8 ? late : usual
+      const delayMs = has('lateReply') && chance >= 0.8 ? late : usual
       const {id} = (reply.body ?? {}) as {id?: unknown}
       if (request.method === 'GET' || !id) return {...reply, delayMs}
-      const other = idOfLast
+      const previousId = idOfLast
       idOfLast = id
       return {
-        ...(has('wrongReply') && random() < 0.01 ? changeResponseId(request, reply, other) : reply),
+        ...(has('wrongResponseId') && random() < 0.01
+          ? changeResponseId(request, reply, previousId)
+          : reply),
         delayMs,
       }
     },
     connect(auth, deliver, onEnd = () => {}) {
-      const isUnreachable = cuts.size > 0 || surroundings.isOutage() || surroundings.isStrange()
+      const isUnreachable =
+        interruptions.size > 0 || surroundings.isOutage() || surroundings.isProxyFault()
       if (surroundings.hasNoSocket || isUnreachable) throw new Error('websocket error')
-      const receive = has('oddNews')
+      const receive = has('unreliableMessages')
         ? deliverUnreliably(deliver)
-        : has('partialNews')
+        : has('partialMessages')
           ? omitUnchangedFields(deliver)
           : deliver
       const connection = service.connect(auth, receive, onEnd)
@@ -175,13 +181,13 @@ export function createNetwork(service: Service, surroundings: NetworkSurrounding
   return {
     faultyService,
     /** Interrupts the connection. Returns a function that ends this interruption; others may continue. */
-    cut(direction: Direction) {
-      const cut = {direction}
-      cuts.add(cut)
+    disconnect(direction: Direction) {
+      const interruption = {direction}
+      interruptions.add(interruption)
       for (const end of connections) end()
-      return () => void cuts.delete(cut)
+      return () => void interruptions.delete(interruption)
     },
-    heal: () => cuts.clear(),
+    reconnect: () => interruptions.clear(),
   }
 }
 

@@ -14,7 +14,7 @@ interface RecordEvent {
 }
 
 /** Maximum time between reading a record and sending a change of it. */
-const LONGEST_WAIT_MS = 65_000
+const MAX_WAIT_MS = 65_000
 
 const REFERENCES = ['workspaceId', 'parentId', 'eventId', 'noteId'] as const
 
@@ -53,43 +53,43 @@ export function createObserver(
     const {entityType: kind, entityId: id, tombstone, payload: record} = payload as RecordEvent
     if (tombstone) {
       const name = names.get(id)
-      if (name) checker.deletedOnService(name)
+      if (name) checker.recordServiceDelete(name)
       return
     }
     const name = nameOf(kind, record)
     register(id, name)
-    if (isRestoring) checker.restore(name)
+    if (isRestoring) checker.recordRestore(name)
     const written = writtenIn(kind, record)
     // The description of an occurrence is its series' label.
     if (record.seriesId) delete written.description
     const knownAt = readAt.get(`${device} ${id}`) ?? 0
-    const isRead = knownAt > triedAt - LONGEST_WAIT_MS
-    checker.accept(device, name, written, {
+    const isRead = knownAt > triedAt - MAX_WAIT_MS
+    checker.recordAccepted(device, name, written, {
       isNote: kind === 'note',
       knownAt: isRead ? knownAt : checker.now(),
     })
   })
 
   const seriesWatch = createSeriesChecker(account, checker)
-  const watchSeries = (request: ServiceRequest, carryOut: () => ServiceReply) =>
-    seriesWatch(request, {device, triedAt, nameOf: id => names.get(id)}, carryOut)
+  const watchSeries = (request: ServiceRequest, handleRequest: () => ServiceReply) =>
+    seriesWatch(request, {device, triedAt, nameOf: id => names.get(id)}, handleRequest)
 
   function checkRequest({method, path, body}: ServiceRequest) {
     const call = `${method} ${path}`
     if (method === 'GET') return
     if (path.includes('local-') || JSON.stringify(body ?? null).includes('"local-')) {
-      checker.report(`R3: ${device} sent a temporary id in ${call} ${JSON.stringify(body)}`)
+      checker.report(`R3: ${device} sent a local ID in ${call} ${JSON.stringify(body)}`)
     }
     for (const reference of REFERENCES) {
       const id = (body as Values | undefined)?.[reference]
       if (typeof id === 'string' && !names.has(id)) {
-        checker.report(`R3: ${device} sent ${call} before the ${reference} that it names`)
+        checker.report(`R3: ${device} sent ${call} before creating its ${reference}`)
       }
     }
     const name = names.get(path.split('/').at(-1)!)
-    if (method === 'DELETE' && name) checker.askToDelete(device, name)
+    if (method === 'DELETE' && name) checker.recordDeleteRequest(device, name)
     if (method === 'DELETE' && name && !checker.mayDelete(name)) {
-      checker.report(`R1: ${device} deleted ${name}, which nobody had asked for`)
+      checker.report(`R1: ${device} deleted ${name}, which no user had deleted`)
     }
   }
 
@@ -99,27 +99,27 @@ export function createObserver(
     const key = headers['idempotency-key']
     if (key && appliedKeys.has(key)) return
     if (key) appliedKeys.add(key)
-    if (method === 'DELETE') checker.deletedOnService(names.get(seriesId!)!)
+    if (method === 'DELETE') checker.recordServiceDelete(names.get(seriesId!)!)
     else if (!isOccurrence) {
       const series = body as Values
       const name = String(series.description)
       register(String(series.id), name)
-      checker.accept(device, name, {title: series.title})
+      checker.recordAccepted(device, name, {title: series.title})
     }
   }
 
-  /** Reports a refused change. Refused creates are sent again with another workspace. */
+  /** Reports a refused change. Refused creates have no name yet; they are sent again with another workspace. */
   function reportRefusal({method, path, body}: ServiceRequest) {
     const name = names.get(path.split('/').at(-1)!)
-    if (name) checker.refuse(device, name, {isDelete: method === 'DELETE', body})
+    if (name) checker.recordRefusal(device, name, {isDelete: method === 'DELETE', body})
   }
 
   return {
     /** Passes a device's request to the service. */
-    carryOut(
+    handleRequest(
       from: string,
       request: ServiceRequest,
-      {isHeard, firstTriedAt}: RequestAttempt,
+      {isDelivered, firstTriedAt}: RequestAttempt,
     ): ServiceReply {
       device = from
       triedAt = firstTriedAt
@@ -130,13 +130,13 @@ export function createObserver(
       const reply = watchSeries(request, () => service.handle(request))
       // The series was deleted with its workspace, and can be restored with it.
       const isMissing = reply.status === 404 && request.path.includes('/series/')
-      if (isMissing && request.method !== 'GET') checker.deleteFailed(device)
+      if (isMissing && request.method !== 'GET') checker.recordFailedDelete(device)
       // The service sends no message for a series.
       const restored = restoredBy(request)
-      if (restored && reply.status < 300) checker.restore(names.get(restored)!)
+      if (restored && reply.status < 300) checker.recordRestore(names.get(restored)!)
       if (reply.status === 403 && mayRefuse()) {
         // If the response is lost, the device sends the request again.
-        if (isHeard) reportRefusal(request)
+        if (isDelivered) reportRefusal(request)
       } else if (reply.status === 400 || reply.status === 403) {
         checker.report(`R1: ${device} was refused ${request.method} ${request.path}`)
       }

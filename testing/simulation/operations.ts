@@ -26,7 +26,7 @@ const createTask: Operation = async scene => {
   const {device, checker} = scene
   const title = checker.newValue('task')
   const task = (await device.data.createTask({title, workspaceId: pickWorkspaceId(scene)})) as Task
-  checker.change(device.name, task.id, {title})
+  checker.recordChange(device.name, task.id, {title})
   rememberOpenedRecord(device, 'task', task.id)
   return `creates ${title}`
 }
@@ -45,7 +45,7 @@ const createNote: Operation = async scene => {
     workspaceId: pickWorkspaceId(scene),
     ...(event && {eventId: event.id}),
   })
-  checker.change(device.name, note.id, fields)
+  checker.recordChange(device.name, note.id, fields)
   rememberOpenedRecord(device, 'note', note.id)
   return `creates ${fields.title}`
 }
@@ -54,7 +54,7 @@ const createEvent: Operation = async scene => {
   const {device, checker} = scene
   const fields = {title: checker.newValue('event'), location: checker.newValue('place')}
   const description = checker.newValue('label')
-  checker.change(device.name, description, fields)
+  checker.recordChange(device.name, description, fields)
   const event = await device.data.createEvent({
     ...fields,
     description,
@@ -70,7 +70,7 @@ const createEvent: Operation = async scene => {
 const createWorkspace: Operation = async ({device, checker}) => {
   const fields = {name: checker.newValue('project'), icon: checker.newValue('icon')}
   const goal = checker.newValue('label')
-  checker.change(device.name, goal, fields)
+  checker.recordChange(device.name, goal, fields)
   const workspace = await device.data.createWorkspace({...fields, goal})
   rememberOpenedRecord(device, 'workspace', workspace.id)
   return `creates ${fields.name}`
@@ -140,7 +140,7 @@ const editTask: Operation = async scene => {
           ? {scheduledAt: createUniqueFutureTime(scene), scheduledHasTime: true}
           : {completedAt: task.completedAt ? null : new Date(checker.now()).toISOString()}
   const {scheduledHasTime: _, ...written} = change as Values
-  checker.change(device.name, nameOf('task', task as unknown as Values), written)
+  checker.recordChange(device.name, nameOf('task', task as unknown as Values), written)
   await device.data.updateTask({id, ...change})
   return `changes ${task.title} to ${JSON.stringify(change)}`
 }
@@ -156,7 +156,7 @@ const editNote: Operation = async scene => {
     return `pins ${note.title}`
   }
   const change = what < 0.7 ? {text: checker.newValue('text')} : {title: checker.newValue('note')}
-  checker.change(device.name, note.id, change)
+  checker.recordChange(device.name, note.id, change)
   await device.data.updateNote({id, ...change})
   return `changes ${note.title} to ${JSON.stringify(change)}`
 }
@@ -168,7 +168,7 @@ const editEvent: Operation = async scene => {
   const [id, event] = found
   const change =
     random() < 0.6 ? {title: checker.newValue('event')} : {location: checker.newValue('place')}
-  checker.change(device.name, nameOf('event', event as unknown as Values), change)
+  checker.recordChange(device.name, nameOf('event', event as unknown as Values), change)
   await device.data.updateEvent({id, ...change})
   return `changes ${event.title} to ${JSON.stringify(change)}`
 }
@@ -180,7 +180,7 @@ const editWorkspace: Operation = async scene => {
   const [id, workspace] = found
   const change =
     random() < 0.6 ? {name: checker.newValue('project')} : {icon: checker.newValue('icon')}
-  checker.change(device.name, nameOf('workspace', workspace as unknown as Values), change)
+  checker.recordChange(device.name, nameOf('workspace', workspace as unknown as Values), change)
   await device.data.updateWorkspace({id, ...change})
   return `changes ${workspace.name} to ${JSON.stringify(change)}`
 }
@@ -196,7 +196,7 @@ const EDITS = [
 
 async function deleteTask({device}: Scene, task: Task) {
   const below = flatten(task.subtasks ?? [], task.id)
-  device.noteDelete(
+  device.recordDelete(
     [task.id, ...below.map(({id}) => id)],
     new Map(below.map(({id, parentId}) => [id, parentId!])),
   )
@@ -225,7 +225,7 @@ const deleteSomething: Operation = async scene => {
   const record = pickRandom(records[kind], random)
   if (!record) return 'finds nothing to delete'
   const name = nameOf(kind, record as unknown as Values)
-  device.noteDelete([name])
+  device.recordDelete([name])
   if (kind === 'note') await data.deleteNote(record.id)
   if (kind === 'event') await data.deleteEvent(record.id)
   if (kind === 'workspace') await data.deleteWorkspace(record.id)
@@ -240,9 +240,9 @@ function chooseRecordKind(random: Random): RecordKind {
 // The app itself
 
 const switchApp: Operation = async ({device, random}) => {
-  const isGoing = random() < 0.4
-  device.setAppState(isGoing ? 'background' : 'active')
-  return isGoing ? 'leaves the app' : 'comes back to the app'
+  const isLeaving = random() < 0.4
+  device.setAppState(isLeaving ? 'background' : 'active')
+  return isLeaving ? 'leaves the app' : 'returns to the app'
 }
 
 const refresh: Operation = async ({device, random}) => {
@@ -251,27 +251,27 @@ const refresh: Operation = async ({device, random}) => {
   return what
 }
 
-export function keepOwnVersion(device: Device, checker: ConsistencyChecker) {
+export function keepLocalVersion(device: Device, checker: ConsistencyChecker) {
   const {core} = device
   const {entityId} = core.get().conflict!
-  checker.chooseAgain(device.find('note', entityId)!)
+  checker.allowOldValues(device.find('note', entityId)!)
   void device.modules.conflict.keepLocalVersion()
 }
 
 /** Discards the local version for a remote one that may have been fetched a while ago. */
 function discardLocalVersion({name, core}: Device, checker: ConsistencyChecker) {
   const {entityId, remote} = core.get().conflict!
-  checker.giveUp(name, entityId)
-  checker.chooseAgain(remote!)
+  checker.recordDiscard(name, entityId)
+  checker.allowOldValues(remote!)
 }
 
-export function takeOtherVersion(device: Device, checker: ConsistencyChecker) {
+export function takeRemoteVersion(device: Device, checker: ConsistencyChecker) {
   discardLocalVersion(device, checker)
   device.modules.conflict.takeRemoteVersion()
 }
 
 /** Opens a note's conflict, or resolves it once both versions are loaded. */
-const answerConflict: Operation = async scene => {
+const resolveConflict: Operation = async scene => {
   const {device, checker, random} = scene
   const {core, data} = device
   const {conflict, outbox} = core.get()
@@ -285,26 +285,26 @@ const answerConflict: Operation = async scene => {
   const choice = random()
   if (choice < 0.2) {
     device.modules.conflict.closeSyncConflict()
-    return `leaves the conflict of ${entityId} for later`
+    return `closes the conflict of ${entityId} without resolving it`
   }
   if (!remote) {
     device.modules.conflict.retrySyncConflictLoad()
-    return 'waits for the other version'
+    return 'loads the remote version again'
   }
   if (choice < 0.5) {
-    keepOwnVersion(device, checker)
-    return `keeps its version of ${entityId}`
+    keepLocalVersion(device, checker)
+    return `keeps the local version of ${entityId}`
   }
   if (choice < 0.75) {
-    takeOtherVersion(device, checker)
-    return `takes the other version of ${entityId}`
+    takeRemoteVersion(device, checker)
+    return `takes the remote version of ${entityId}`
   }
   discardLocalVersion(device, checker)
   const before = new Set(data.notes.map(({id}) => id))
   await device.modules.conflict.saveLocalCopy()
   const copy = device.data.notes.find(({id}) => !before.has(id))
-  if (copy) checker.change(device.name, copy.id, {title: copy.title, text: copy.text})
-  return `saves its version of ${entityId} as ${copy?.id}`
+  if (copy) checker.recordChange(device.name, copy.id, {title: copy.title, text: copy.text})
+  return `saves the local version of ${entityId} as ${copy?.id}`
 }
 
 const OPERATIONS = [
@@ -314,14 +314,14 @@ const OPERATIONS = [
   [5, (scene: Scene) => (scene.random() < 0.4 ? createSeries : changeSeries)(scene)],
   [4, switchApp],
   [3, refresh],
-  [3, answerConflict],
+  [3, resolveConflict],
 ] as const
 
 export const runRandomOperation: Operation = scene => {
   const {conflict} = scene.device.core.get()
   // The conflict sheet covers all other screens.
-  const isAsked = conflict && scene.device.find(conflict.kind, conflict.entityId)
-  return isAsked ? answerConflict(scene) : pickWeighted(OPERATIONS, scene.random)(scene)
+  const isConflictOpen = conflict && scene.device.find(conflict.kind, conflict.entityId)
+  return isConflictOpen ? resolveConflict(scene) : pickWeighted(OPERATIONS, scene.random)(scene)
 }
 
 // Situations that rarely occur by chance
@@ -340,14 +340,14 @@ export async function changeSameNote(
   if (!note) return 'have no note in common'
   for (const device of devices) {
     const text = checker.newValue('text')
-    checker.change(device.name, note.id, {text})
+    checker.recordChange(device.name, note.id, {text})
     await device.data.updateNote({id: note.id, text})
   }
-  return `change ${note.title} at once`
+  return `change ${note.title} on both devices`
 }
 
-/** Renames a task with the `data` of a screen that was already left. */
-export async function renameLate(
+/** Renames a task with the `data` of a browser tab that was already left. */
+export async function renameWithStaleData(
   {name}: Device,
   data: Device['data'],
   checker: ConsistencyChecker,
@@ -358,9 +358,9 @@ export async function renameLate(
   try {
     await data.updateTask({id: task.id, ...change})
   } catch {
-    return 'may no longer change that'
+    return 'lacks permission to edit'
   }
-  checker.change(name, task.id, change)
+  checker.recordChange(name, task.id, change)
   return `changes ${task.title} to ${change.title}`
 }
 
@@ -375,17 +375,17 @@ export async function createProjectOffline(
   const inside: Scene = {...scene, random: () => 0.1}
   const title = checker.newValue('task')
   const task = (await device.data.createTask({title, workspaceId})) as Task
-  checker.change(device.name, task.id, {title})
+  checker.recordChange(device.name, task.id, {title})
   const below = checker.newValue('subtask')
   const subtask = await device.data.createSubtask(task.id, {title: below})
-  checker.change(device.name, subtask.id, {title: below})
+  checker.recordChange(device.name, subtask.id, {title: below})
   await createEvent(scene)
   const eventId = device.opened.at(-1)!.id
   const fields = {title: checker.newValue('note'), text: checker.newValue('text')}
   const note = await device.data.createNote({...fields, workspaceId, eventId})
-  checker.change(device.name, note.id, fields)
+  checker.recordChange(device.name, note.id, fields)
   await createSeries(inside)
-  return `makes a whole project, ${title} in it`
+  return `creates a project with ${title}`
 }
 
 /** Flushes the outbox while a delete can still be undone. The caller then undoes it. */
@@ -393,13 +393,13 @@ export async function changeAndDelete(device: Device, random: Random, checker: C
   const note = pickRandom(ownNotes(device), random)
   if (!note) return 'finds nothing to delete'
   const title = checker.newValue('note')
-  checker.change(device.name, note.id, {title})
+  checker.recordChange(device.name, note.id, {title})
   await device.data.updateNote({id: note.id, title})
   // The device may have learned meanwhile that the user is only a viewer.
   const current = device.find('note', note.id)
   if (!current || !device.mayEdit(current as unknown as Note)) return `renames ${note.title}`
   await device.data.deleteNote(note.id)
-  device.noteDelete([note.id])
+  device.recordDelete([note.id])
   device.setAppState('active')
   return `renames ${note.title} to ${title} and deletes it`
 }
@@ -417,22 +417,23 @@ export async function changeSubtaskAndDeleteTask(
   const workspaceId = device.data.workspaces.find(({goal}) => goal === SHARED_PROJECT)?.id
   const tasks = ordinaryTasks(device).filter(task => task.workspaceId === workspaceId)
   const task = tasks.find(({subtasks}) => subtasks?.length)
-  if (!workspaceId || !device.mayEdit({id: workspaceId, workspaceId})) return 'may not change that'
+  if (!workspaceId || !device.mayEdit({id: workspaceId, workspaceId}))
+    return 'lacks permission to edit'
   if (!task) {
     const title = checker.newValue('task')
     const parent = (await device.data.createTask({title, workspaceId})) as Task
-    checker.change(device.name, parent.id, {title})
+    checker.recordChange(device.name, parent.id, {title})
     return addSubtask(scene, parent)
   }
   const [subtask] = task.subtasks!
   const title = checker.newValue('subtask')
-  checker.change(device.name, subtask!.id, {title})
+  checker.recordChange(device.name, subtask!.id, {title})
   await device.data.updateTask({id: subtask!.id, title})
   return `changes ${subtask!.title} to ${title} and ${await deleteTask(scene, task)}`
 }
 
 /** Makes many changes offline. */
-export async function changeMuch(
+export async function makeManyChanges(
   device: Device,
   random: Random,
   checker: ConsistencyChecker,
@@ -442,5 +443,5 @@ export async function changeMuch(
   for (let done = 0; done < count; done += 1) {
     await pickWeighted([...CREATES, ...EDITS], random)(scene)
   }
-  return `makes ${count} changes in a row`
+  return `makes ${count} changes`
 }

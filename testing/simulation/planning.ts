@@ -20,7 +20,7 @@ const setDeadline: Operation = async scene => {
   const task = pickRandom(ordinaryTasks(device), random)
   if (!task) return 'finds nothing to plan'
   const deadline = createUniqueFutureTime(scene)
-  checker.change(device.name, task.id, {deadline})
+  checker.recordChange(device.name, task.id, {deadline})
   await device.data.updateTask({id: task.id, deadline, deadlineHasTime: true})
   return `sets the deadline of ${task.title} to ${deadline}`
 }
@@ -28,7 +28,7 @@ const setDeadline: Operation = async scene => {
 export async function moveTask(scene: Scene, {id, title}: Task) {
   const {device, checker} = scene
   const scheduledAt = createUniqueFutureTime(scene)
-  checker.change(device.name, id, {scheduledAt})
+  checker.recordChange(device.name, id, {scheduledAt})
   await device.data.updateTask({id, scheduledAt, scheduledHasTime: true})
   return `moves ${title} to ${scheduledAt}`
 }
@@ -45,7 +45,7 @@ export async function moveEvent(scene: Scene, event: CalendarEvent) {
   )
   start.setSeconds(0, 0)
   const name = nameOf('event', event as unknown as Values)
-  checker.change(device.name, name, {start: start.toISOString()})
+  checker.recordChange(device.name, name, {start: start.toISOString()})
   const clock = start.toTimeString().slice(0, 5)
   await device.data.updateEvent({
     id: event.id,
@@ -70,7 +70,7 @@ async function changePhase({device, checker, random}: Scene, workspace: Workspac
   const phase: WorkspacePhase = {...renamed, id: renamed?.id ?? `id of ${title}`, title}
   const phases = renamed ? known.map(one => (one === renamed ? phase : one)) : [...known, phase]
   const name = nameOf('workspace', workspace as unknown as Values)
-  checker.change(device.name, name, phaseFields([phase]))
+  checker.recordChange(device.name, name, phaseFields([phase]))
   await device.data.updateWorkspace({id: workspace.id, phases})
   return `names ${phase.id} of ${workspace.name} ${title}`
 }

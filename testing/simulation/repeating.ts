@@ -23,11 +23,11 @@ import {
 } from './scene'
 
 const ZONE = 'Europe/Berlin'
-const LONGEST_ANSWER_MS = 65_000
+const MAX_RESPONSE_MS = 65_000
 
 type Occurrence = Task | CalendarEvent
 
-const fewDays = ({random}: Scene) => `FREQ=DAILY;COUNT=${2 + Math.floor(random() * 4)}`
+const createDailyRule = ({random}: Scene) => `FREQ=DAILY;COUNT=${2 + Math.floor(random() * 4)}`
 
 /** Weekly rules with the weekday of their first occurrence, Sunday being 0. */
 const WEEKLY: readonly (readonly [rrule: string, weekday: number])[] = [
@@ -50,7 +50,7 @@ async function create(scene: Scene, rrule: string, start: number) {
   const scheduledAt = `${day}T10:00:00.000Z`
   const isTask = random() < 0.5
   const title = checker.newValue(isTask ? 'task' : 'event')
-  checker.change(device.name, description, {title})
+  checker.recordChange(device.name, description, {title})
   const fields = {title, description, recurring, workspaceId: pickWorkspaceId(scene)}
   if (isTask) await device.data.createTask({...fields, scheduledAt, scheduledHasTime: true})
   else {
@@ -61,7 +61,7 @@ async function create(scene: Scene, rrule: string, start: number) {
 
 export const createSeries: Operation = scene => {
   const start = scene.checker.now() + Math.floor(scene.random() * 3) * DAY_MS
-  return create(scene, fewDays(scene), start)
+  return create(scene, createDailyRule(scene), start)
 }
 
 const createWeekly: Operation = scene => {
@@ -78,17 +78,18 @@ function requestChange(
   change: Values,
   ask: () => Promise<unknown>,
 ) {
-  const made = checker.change(device.name, name, change, false)
+  const made = checker.recordChange(device.name, name, change, false)
   void ask().then(
     () => made.forEach(one => (one.isCertain = true)),
     (error: unknown) => {
-      if (error instanceof TypeError) checker.report(`${device.name} breaks down: ${error.stack}`)
+      if (error instanceof TypeError)
+        checker.report(`${device.name} threw an error: ${error.stack}`)
     },
   )
 }
 
-/** Later occurrences aren't in every list. */
-const NEAR = 90 * DAY_MS
+/** Later occurrences may be missing from fetched lists, which cover a limited period. */
+const NEAR_MS = 90 * DAY_MS
 
 export function someOccurrence(
   {device, random, checker}: Scene,
@@ -96,7 +97,7 @@ export function someOccurrence(
 ): Occurrence | undefined {
   const occurrences: readonly Occurrence[] = isTask ? device.data.tasks : device.data.events
   const isNear = ({occurrenceAt}: Occurrence) =>
-    Date.parse(occurrenceAt ?? '') < checker.now() + NEAR
+    Date.parse(occurrenceAt ?? '') < checker.now() + NEAR_MS
   return pickRandom(
     occurrences.filter(one => one.seriesId && isNear(one) && device.mayEdit(one)),
     random,
@@ -135,7 +136,7 @@ export const changeSeries: Operation = async scene => {
   }
   if (what < 0.7 && occurrence.recurring) return renameAll(scene, occurrence, isTask)
   const scope = what < 0.87 ? 'occurrence' : 'series'
-  device.noteDelete([scope === 'series' ? label : name])
+  device.recordDelete([scope === 'series' ? label : name])
   await (isTask ? data.deleteTask(id, {scope}) : data.deleteEvent(id, {scope}))
   return `deletes ${scope} ${name}`
 }
@@ -150,13 +151,13 @@ const createAndDelete: Operation = async scene => {
     .filter(({seriesId}) => seriesId && isLocalId(seriesId))
     .slice(-1)
   if (!first || !device.mayEdit(first)) return created
-  device.noteDelete([String(first.description)])
+  device.recordDelete([String(first.description)])
   const remove = 'start' in first ? device.data.deleteEvent : device.data.deleteTask
   await remove(first.id, {scope: 'series'})
   return `${created} and deletes ${first.description}`
 }
 
-const tickOccurrence: Operation = async scene => {
+const completeOccurrence: Operation = async scene => {
   const {device, checker} = scene
   const task = someOccurrence(scene, true) as Task | undefined
   if (!task || task.completedAt) return createWeekly(scene)
@@ -165,7 +166,7 @@ const tickOccurrence: Operation = async scene => {
   requestChange(scene, name, {completedAt}, () =>
     device.data.updateTask({id: task.id, status: 'completed', completedAt}),
   )
-  return `ticks ${name}`
+  return `completes ${name}`
 }
 
 const clockOf = (moment: Date) => moment.toTimeString().slice(0, 5)
@@ -254,12 +255,12 @@ async function moveAll(scene: Scene, occurrence: Occurrence | undefined, isTask:
   const isUsual = occurrence && Date.parse(String(shownStart(occurrence))) === from
   if (!isUsual || from < checker.now() + 2 * DAY_MS) return createWeekly(scene)
   if ('completedAt' in occurrence && occurrence.completedAt) return createWeekly(scene)
-  // Moving a daily series to another day would only change its start.
+  // Daily series keep their day: moving one to another day would only change its first date.
   const days = occurrence.recurring?.rrule.includes('DAILY') ? 0 : Math.floor(random() * 3 - 1)
   const start = new Date(from + days * DAY_MS)
   start.setHours(8 + Math.floor(random() * 12), Math.floor(random() * 60))
   const title = checker.newValue(isTask ? 'task' : 'event')
-  checker.moveSeries(title, {from, to: start.getTime()})
+  checker.recordSeriesMove(title, {from, to: start.getTime()})
   requestChange(scene, String(occurrence.description), {title}, () =>
     saveSeries(scene, occurrence, {title, start}),
   )
@@ -280,20 +281,21 @@ export async function changeSameSeries(
     ({seriesId, recurring}) => recurring && seriesId === occurrence?.seriesId,
   )
   if (!occurrence?.seriesId || !seen || !other.mayEdit(seen)) return 'have no series in common'
-  const heal = other.network.cut('both')
+  const reconnect = other.network.disconnect('both')
   const done = await moveAll(scene, occurrence, isTask)
-  await wait(2 * LONGEST_ANSWER_MS)
-  heal()
+  await wait(2 * MAX_RESPONSE_MS)
+  reconnect()
   return `${done}, and ${other.name} ${renameAll({...scene, device: other}, seen, isTask)}`
 }
 
-const REPEATING = [
+const SERIES_OPERATIONS = [
   [2, createWeekly],
   [1, createAndDelete],
-  [3, tickOccurrence],
+  [3, completeOccurrence],
   [3, moveOccurrence],
   [3, moveSeries],
   [3, changeSeries],
 ] as const
 
-export const changeRepeating: Operation = scene => pickWeighted(REPEATING, scene.random)(scene)
+export const changeRepeating: Operation = scene =>
+  pickWeighted(SERIES_OPERATIONS, scene.random)(scene)

@@ -7,8 +7,8 @@ import type {Result} from '../../scripts/command'
 import type {Run} from './simulate'
 import type {SimulationJob} from './worker'
 
-/** Much longer than the slowest run takes, also on a busy machine. */
-const LIMIT_MS = 1_200_000
+/** Much longer than the slowest run takes on a busy machine. */
+const TIMEOUT_MS = 1_200_000
 
 const folder = join(process.cwd(), 'testing')
 
@@ -40,7 +40,10 @@ function runJob(worker: ChildProcess, job: SimulationJob) {
       worker.removeAllListeners()
       resolve(run)
     }
-    const timer = setTimeout(() => finish(createFailedRun(job.seed, 'It does not end')), LIMIT_MS)
+    const timer = setTimeout(
+      () => finish(createFailedRun(job.seed, 'The run timed out')),
+      TIMEOUT_MS,
+    )
     worker.once('message', message => finish(message as Run))
     worker.once('exit', code => finish(createFailedRun(job.seed, `Its process ended with ${code}`)))
     worker.send(job)
@@ -97,7 +100,7 @@ export async function runKnownSeeds(cores: number): Promise<Result> {
     run => {
       if (run.problems.length > 0) failed.push(run)
       const before = digests.get(run.seed)
-      if (before && before !== run.digest) output.push(`Seed ${run.seed} ran differently again`)
+      if (before && before !== run.digest) output.push(`Seed ${run.seed} is not reproducible`)
       digests.set(run.seed, run.digest)
     },
     cores,

@@ -54,7 +54,7 @@ export function rememberOpenedRecord(device: Device, kind: RecordKind, id: strin
 export async function addSubtask({device, checker}: Scene, parent: Task) {
   const title = checker.newValue('subtask')
   const task = await device.data.createSubtask(parent.id, {title})
-  checker.change(device.name, task.id, {title})
+  checker.recordChange(device.name, task.id, {title})
   rememberOpenedRecord(device, 'task', task.id)
   return `creates ${title} below ${parent.title}`
 }

@@ -51,7 +51,7 @@ export async function remind({device, checker, random, kind, record: given}: Edi
           remindAt: new Date(checker.now() + offsetMinutes * MINUTE_MS).toISOString(),
         }
   const value = reminder.kind === 'before' ? offsetMinutes : reminder.remindAt
-  checker.change(device.name, nameOf(kind, record as unknown as Values), {
+  checker.recordChange(device.name, nameOf(kind, record as unknown as Values), {
     [`reminder ${reminder.kind}`]: value,
   })
   const others = (record.reminders ?? []).filter(one => one.kind !== reminder.kind)
@@ -69,7 +69,7 @@ async function invite({device, checker, random, record}: Edit, place: number) {
   )
   const guest = pickRandom(free, random)?.userId
   if (!guest) return `finds nobody to invite to ${record.title}`
-  checker.change(device.name, nameOf('event', record as unknown as Values), {
+  checker.recordChange(device.name, nameOf('event', record as unknown as Values), {
     [`guest ${guest}`]: guest,
   })
   await device.data.updateEvent({id: record.id, attendees: [...attendees, guest]})

@@ -15,7 +15,7 @@ import {OPEN_NOTE, pickRandom, type Random} from './scene'
 const noteId = SHARED_NOTE
 const TITLE = 'Вместе'
 const RETRY_MS = 3000
-/** Edits are saved on the device after this time. */
+/** Maximum time until an edit is saved on the device. */
 const MAX_SAVE_DELAY_MS = 2500
 
 const paragraph = (text: string) => ({type: 'paragraph', content: [{type: 'text', text}]})
@@ -39,7 +39,7 @@ export function createSharedNoteSimulation(world: World, checker: ConsistencyChe
   const lines: Line[] = []
   const pages = new Map<Device, {note: SharedNote; cut: () => void}>()
   /** Unsent edits saved by each device. */
-  const kept = new Map<Device, string | null>()
+  const savedEdits = new Map<Device, string | null>()
 
   function openSocket({network, clock}: Device, events: CollaborationSocketEvents) {
     let current: ReturnType<typeof network.faultyService.connect> | undefined
@@ -48,9 +48,9 @@ export function createSharedNoteSimulation(world: World, checker: ConsistencyChe
     function connect() {
       if (isClosed) return
       try {
-        const tell = (name: string, payload: unknown) =>
+        const forwardEvent = (name: string, payload: unknown) =>
           name.startsWith('note:') && events.onEvent(name as never, payload as never)
-        current = network.faultyService.connect(world, tell, () => {
+        current = network.faultyService.connect(world, forwardEvent, () => {
           if (!current) return
           current.disconnect()
           current = undefined
@@ -78,7 +78,7 @@ export function createSharedNoteSimulation(world: World, checker: ConsistencyChe
   }
 
   function open(device: Device) {
-    const unsent = kept.get(device)
+    const unsent = savedEdits.get(device)
     let socket: ReturnType<typeof openSocket>
     const note = createSharedNote({
       noteId,
@@ -90,9 +90,10 @@ export function createSharedNoteSimulation(world: World, checker: ConsistencyChe
       onStatus: () => {},
       onTitle: () => {},
       onUnsent(edits) {
-        if (pages.get(device)?.note === note) kept.set(device, edits)
+        if (pages.get(device)?.note === note) savedEdits.set(device, edits)
       },
-      onEditsRefused: () => checker.report(`R1: ${device.name} was refused what it wrote together`),
+      onEditsRefused: () =>
+        checker.report(`R1: ${device.name} had edits of the shared note refused`),
     })
     pages.set(device, {note, cut: () => socket.close()})
     note.start()
@@ -108,7 +109,7 @@ export function createSharedNoteSimulation(world: World, checker: ConsistencyChe
       clock: device.clock,
       updateNote(change) {
         const {title, text} = device.find('note', OPEN_NOTE)!
-        checker.change(device.name, OPEN_NOTE, {
+        checker.recordChange(device.name, OPEN_NOTE, {
           ...(change.title !== title && {title: change.title}),
           ...(change.text !== text && {text: change.text}),
         })
@@ -121,7 +122,8 @@ export function createSharedNoteSimulation(world: World, checker: ConsistencyChe
 
   function writePersonalNote(device: Device, random: Random): string {
     // The conflict sheet covers the editor.
-    if (!device.find('note', OPEN_NOTE) || device.core.get().conflict) return 'can’t write a note'
+    if (!device.find('note', OPEN_NOTE) || device.core.get().conflict)
+      return 'can’t edit the personal note'
     const editor = editors.get(device) ?? openPersonalNote(device)
     const isTitle = random() < 0.3
     const value = checker.newValue(isTitle ? 'note' : 'text')
@@ -134,14 +136,14 @@ export function createSharedNoteSimulation(world: World, checker: ConsistencyChe
     write(device: Device, random: Random): string {
       if (random() < 0.5) return writePersonalNote(device, random)
       const note = pages.get(device)?.note ?? open(device)
-      if (!note.canEdit()) return 'opens the note that all write in'
+      if (!note.canEdit()) return 'opens the shared note'
       const text = checker.newValue('line')
       const {content} = contentOf(note.document)
       const place = content.indexOf(pickRandom(content, random)!) + 1
       const next = content.toSpliced(place, 0, paragraph(text))
       mergeNoteIntoDocument(note.document, {title: TITLE, content: {type: 'doc', content: next}})
       lines.push({text, at: checker.now(), device})
-      return `writes ${text} together`
+      return `writes ${text} into the shared note`
     },
     /** Closes the pages, regularly or by killing the app. */
     end(device: Device, {isKilled = false} = {}) {
@@ -152,7 +154,7 @@ export function createSharedNoteSimulation(world: World, checker: ConsistencyChe
       if (isKilled) page.cut()
       else page.note.leave()
       pages.delete(device)
-      // Its timers would keep the whole run in memory.
+      // The document's timers would keep the whole run in memory.
       page.note.document.destroy()
       for (const line of lines)
         if (isKilled && line.device === device && line.at > checker.now() - MAX_SAVE_DELAY_MS)
@@ -168,7 +170,7 @@ export function createSharedNoteSimulation(world: World, checker: ConsistencyChe
       for (const {text: line, mayBeLost} of lines) {
         const count = savedLines.filter(one => one === line).length
         if (count > 1 || (count === 0 && !mayBeLost))
-          checker.report(`R1: “${line}” stands ${count} times in the note that all write in`)
+          checker.report(`R1: “${line}” is ${count} times in the shared note`)
       }
     },
   }
