@@ -323,33 +323,49 @@ export const getUncreatedDrafts = (drafts: DetectedDrafts): DetectedDrafts =>
       .map(one => ({...one, status: null})),
   )
 
+const setTaskDraftSelected = (drafts: DetectedDrafts, key: string, isSelected: boolean) => ({
+  ...drafts,
+  tasks: drafts.tasks.map(task => (task.key === key ? {...task, isSelected} : task)),
+})
+
+const applyTaskDraftEdit = (
+  drafts: DetectedDrafts,
+  key: string,
+  values: Partial<SmartCaptureTaskDraft>,
+) =>
+  updateOrRemoveDraft(drafts, 'task', key, task => ({
+    ...task,
+    ...keepStartOfRemovedRule(task, values),
+    ...values,
+    id: task.id,
+  }))
+
+const applyEventDraftEdit = (
+  drafts: DetectedDrafts,
+  key: string,
+  values: Partial<SmartCaptureEventDraft>,
+) =>
+  updateOrRemoveDraft(drafts, 'event', key, event => ({
+    ...event,
+    ...keepDayOfRemovedRule(event, values),
+    ...values,
+    id: event.id,
+  }))
+
 export function draftsReducer(drafts: DetectedDrafts, action: DraftsAction): DetectedDrafts {
   switch (action.type) {
     case 'reset':
       return NO_DRAFTS
     case 'call':
       return applySmartCaptureToolCall(drafts, action.call, action.account)
-    case 'select': {
-      const {key, isSelected} = action
-      const tasks = drafts.tasks.map(task => (task.key === key ? {...task, isSelected} : task))
-      return {...drafts, tasks}
-    }
+    case 'select':
+      return setTaskDraftSelected(drafts, action.key, action.isSelected)
     case 'remove':
       return updateOrRemoveDraft(drafts, action.kind, action.key)
     case 'editTask':
-      return updateOrRemoveDraft(drafts, 'task', action.key, task => ({
-        ...task,
-        ...keepStartOfRemovedRule(task, action.values),
-        ...action.values,
-        id: task.id,
-      }))
+      return applyTaskDraftEdit(drafts, action.key, action.values)
     case 'editEvent':
-      return updateOrRemoveDraft(drafts, 'event', action.key, event => ({
-        ...event,
-        ...keepDayOfRemovedRule(event, action.values),
-        ...action.values,
-        id: event.id,
-      }))
+      return applyEventDraftEdit(drafts, action.key, action.values)
     case 'editNote': {
       const {title, text} = action
       return updateOrRemoveDraft(drafts, 'note', action.key, note =>
