@@ -94,7 +94,7 @@ export function createPlanner(
   /** The local date that the current draft is for. */
   let draftDay = ''
 
-  /** Ignores storage errors: by then the service has already applied or replaced the plan. */
+  /** Ignores storage errors: the stored draft is only a copy, so they must not fail the action. */
   const clearDraft = () => clearTodayPlanDraft(options.userId, now(), storage).catch(() => {})
 
   const waitForMinimumGeneratingTime = (startedAt: number) =>
