@@ -215,6 +215,24 @@ test('a run is requested only once for several callers', async () => {
   expect([read('/task-runs/r1'), read('/task-runs/r2')]).toEqual([2, 2])
 })
 
+test("an answer that didn't arrive before the run was cancelled is reported as failed", async () => {
+  const {world, device} = await start()
+  const agent = await device.data.createAiAgent(input)
+  const {id} = (await device.data.createTask({title: 'Report'})) as Task
+  await flushPromises()
+  const {run: started} = await device.data.assignTaskAgent(id, agent.id)
+  await world.clock.advance(6000)
+  world.service.tick()
+  await flushPromises()
+  const {inputRequestId} = device.data.taskRunsById[started!.id]!
+  const answer = {answers: [], freeResponse: 'Short', skippedQuestionIds: []}
+  world.request('POST', `/task-runs/${started!.id}/cancel`)
+  world.control.intercept({path: '/task-runs/*/input', loses: 'request'})
+  await expect(
+    device.data.submitTaskRunInput(started!.id, {...answer, inputRequestId: inputRequestId!}),
+  ).rejects.toThrow()
+})
+
 test('a cancelled run is removed from its task', async () => {
   const {device} = await start()
   const agent = await device.data.createAiAgent(input)

@@ -154,7 +154,10 @@ export function createTaskRunOperations(
         async findResult(read) {
           const run = await getTaskRun(read, runId, cachedRun?.taskId)
           if (!run) throw new TypeError('The reply holds no run')
-          return run.inputRequestId !== input.inputRequestId && run
+          // Cancelling a run also closes its question.
+          const isAnswered =
+            run.status !== 'CANCELLED' && run.inputRequestId !== input.inputRequestId
+          return isAnswered && run
         },
       })
       const reply = await postTaskRunInput(send, runId, input, cachedRun)
