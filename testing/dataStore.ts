@@ -12,15 +12,9 @@ import type {StoreSession, StoreDependencies} from '@/data/store/dependencies'
 import type {AppStateValue, KeyValueStore} from '@/platform/types'
 import {uuidFromBytes} from '@/platform/uuid'
 import {createOtherService} from './otherService'
-import {createVirtualClock, flushPromises} from './virtualClock'
+import {createVirtualClock, flushPromises, neverSettle} from './virtualClock'
 
 const ORIGIN = 'http://service.test'
-
-/**
- * A promise that never settles, for operations of a killed app. A new one each time, because a shared one
- * would keep every run in memory.
- */
-const never = () => new Promise<never>(() => {})
 
 /** In-memory storage that survives restarts of the app. */
 function createMemoryStorage() {
@@ -46,29 +40,34 @@ export function createSeededRandom(seed = 1) {
 }
 
 interface StoreWorldOptions extends TestServiceOptions {
-  /** Uses other response formats that the API allows. */
+  /** The service responds in other formats that the API allows, see otherService.ts. */
   hasOtherReplies?: boolean
 }
 
+/** Creates a local service with one account, to which devices can be added. */
 export function createStoreWorld(
   {hasOtherReplies = false, ...options}: StoreWorldOptions = {},
   start?: string,
 ) {
   const clock = createVirtualClock(start)
   const service = createTestService({now: () => clock.now(), ...options})
-  const usualService = hasOtherReplies ? createOtherService(service.service) : service.service
+  const defaultService = hasOtherReplies ? createOtherService(service.service) : service.service
 
   /**
-   * Adds a device with its own storage and network. `start` opens the app, `kill` ends it at once. `reached`
-   * is the service as seen by this device, with its network faults.
+   * Adds a device with its own storage and network. `start` opens the app, `kill` ends it at once.
+   * `deviceService` can add network faults to the service.
    */
-  function addDevice(account: TestDevice = service, seed = 1, reached: Service = usualService) {
-    const network = createInProcessNetwork(reached, clock)
+  function addDevice(
+    account: TestDevice = service,
+    seed = 1,
+    deviceService: Service = defaultService,
+  ) {
+    const network = createInProcessNetwork(deviceService, clock)
     const storage = createMemoryStorage()
     const random = createSeededRandom(seed)
     const alerts: string[] = []
     const appStateListeners = new Set<(state: AppStateValue) => void>()
-    /** Identifies the current run of the app; null while it is killed. */
+    /** Identifies the current run of the app; null after it was killed. */
     let activeRun: object | null = {}
     const send: ApiFetch = async (path, options = {}) => {
       const headers = {
@@ -78,13 +77,13 @@ export function createStoreWorld(
         ...(options.headers as Record<string, string> | undefined),
       }
       const currentRun = activeRun
-      if (currentRun === null) return never()
+      if (currentRun === null) return neverSettle()
       try {
         const reply = await network.fetch(`${ORIGIN}${path}`, {...options, headers})
-        return await (currentRun === activeRun ? parseApiResponse(reply) : never())
+        return await (currentRun === activeRun ? parseApiResponse(reply) : neverSettle())
       } catch (error) {
         if (currentRun === activeRun) throw error
-        return never()
+        return neverSettle()
       }
     }
     const facts: StoreSession = {
@@ -143,7 +142,7 @@ export function createStoreWorld(
         const currentRun = {}
         activeRun = currentRun
         const unlessKilled = (write: () => Promise<void>) =>
-          currentRun === activeRun ? write() : never()
+          currentRun === activeRun ? write() : neverSettle()
         otherTab = null
         open = () =>
           createDataStore({

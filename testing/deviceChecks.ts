@@ -132,21 +132,21 @@ export const deviceChecks: readonly DeviceCheck[] = [
     name: 'a provider’s page returns its redirect URL, or “cancel” if closed',
     async run(device) {
       device.signInEndsAt('tandeomobile://auth-callback?code=1')
-      const answered = await signIn(device)
+      const completed = await signIn(device)
       device.signInEndsAt(undefined)
-      return [answered, await signIn(device)]
+      return [completed, await signIn(device)]
     },
     expected: [{type: 'success', url: 'tandeomobile://auth-callback?code=1'}, {type: 'cancel'}],
   },
   {
     name: 'a URL that opens the app is received until unsubscribing',
     async run({links, openApp}) {
-      const heard: string[] = []
-      const stop = links.subscribe(url => heard.push(url))
+      const received: string[] = []
+      const stop = links.subscribe(url => received.push(url))
       openApp('tandeomobile://tasks')
       stop()
       openApp('tandeomobile://notes')
-      return heard
+      return received
     },
     expected: ['tandeomobile://tasks'],
   },

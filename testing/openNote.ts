@@ -22,7 +22,7 @@ interface OpenNoteOptions {
 
 export function openNote({noteId, store, clock, updateNote}: OpenNoteOptions) {
   const getStored = () => findRecord(store.get(), 'note', noteId)
-  const writer = createNoteAutosaver(getStored()!, {
+  const autosaver = createNoteAutosaver(getStored()!, {
     clock,
     canEdit: () => true,
     isShared: () => false,
@@ -32,7 +32,7 @@ export function openNote({noteId, store, clock, updateNote}: OpenNoteOptions) {
     onForbidden: () => {},
     persistUnsaved: () => {},
   })
-  let {content} = writer.get()
+  let {content} = autosaver.get()
   /** The page responds in order, and the app handles each response before the next arrives. */
   let lastResponse: Promise<unknown> = Promise.resolve()
   function respond<Answer>(run: () => Answer): Promise<Answer> {
@@ -40,7 +40,7 @@ export function openNote({noteId, store, clock, updateNote}: OpenNoteOptions) {
     lastResponse = answer.then(() => new Promise(resolve => setImmediate(resolve)))
     return answer
   }
-  writer.connect({
+  autosaver.connect({
     hasUnreadChanges: () => false,
     getJSON: () => respond(() => content),
     getText: () => respond(() => textOf(content)),
@@ -51,19 +51,19 @@ export function openNote({noteId, store, clock, updateNote}: OpenNoteOptions) {
         return {content, text: textOf(content)}
       }),
   } as unknown as EditorHandle)
-  const report = () => writer.handlePageReport(content, textOf(content))
+  const report = () => autosaver.handlePageReport(content, textOf(content))
   report()
   let stored = getStored()
   const unsubscribe = store.subscribe(() => {
     if (stored === getStored()) return
     stored = getStored()
-    writer.checkForRemoteChange()
+    autosaver.checkForRemoteChange()
   })
   let reportTimer: unknown
   return {
     getText: () => textOf(content),
-    getTitle: () => writer.get().title,
-    rename: (title: string) => writer.rename(title),
+    getTitle: () => autosaver.get().title,
+    rename: (title: string) => autosaver.rename(title),
     type(text: string) {
       content = textToContent(text)
       clock.clearTimeout(reportTimer)
@@ -72,7 +72,7 @@ export function openNote({noteId, store, clock, updateNote}: OpenNoteOptions) {
     close() {
       clock.clearTimeout(reportTimer)
       unsubscribe()
-      writer.end()
+      autosaver.end()
     },
   }
 }

@@ -63,7 +63,7 @@ test('records of every kind are created, changed and deleted offline, and reach 
   expect(phone.data.tasks.map(({title}) => title)).toEqual(['Swim', 'Swim', 'Swim'])
 })
 
-test('a change that is refused without a message ends, and the later one is sent', async () => {
+test('a change that is refused without an error message is removed, and the next one is sent', async () => {
   const {world, phone} = await start()
   const milk = (await phone.data.createTask({title: 'Milk'})) as Task
   await world.clock.advance(5000)
@@ -80,7 +80,7 @@ test('a change that is refused without a message ends, and the later one is sent
   expect(phone.outbox).toEqual([])
 })
 
-test('registering accepts a text, and signing in an access token in the header alone', async () => {
+test('registration accepts a plain-text response, and sign-in an access token that is only in the header', async () => {
   const {service, control, email, password} = createTestService()
   const session = await createSessionDevice(createOtherService(service)).start()
   const boris = {email: 'boris@example.com', password, name: 'Boris'}

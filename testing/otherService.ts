@@ -1,7 +1,8 @@
 /**
  * Changes the local service's responses to other formats that the API allows: envelopes, unknown fields,
  * missing optional fields, empty bodies, errors without a message. This shows where the app relies on the
- * local service's format. Paths that aren't listed are only changed in these general ways.
+ * local service's format. The responses of paths that aren't listed below only get unknown fields and omit
+ * empty ones.
  */
 import {isObject} from '../service/payload'
 import {wallTimeToInstant, instantToWallTime, DAY} from '../service/records/time'
@@ -10,11 +11,11 @@ import type {Service, ServiceReply, ServiceRequest} from '../service/types'
 type Fields = Record<string, unknown>
 type Rewrite = (body: unknown, request: ServiceRequest) => unknown
 
-/** For responses that clients ignore. Sent as 204. */
-const nothing: Rewrite = () => undefined
+/** Removes the body of a response that clients ignore, so that it is sent as 204 (No Content). */
+const removeBody: Rewrite = () => undefined
 
-/** `within('data', 'items')` returns `{data: {items: body}}`. */
-const within =
+/** `wrapIn('data', 'items')` changes the body to `{data: {items: body}}`. */
+const wrapIn =
   (...names: string[]): Rewrite =>
   body =>
     names.reduceRight((inner: unknown, name) => ({[name]: inner}), body)
@@ -22,17 +23,17 @@ const within =
 const pick = (body: unknown, names: string[]) =>
   Object.fromEntries(Object.entries(body as Fields).filter(([name]) => names.includes(name)))
 
-const bareUrl: Rewrite = body => (isObject(body) ? (body.url ?? body.authorizationUrl) : body)
+const keepOnlyUrl: Rewrite = body => (isObject(body) ? (body.url ?? body.authorizationUrl) : body)
 
-const planBesideId: Rewrite = body => {
+const nestPlan: Rewrite = body => {
   const plan = isObject(body) && 'plan' in body ? body.plan : body
   if (!isObject(plan)) return undefined
   return {id: plan.id, todayPlan: {...plan, id: undefined, date: `${String(plan.date)}T00:00:00Z`}}
 }
 
-const forms: [Rewrite, string][] = [
+const formats: [Rewrite, string][] = [
   [
-    nothing,
+    removeBody,
     `POST /auth/logout
     POST /auth/resend-email-verification
     POST /auth/link/email
@@ -82,19 +83,19 @@ const forms: [Rewrite, string][] = [
   [() => 'OK', 'POST /auth/register/email'],
   [body => pick(body, ['accessToken', 'deviceSessionToken']), 'POST /auth/session/refresh'],
   [
-    bareUrl,
+    keepOnlyUrl,
     `POST /auth/link/google/start
     GET /auth/link/telegram/oidc/start`,
   ],
   [body => (isObject(body) ? body.value : body), 'GET /audio/realtime-token'],
   [(body, {body: change}) => pick(body, Object.keys(change as Fields)), 'PATCH /user-settings'],
   [
-    planBesideId,
+    nestPlan,
     `GET /ai-plan
     POST /ai-plan`,
   ],
   [
-    within('result'),
+    wrapIn('result'),
     `POST /ai-plan/generate
     GET /workspaces/:id/pm/state
     POST /workspaces/:id/pm/assessment
@@ -103,7 +104,7 @@ const forms: [Rewrite, string][] = [
     POST /notes/organize`,
   ],
   [
-    within('data'),
+    wrapIn('data'),
     `POST /ai/next-step/generate
     POST /ai/next-step/regenerate
     POST /ai/next-step/:id/regenerate
@@ -111,33 +112,33 @@ const forms: [Rewrite, string][] = [
     GET /task-help-runs/:id`,
   ],
   [
-    within('items'),
+    wrapIn('items'),
     `GET /ai-agents
     GET /booking-links`,
   ],
-  [within('agents'), 'GET /ai-agents/workspaces/:id'],
+  [wrapIn('agents'), 'GET /ai-agents/workspaces/:id'],
   [
-    within('agent'),
+    wrapIn('agent'),
     `GET /ai-agents/:id
     POST /ai-agents
     PATCH /ai-agents/:id`,
   ],
-  [within('taskRun'), 'GET /task-runs/:id'],
-  [within('link'), 'POST /booking-links'],
-  [within('availability'), 'GET /booking-links/:slug/availability'],
+  [wrapIn('taskRun'), 'GET /task-runs/:id'],
+  [wrapIn('link'), 'POST /booking-links'],
+  [wrapIn('availability'), 'GET /booking-links/:slug/availability'],
   [
-    within('access'),
+    wrapIn('access'),
     `GET /note-sharing/access/:id
     GET /workspace-sharing/access/:id`,
   ],
   [
-    within('data', 'invite'),
+    wrapIn('data', 'invite'),
     `GET /note-sharing/invites/:token
     GET /workspace-sharing/invites/:token`,
   ],
 ]
 
-const rewrites = forms.map(([rewrite, addresses]) => {
+const rewrites = formats.map(([rewrite, addresses]) => {
   const patterns = addresses.trim().split(/\s*\n\s*/)
   const address = new RegExp(`^(${patterns.join('|').replaceAll(/:\w+/g, '[^/]+')})$`)
   return {rewrite, address}
@@ -157,7 +158,7 @@ const KNOWN_MESSAGES = /verified|already/i
 
 const SIGN_IN = /^\/auth\/(login\/email|confirm\/email|exchange)$/
 
-/** If these fields are missing, the app keeps its value, so null has another meaning. */
+/** If one of these fields is missing, the app keeps its current value, so a null must not be omitted. */
 const KEPT_WHEN_MISSING = ['summary', 'members', 'collaborators']
 
 /** Other clients send a date without a time as midnight in the user's time zone. */
@@ -194,21 +195,22 @@ export function createOtherService<Local extends Service>(service: Local): Local
 
   function rewriteReply(request: ServiceRequest, reply: ServiceReply): ServiceReply {
     const {body, status, headers} = reply
-    // HTML pages and files.
+    // HTML pages and files stay unchanged.
     if (headers?.['content-type']) return reply
-    const labelled = {...reply, headers: {'content-type': 'text/html', ...headers}}
-    if (status >= 400) return {...labelled, body: rewriteRefusal(body, status)}
+    // The wrong content type, because the API doesn't promise one.
+    const mislabelled = {...reply, headers: {'content-type': 'text/html', ...headers}}
+    if (status >= 400) return {...mislabelled, body: rewriteRefusal(body, status)}
     if (SIGN_IN.test(request.path)) {
       const {accessToken, deviceSessionToken} = body as Record<string, string>
-      const headers = {...labelled.headers, 'x-access-token': ` ${accessToken} `}
-      return {...labelled, headers, body: {deviceSessionToken}}
+      const headers = {...mislabelled.headers, 'x-access-token': ` ${accessToken} `}
+      return {...mislabelled, headers, body: {deviceSessionToken}}
     }
     const address = `${request.method} ${request.path}`
     const form = rewrites.find(row => row.address.test(address))
     const record = rewriteRecord(body, request.headers['x-timezone'] ?? 'UTC')
     const content = form ? form.rewrite(record, request) : record
-    if (content === undefined) return {...labelled, status: 204, body: undefined}
-    return {...labelled, body: Array.isArray(content) && content.length === 0 ? null : content}
+    if (content === undefined) return {...mislabelled, status: 204, body: undefined}
+    return {...mislabelled, body: Array.isArray(content) && content.length === 0 ? null : content}
   }
 
   /** Returns a 404 for paths that the API doesn't have. */

@@ -10,7 +10,7 @@ import type {
   BiometricResult,
   KeyValueStore,
 } from '@/platform/types'
-import {createVirtualClock, flushPromises} from './virtualClock'
+import {createVirtualClock, flushPromises, neverSettle} from './virtualClock'
 
 export const API_URL = 'http://service.test'
 
@@ -35,30 +35,24 @@ export function createMemoryStore() {
     written: [] as string[],
     /** Keys for which all calls fail. */
     failing: new Set<string>(),
-    refuse(key: string) {
+    throwIfFailing(key: string) {
       if (this.failing.has(key)) throw new Error(`No access to ${key}`)
     },
     async getItem(key: string) {
-      this.refuse(key)
+      this.throwIfFailing(key)
       return values.get(key) ?? null
     },
     async setItem(key: string, value: string) {
-      this.refuse(key)
+      this.throwIfFailing(key)
       this.written.push(value)
       values.set(key, value)
     },
     async removeItem(key: string) {
-      this.refuse(key)
+      this.throwIfFailing(key)
       values.delete(key)
     },
   }
 }
-
-/**
- * A promise that never settles, for operations of a killed app. A new one each time, because a shared one
- * would keep every run in memory.
- */
-const never = () => new Promise<never>(() => {})
 
 /**
  * Simulates one run of the app. Each read, write and request is a step, and the run can be killed before or
@@ -76,18 +70,18 @@ function createRun() {
     end()
   }
   async function step<Result>(work: () => Promise<Result>): Promise<Result> {
-    if (isOver) return never()
+    if (isOver) return neverSettle()
     stepsLeft -= 1
     if (stepsLeft <= 0) {
       kill()
       if (completesLastStep) await work().catch(() => undefined)
-      return never()
+      return neverSettle()
     }
     try {
       const result = await work()
-      return isOver ? never() : result
+      return isOver ? neverSettle() : result
     } catch (error) {
-      return isOver ? never() : Promise.reject(error as Error)
+      return isOver ? neverSettle() : Promise.reject(error as Error)
     }
   }
   const stepwise = (store: KeyValueStore): KeyValueStore => ({
@@ -100,9 +94,10 @@ function createRun() {
     over,
     isOver: () => isOver,
     kill,
-    killAt(count: number, isCarriedOut: boolean) {
+    /** Kills the run at this step. `completesStep` tells whether the step still takes effect. */
+    killAt(count: number, completesStep: boolean) {
       stepsLeft = count
-      completesLastStep = isCarriedOut
+      completesLastStep = completesStep
     },
     step,
     stepwise,
@@ -178,7 +173,7 @@ export function createSessionDevice(
       openUrl: async () => {},
       openAppSettings: async () => {},
     },
-    // Replaced for each run of the app.
+    // `openTab` replaces these functions.
     tabs: {runExclusive: (_name, work) => work(), restart() {}},
     appState: {
       get: () => 'active',
@@ -219,7 +214,7 @@ export function createSessionDevice(
             lock.catch(() => undefined),
           )
           const result = await lock
-          return run.isOver() ? never() : (result as Awaited<ReturnType<typeof work>>)
+          return run.isOver() ? neverSettle() : (result as Awaited<ReturnType<typeof work>>)
         },
         restart: () => device.restarts.push(session),
       },

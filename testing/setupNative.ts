@@ -20,5 +20,5 @@ jest.mock('expo-sqlite/kv-store', () => ({
   },
 }))
 
-// Web pages can't run here. Tests that need one simulate its messages.
+// Web views can't run in Jest. Tests that need one simulate its messages.
 jest.mock('react-native-webview', () => ({WebView: 'WebView'}))

@@ -7,6 +7,12 @@ export const flushPromises = async () => {
   }
 }
 
+/**
+ * Returns a promise that never settles, for the pending operations of a killed app. A promise that all share
+ * would keep the data of every test run in memory.
+ */
+export const neverSettle = () => new Promise<never>(() => {})
+
 /** Creates a clock that only moves when the test advances it. */
 export function createVirtualClock(start = '2025-03-10T09:00:00.000Z') {
   let now = Date.parse(start)

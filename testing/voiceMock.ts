@@ -10,7 +10,7 @@ export const voiceMock: {
 } = {
   voice: {},
   toolCall() {
-    throw new Error('Nobody listens')
+    throw new Error('No component with voice input is mounted')
   },
 }
 

@@ -13,8 +13,8 @@ interface ShownAlert {
   buttons: AlertButton[]
 }
 
-/** Provided by environment.js, outside the modules that Jest mocks. */
-interface Outside {
+/** Provided by environment.js. These objects don't use the modules that Jest mocks. */
+interface TestEnvironment {
   service: PhoneService
   fetch: typeof fetch
   WebSocket: typeof WebSocket
@@ -29,12 +29,12 @@ const createDevice = () => ({
   stored: new Map<string, string>(),
   secrets: new Map<string, string>(),
   /** The URL with which the app is opened. */
-  startLink: null as string | null,
+  initialUrl: null as string | null,
   linkListeners: new Set<(event: {url: string}) => void>(),
-  startTap: null as TappedNotification | null,
+  /** The tap on a notification with which the app is opened. */
+  initialTap: null as TappedNotification | null,
   tapListeners: new Set<(tap: TappedNotification) => void>(),
-  /** Listeners of the app state. */
-  stateListeners: new Set<(state: AppStateStatus) => void>(),
+  appStateListeners: new Set<(state: AppStateStatus) => void>(),
   /** The system's languages, preferred first. */
   locales: [toLocale('en-GB')],
   localeListeners: new Set<() => void>(),
@@ -45,11 +45,11 @@ const createDevice = () => ({
 })
 
 const shared = globalThis as unknown as {
-  outside: Outside
+  testEnvironment: TestEnvironment
   phone?: ReturnType<typeof createDevice>
 }
 
 /** Each app start loads all modules again, but uses the same device. */
 export const device = (shared.phone ??= createDevice())
 /** Only available while a test runs. */
-export const getTestEnvironment = () => shared.outside
+export const getTestEnvironment = () => shared.testEnvironment

@@ -1,7 +1,7 @@
-import {journey, type Phone, signIn} from './phone'
+import {testOnPhone, type Phone, signIn} from './phone'
 
 /** The fields of an editor, each with the accessibility label of its picker's backdrop. */
-type Pickers = readonly (readonly [field: string | RegExp, space: string])[]
+type Pickers = readonly (readonly [field: string | RegExp, backdrop: string])[]
 
 const taskPickers: Pickers = [
   [/^Date/, 'Close date picker'],
@@ -19,30 +19,30 @@ const eventPickers: Pickers = [
 ]
 
 async function openEach(phone: Phone, pickers: Pickers) {
-  for (const [field, space] of pickers) {
+  for (const [field, backdrop] of pickers) {
     await phone.press(field)
-    await phone.findButton(space)
+    await phone.findButton(backdrop)
     await phone.back()
-    await phone.gone(space)
+    await phone.waitUntilGone(backdrop)
   }
 }
 
-journey('pickers are on top, Back closes them, and a form survives a restart', async phone => {
+testOnPhone('pickers are on top, Back closes them, and a form survives a restart', async phone => {
   await signIn(phone)
   await phone.press('Open task: Buy paint')
   await openEach(phone, taskPickers)
   await phone.press('Repeat')
-  await phone.answer('Repeat for an existing task', 'OK')
+  await phone.answerAlert('Repeat for an existing task', 'OK')
   await phone.back()
 
   await phone.press(/^Visit the tiler/)
   await openEach(phone, eventPickers)
   await phone.type('Title', 'Visit the painter')
   await phone.back()
-  await phone.answer('Discard changes?', 'Keep editing')
+  await phone.answerAlert('Discard changes?', 'Keep editing')
   await phone.findButton('Save')
   await phone.back()
-  await phone.answer('Discard changes?', 'Discard')
+  await phone.answerAlert('Discard changes?', 'Discard')
   await phone.findButton('Notifications')
 
   await phone.press('Create')
@@ -56,12 +56,12 @@ journey('pickers are on top, Back closes them, and a form survives a restart', a
 
   await phone.press('Task')
   await phone.type('Task title', 'Call the electrician')
-  await phone.show('background')
+  await phone.setAppState('background')
   await phone.restart()
   await phone.press('Create')
   await phone.press('Task')
   await phone.back()
-  await phone.answer('Discard changes?', 'Keep editing')
+  await phone.answerAlert('Discard changes?', 'Keep editing')
   await phone.press('Create')
   await phone.back()
   await phone.press('Tasks')

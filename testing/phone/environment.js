@@ -17,7 +17,7 @@ module.exports = class PhoneEnvironment extends ReactNativeEnvironment {
     // React Native Testing Library would register its cleanup when the app is loaded, which is too late
     // during a test.
     env.RNTL_SKIP_AUTO_CLEANUP = 'true'
-    this.global.outside = {service: this.service, fetch, WebSocket}
+    this.global.testEnvironment = {service: this.service, fetch, WebSocket}
   }
 
   async teardown() {

@@ -1,7 +1,7 @@
 import {getTestEnvironment} from './device'
-import {journey, signIn} from './phone'
+import {testOnPhone, signIn} from './phone'
 
-journey('the app follows the system language and the language setting', async phone => {
+testOnPhone('the app follows the system language and the language setting', async phone => {
   await signIn(phone)
   await phone.findButton('Open task: Buy paint')
   await phone.changeLanguage('es-ES')

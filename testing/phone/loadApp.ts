@@ -32,13 +32,13 @@ export function loadApp() {
   const window = {...WINDOW, scale: 2.75, fontScale: 1}
   native.Dimensions.set({window, screen: window})
   // Expo Router calls React Native's `Linking` directly.
-  native.Linking.getInitialURL = async () => device.startLink
-  device.stateListeners.clear()
+  native.Linking.getInitialURL = async () => device.initialUrl
+  device.appStateListeners.clear()
   native.AppState.currentState = 'active'
   native.AppState.addEventListener = (_type, listener) => {
     const handler = listener as (state: AppStateStatus) => void
-    device.stateListeners.add(handler)
-    return {remove: () => device.stateListeners.delete(handler)}
+    device.appStateListeners.add(handler)
+    return {remove: () => device.appStateListeners.delete(handler)}
   }
   native.Alert.alert = (title, _message, buttons = []) =>
     void device.alerts.push({title: title ?? '', buttons})

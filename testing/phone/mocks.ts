@@ -2,7 +2,7 @@
 import '@shopify/flash-list/jestSetup'
 import {
   device as mockDevice,
-  getTestEnvironment as mockOutside,
+  getTestEnvironment as mockGetTestEnvironment,
   type TappedNotification,
 } from './device'
 
@@ -54,8 +54,8 @@ jest.mock('expo-localization', () => {
 jest.mock('expo-linking', () => ({
   ...jest.requireActual<typeof import('expo-linking')>('expo-linking'),
   createURL: (path: string) => `tandeomobile://${path}`,
-  getInitialURL: async () => mockDevice.startLink,
-  getLinkingURL: () => mockDevice.startLink,
+  getInitialURL: async () => mockDevice.initialUrl,
+  getLinkingURL: () => mockDevice.initialUrl,
   addEventListener(_type: string, listener: (event: {url: string}) => void) {
     mockDevice.linkListeners.add(listener)
     return {remove: () => mockDevice.linkListeners.delete(listener)}
@@ -65,15 +65,15 @@ jest.mock('expo-linking', () => ({
 jest.mock('expo-web-browser', () => ({
   /** Simulates signing in on the provider's page. Android delivers the final URL twice. */
   async openAuthSessionAsync(page: string) {
-    const {call} = mockOutside().service
+    const {call} = mockGetTestEnvironment().service
     const url = new URL(page).searchParams.get('url')
     const answer = {url, choice: 'allow', account: 'vera@example.com'}
     const {headers} = call('POST', '/provider-sign-in', answer)
     const callbackUrl = headers!.location!
     const reply = call('GET', callbackUrl)
     // Linking a provider to an account requires a confirmation first.
-    const asks = String(reply.body).includes('name="choice"')
-    const last = asks ? call('POST', callbackUrl, {choice: 'allow'}) : reply
+    const asksToConfirm = String(reply.body).includes('name="choice"')
+    const last = asksToConfirm ? call('POST', callbackUrl, {choice: 'allow'}) : reply
     const address = JSON.parse(/const url = (".*")/.exec(String(last.body))![1]!) as string
     mockDevice.linkListeners.forEach(listener => listener({url: address}))
     return {type: 'success', url: address}
@@ -99,8 +99,8 @@ jest.mock('expo-notifications', () => ({
     mockDevice.tapListeners.add(listener)
     return {remove: () => mockDevice.tapListeners.delete(listener)}
   },
-  getLastNotificationResponse: () => mockDevice.startTap,
-  clearLastNotificationResponse: () => void (mockDevice.startTap = null),
+  getLastNotificationResponse: () => mockDevice.initialTap,
+  clearLastNotificationResponse: () => void (mockDevice.initialTap = null),
 }))
 
 jest.mock('react-native-webview', () => {

@@ -1,4 +1,4 @@
-/** Runs the whole app on a simulated phone and uses it like a person. */
+/** Runs the whole app on a simulated phone and operates it through its controls, like a user. */
 import {device, getTestEnvironment, toLocale} from './device'
 import {
   findStackingErrors,
@@ -11,16 +11,16 @@ import {
 import {loadApp, WINDOW} from './loadApp'
 import {loadPage, type PageProps} from './notePage'
 
-type Words = string | RegExp
+type TextPattern = string | RegExp
 
 /** How long to wait for an element before the test fails. */
 const WAIT_TIMEOUT_MS = 40_000
-/** A test takes a minute, but several on a busy machine. */
+/** A test takes about a minute, on a busy machine several. */
 const TEST_TIMEOUT_MS = 400_000
 
 const sleep = (ms: number) => new Promise(done => setTimeout(done, ms))
 
-const matches = (text: unknown, words: Words) =>
+const matches = (text: unknown, words: TextPattern) =>
   typeof text === 'string' &&
   (typeof words === 'string' ? text.replace(/\s+/g, ' ').trim() === words : words.test(text))
 
@@ -52,7 +52,7 @@ function createPhone() {
   const topWindow = () => windows.at(-1) ?? screen()
 
   /** Sends layout events to new views, because there is no real layout. */
-  function measure() {
+  function sendLayoutEvents() {
     const isNew = (node: HostNode) => !measured.has(node) && measured.add(node)
     const layout = {x: 0, y: 0, ...WINDOW}
     for (const node of nodes(screen(), ({props}) => props.onLayout || props.onContentSizeChange)) {
@@ -71,7 +71,7 @@ function createPhone() {
 
   async function waitForUpdates(ms = 30) {
     await library.act(async () => {
-      measure()
+      sendLayoutEvents()
       await sleep(ms)
     })
     const open = nodes(screen(), ({type, props}) => type === 'Modal' && props.visible !== false)
@@ -94,7 +94,7 @@ function createPhone() {
           ({props}) => `Field: ${namesOfField(props).join()}`,
         )
         const seen = [...controls().map(nameOf), ...fields, '', ...texts(), ...alerts]
-        throw new Error(`${what} is not there. What is:\n${seen.join('\n')}`)
+        throw new Error(`Timed out waiting for ${what}. Visible:\n${seen.join('\n')}`)
       }
       await waitForUpdates()
     }
@@ -107,7 +107,7 @@ function createPhone() {
   }
   const ignoresTouches = (node: HostNode) =>
     (styleOf(node).pointerEvents ?? node.props.pointerEvents) === 'none'
-  /** Off-screen or covered. */
+  /** Returns whether the view is off-screen or covered, which the app marks for screen readers. */
   const isHidden = ({props}: HostNode) => props.importantForAccessibility === 'no-hide-descendants'
   const nameOf = (node: HostNode) => node.props.accessibilityLabel ?? textOf(node)
   const controls = () =>
@@ -117,7 +117,7 @@ function createPhone() {
         (node.props.onClick || node.props.accessibilityRole) &&
         !isWithin(node, around => ignoresTouches(around) || isHidden(around)),
     )
-  const findControl = (name: Words) =>
+  const findControl = (name: TextPattern) =>
     controls()
       .filter(node => matches(nameOf(node), name))
       .at(-1)
@@ -130,38 +130,38 @@ function createPhone() {
     texts,
     waitForUpdates,
     /** Waits until the button is visible and can be pressed. */
-    findButton: (name: Words) => waitFor(() => findControl(name), `The button ${name}`),
-    gone: (name: Words) => waitFor(() => !findControl(name), `The end of ${name}`),
-    see: (words: Words) =>
-      waitFor(() => texts().some(text => matches(text, words)), `The text ${words}`),
-    async press(name: Words) {
+    findButton: (name: TextPattern) => waitFor(() => findControl(name), `the button ${name}`),
+    waitUntilGone: (name: TextPattern) => waitFor(() => !findControl(name), `${name} to disappear`),
+    findText: (words: TextPattern) =>
+      waitFor(() => texts().some(text => matches(text, words)), `the text ${words}`),
+    async press(name: TextPattern) {
       if (device.alerts.length > 0)
-        throw new Error(`“${device.alerts.at(-1)!.title}” is in the way`)
-      const control = await waitFor(() => findControl(name), `The button ${name}`)
+        throw new Error(`The alert “${device.alerts.at(-1)!.title}” is open`)
+      const control = await waitFor(() => findControl(name), `the button ${name}`)
       await library.fireEvent.press(control as never)
       await waitForUpdates()
     },
-    async turnOn(name: Words) {
-      const control = await waitFor(() => findControl(name), `The switch ${name}`)
+    async turnOn(name: TextPattern) {
+      const control = await waitFor(() => findControl(name), `the switch ${name}`)
       await library.fireEvent(control as never, 'valueChange', true)
       await waitForUpdates()
     },
-    async type(field: Words, text: string) {
+    async type(field: TextPattern, text: string) {
       const input = await waitFor(
         () =>
           nodes(
             topWindow(),
             node => isField(node) && namesOfField(node.props).some(name => matches(name, field)),
           ).at(-1),
-        `The field ${field}`,
+        `the field ${field}`,
       )
       await library.fireEvent.changeText(input as never, text)
     },
     /** Presses a button of a system alert. */
-    async answer(title: Words, button: string) {
+    async answerAlert(title: TextPattern, button: string) {
       const alert = await waitFor(
         () => device.alerts.find(shown => matches(shown.title, title)),
-        `The alert ${title}`,
+        `the alert ${title}`,
       )
       device.alerts.splice(device.alerts.indexOf(alert), 1)
       const chosen = alert.buttons.find(({text}) => text === button)
@@ -171,7 +171,7 @@ function createPhone() {
     },
     /** Presses Android's Back key, which is handled by the top modal, or else by the app. */
     async back() {
-      // The last view may still be opening.
+      // A view that is still opening doesn't handle the Back key yet.
       await waitForUpdates(150)
       const [window] = windows.slice(-1)
       await library.act(async () => {
@@ -181,35 +181,33 @@ function createPhone() {
       })
       await waitForUpdates()
     },
-    /** Opens a URL in the running app. */
-    async follow(url: string) {
+    async openUrl(url: string) {
       await library.act(async () => device.linkListeners.forEach(listener => listener({url})))
       await waitForUpdates()
     },
-    /** Changes the app state. */
-    async show(state: 'active' | 'background') {
+    async setAppState(state: 'active' | 'background') {
       native.AppState.currentState = state
-      await library.act(async () => device.stateListeners.forEach(listener => listener(state)))
+      await library.act(async () => device.appStateListeners.forEach(listener => listener(state)))
       await waitForUpdates()
     },
     /** Changes the system language while the app is in the background. */
     async changeLanguage(languageTag: string) {
-      await this.show('background')
+      await this.setAppState('background')
       device.locales = [toLocale(languageTag)]
       await library.act(async () => device.localeListeners.forEach(listener => listener()))
-      await this.show('active')
+      await this.setAppState('active')
     },
     async open() {
       await library.render(app)
       await waitForUpdates()
     },
-    async end() {
+    async close() {
       await library.cleanup()
-      // Preloading must not continue after the test.
+      // Prevents the app from preloading screens after the test has ended.
       globalThis.requestIdleCallback = () => 0
       await sleep(200)
     },
-    /** Restarts the app without notice. Storage is kept as it was. */
+    /** Kills and restarts the app. Its storage keeps the values from before. */
     async restart() {
       const stored = [...device.stored]
       await library.cleanup()
@@ -231,14 +229,14 @@ export async function signIn(phone: Phone, choosePin = () => phone.press('Not no
   await phone.type('Email', email)
   await phone.type('Password', password)
   await phone.press('Sign in')
-  await phone.see('Stay up to date')
+  await phone.findText('Stay up to date')
   await phone.press('Not now')
-  await phone.see('Create a PIN')
+  await phone.findText('Create a PIN')
   await choosePin()
 }
 
 /** Defines a test that uses the app, and fails if views were covered or text was outside `Text`. */
-export const journey = (name: string, walk: (phone: Phone) => Promise<void>) =>
+export const testOnPhone = (name: string, walk: (phone: Phone) => Promise<void>) =>
   test(
     name,
     async () => {
@@ -247,7 +245,7 @@ export const journey = (name: string, walk: (phone: Phone) => Promise<void>) =>
         await phone.open()
         await walk(phone)
       } finally {
-        await phone.end()
+        await phone.close()
       }
       expect(phone.faults()).toEqual([])
     },

@@ -1,19 +1,19 @@
-import {journey, type Phone, signIn} from './phone'
+import {testOnPhone, type Phone, signIn} from './phone'
 
 /** Presses each control, checks that its view opens, and closes it with Back. */
 async function openAndClose(
   phone: Phone,
-  places: readonly (readonly [control: RegExp, inside: RegExp])[],
+  views: readonly (readonly [control: RegExp, content: RegExp])[],
 ) {
-  for (const [control, inside] of places) {
+  for (const [control, content] of views) {
     await phone.press(control)
-    await phone.findButton(inside)
+    await phone.findButton(content)
     await phone.back()
-    await phone.gone(inside)
+    await phone.waitUntilGone(content)
   }
 }
 
-journey('every tab, a note, a project, and the settings with their panels', async phone => {
+testOnPhone('every tab, note, project and settings panel opens and closes', async phone => {
   await signIn(phone)
   await openAndClose(phone, [
     [/^Choose task date/, /^Close date/],
@@ -41,7 +41,7 @@ journey('every tab, a note, a project, and the settings with their panels', asyn
     [/^Share note/, /^Create link/],
   ])
   await phone.back()
-  await phone.gone('Share note')
+  await phone.waitUntilGone('Share note')
 
   await phone.press('Projects')
   await phone.press(/^House/)
@@ -73,7 +73,7 @@ journey('every tab, a note, a project, and the settings with their panels', asyn
   await phone.findButton(/^Google connected/i)
   // Closes the sign-in method, the panel and the settings.
   for (let layer = 0; layer < 3; layer += 1) await phone.back()
-  await phone.gone(/^Feedback/)
+  await phone.waitUntilGone(/^Feedback/)
   // The screen from which the settings were opened.
   await phone.findButton('Create project')
 })

@@ -1,6 +1,6 @@
 /**
- * Finds views that Android draws in the wrong order. Android removes views that don't need a native view,
- * then sorts by elevation, `zIndex` and order in the tree.
+ * Finds views that Android draws in the wrong order. React Native creates no native view for a view that only
+ * affects the layout. Android draws the remaining ones by elevation, `zIndex` and order in the tree.
  */
 import {type ColorValue, StyleSheet, type ViewProps, type ViewStyle} from 'react-native'
 
@@ -18,7 +18,7 @@ interface Layer {
   name: string
   zIndex: number
   elevation: number
-  /** Covers the whole parent. */
+  /** The view covers its whole parent. */
   fills: boolean
 }
 
@@ -93,7 +93,7 @@ export function findStackingErrors(root: HostNode): string[] {
       const covering = intendedOrder
         .slice(0, index)
         .find(below => below.elevation > above.elevation && (below.fills || above.fills))
-      if (covering) found.push(`${above.name} lies behind ${covering.name}`)
+      if (covering) found.push(`${above.name} is covered by ${covering.name}`)
     }
   }
   visit(root)
@@ -104,6 +104,6 @@ export function findStackingErrors(root: HostNode): string[] {
 export function findLooseText(parent: HostNode): string[] {
   if (parent.type === 'Text') return []
   return parent.children.flatMap(child =>
-    typeof child === 'string' ? `“${child}” stands outside of any Text` : findLooseText(child),
+    typeof child === 'string' ? `“${child}” is outside of a Text component` : findLooseText(child),
   )
 }

@@ -103,8 +103,8 @@ interface Delete {
   parents: Parents
   at: number
   /**
-   * `mustStayDeleted`: records that must stay deleted. `mayExist`: occurrences that may exist although their series is in
-   * `mustStayDeleted`.
+   * `mustStayDeleted`: records that must stay deleted. `mayExist`: occurrences that may exist although their
+   * series is in `mustStayDeleted`.
    */
   mustStayDeleted: Set<string>
   mayExist: Set<string>
@@ -306,8 +306,8 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
       }
     },
     /**
-     * Records that the device reported a failed delete and shows the records again. If the service did delete them and
-     * only the response was lost, they must still be deleted in the end.
+     * Records that the device reported a failed delete and shows the records again. If the service did delete
+     * them and only the response was lost, they must still be deleted in the end.
      */
     recordFailedDelete(device: string) {
       for (const one of deletes) {

@@ -46,7 +46,9 @@ export const SHARED_PROJECT = 'shared'
 export const GUESTS_PROJECT = 'guests'
 /** ID of the shared note that both devices edit. */
 export const SHARED_NOTE = '00000000-0000-4000-8000-000000000001'
-/** Usually the limit for writing the full account, so low that deltas are written from the first record on. */
+/**
+ * Usually the limit for writing the full account, so low that deltas are written from the first record on.
+ */
 const SMALL_DOCUMENT = 500
 
 export function createDevice(name: string, surroundings: DeviceSurroundings) {

@@ -98,7 +98,9 @@ interface Span {
 const isWithin = (spans: readonly Span[], time: number) =>
   spans.some(({from, to}) => from <= time && time < to)
 
-/** Plans one outage per five minutes, each up to two minutes long. Returns whether one is active at a time. */
+/**
+ * Plans one outage per five minutes, each up to two minutes long. Returns whether one is active at a time.
+ */
 export function planOutages(seed: number, purpose: number, from: number, to: number) {
   const random = createSeededRandomFor(seed, purpose)
   const outages: Span[] = []

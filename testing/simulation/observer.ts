@@ -108,7 +108,9 @@ export function createObserver(
     }
   }
 
-  /** Reports a refused change. Refused creates have no name yet; they are sent again with another workspace. */
+  /**
+   * Reports a refused change. Refused creates have no name yet; they are sent again with another workspace.
+   */
   function reportRefusal({method, path, body}: ServiceRequest) {
     const name = names.get(path.split('/').at(-1)!)
     if (name) checker.recordRefusal(device, name, {isDelete: method === 'DELETE', body})

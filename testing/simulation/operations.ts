@@ -405,8 +405,8 @@ export async function changeAndDelete(device: Device, random: Random, checker: C
 }
 
 /**
- * In the shared project, changes a subtask and then deletes its task. Creates both first if the project has no
- * task with a subtask.
+ * In the shared project, changes a subtask and then deletes its task. Creates both first if the project has
+ * no task with a subtask.
  */
 export async function changeSubtaskAndDeleteTask(
   device: Device,
