@@ -4,6 +4,7 @@ import {i18n} from '@/i18n/i18n'
 import {
   type BookingLink,
   createBookingLink,
+  createBookingLinkOnce,
   createPublicBooking,
   deactivateBookingLink,
   getBookingErrorMessage,
@@ -66,11 +67,7 @@ test.each([
 test.each([[link], [{link}], [undefined]])(
   'a new link is read from response %j, or null is returned',
   async reply => {
-    const created = await createBookingLink(
-      async () => reply,
-      {...link, durationMinutes: 30},
-      {known: [], unansweredWrites: new Map()},
-    )
+    const created = await createBookingLink(async () => reply, {...link, durationMinutes: 30})
     expect(created).toBe(reply === link ? link : null)
   },
 )
@@ -82,7 +79,7 @@ test('a link whose response was lost is created once, even without idempotency k
   const fields = {...link, durationMinutes: 30} as const
   const unansweredWrites = new Map()
   const create = (known: BookingLink[]) =>
-    createBookingLink(apiFetch, fields, {known, unansweredWrites})
+    createBookingLinkOnce(apiFetch, fields, {known, unansweredWrites})
   const first = (await create([]))!
   control.intercept({method: 'POST', path: '/booking-links', loses: 'reply'})
   control.intercept({method: 'GET', path: '/booking-links', loses: 'request'})

@@ -106,14 +106,10 @@ function requireLink(reply: unknown): BookingLink {
 export const listBookingLinks = async (apiFetch: ApiFetch): Promise<BookingLink[]> =>
   normalizeBookingLinkList(await apiFetch('/booking-links'))
 
-/**
- * Creates a link only once, even if a reply is lost. Returns null if the reply doesn't contain the new link;
- * the list then does.
- */
+/** Returns null if the reply doesn't contain the new link. The list then does. */
 export async function createBookingLink(
   apiFetch: ApiFetch,
   {mode, type, durationMinutes, title, description}: BookingLinkCreateRequest,
-  {known, unansweredWrites}: {known: readonly BookingLink[]; unansweredWrites: UnansweredWrites},
 ): Promise<BookingLink | null> {
   const trimmedDescription = description?.trim()
   const body = {
@@ -123,20 +119,29 @@ export async function createBookingLink(
     title: title.trim(),
     ...(trimmedDescription && {description: trimmedDescription}),
   }
+  const options = {method: 'POST', body: JSON.stringify(body)}
+  const link = readLink(await apiFetch('/booking-links', options))
+  return link?.id ? link : null
+}
+
+/** Creates a link only once, even if a reply is lost. `known` are the links from before. */
+export function createBookingLinkOnce(
+  apiFetch: ApiFetch,
+  created: BookingLinkCreateRequest,
+  {known, unansweredWrites}: {known: readonly BookingLink[]; unansweredWrites: UnansweredWrites},
+): Promise<BookingLink | null> {
   const isCreated = (link: BookingLink) =>
     known.every(({id}) => id !== link.id) &&
     link.status === 'active' &&
-    link.title === body.title &&
-    link.mode === mode &&
-    link.type === type &&
-    link.durationMinutes === durationMinutes
+    link.title === created.title.trim() &&
+    link.mode === created.mode &&
+    link.type === created.type &&
+    link.durationMinutes === created.durationMinutes
   const send = sendOnce(apiFetch, {
     unansweredWrites,
     findResult: async read => (await listBookingLinks(read)).find(isCreated) ?? false,
   })
-  const options = {method: 'POST', body: JSON.stringify(body)}
-  const link = readLink(await send('/booking-links', options))
-  return link?.id ? link : null
+  return createBookingLink(send, created)
 }
 
 /** Disables the link and returns it, even if the response doesn't contain it. */

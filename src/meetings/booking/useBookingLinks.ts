@@ -10,7 +10,7 @@ import {
   type BookingLinkDuration,
   type BookingLinkMode,
   type BookingLinkType,
-  createBookingLink,
+  createBookingLinkOnce,
   deactivateBookingLink,
   getBookingErrorMessage,
   getBookingLinkPublicUrl,
@@ -95,7 +95,7 @@ export function useBookingLinks(visible: boolean) {
     clearTexts()
     analytics.capture('booking link creation started', analyticsProperties)
     try {
-      const link = await createBookingLink(
+      const link = await createBookingLinkOnce(
         apiFetch,
         {...fields, durationMinutes},
         {known: links, unansweredWrites},
