@@ -3,7 +3,7 @@ import type {RecordKind, Reminder} from '@/data/types'
 import {getEventOccurrencesRangePath, getEventsRangePath} from '@/data/recurrence/events'
 import {getTaskOccurrencesRangePath} from '@/data/recurrence/tasks'
 import {type Device, flatten, type World} from './device'
-import {nameOf, type Values} from './consistencyChecker'
+import {getRecordName, type Values} from './consistencyChecker'
 
 /** The compared fields as text, by kind and name of the record. */
 type View = ReadonlyMap<string, string>
@@ -53,13 +53,13 @@ function viewOf(lists: Record<RecordKind, readonly unknown[]>): View {
       const shown = COMPARED_FIELDS[kind].map(
         field => `${field}: ${JSON.stringify({...record, parentId, reminders}[field] || null)}`,
       )
-      view.set(`${kind} ${nameOf(kind, record)}`, shown.join(', '))
+      view.set(`${kind} ${getRecordName(kind, record)}`, shown.join(', '))
     }
   }
   return view
 }
 
-export const viewOfDevice = ({data}: Device) =>
+export const getDeviceView = ({data}: Device) =>
   viewOf({
     task: flatten(data.tasks),
     note: data.notes,
@@ -67,7 +67,7 @@ export const viewOfDevice = ({data}: Device) =>
     workspace: data.workspaces,
   })
 
-export function viewOfService({request}: World, now: number) {
+export function getServiceView({request}: World, now: number) {
   const list = (path: string) => request<unknown[]>('GET', path)
   return viewOf({
     task: [...list('/tasks'), ...list(getTaskOccurrencesRangePath(now))],

@@ -27,11 +27,11 @@ const WRITTEN_FIELDS: Record<RecordKind, readonly string[]> = {
 }
 
 /** Treats each phase as a separate field: requests contain all phases, but several users edit them. */
-export const phaseFields = (phases: readonly WorkspacePhase[] = []): Values =>
+export const getPhaseFields = (phases: readonly WorkspacePhase[] = []): Values =>
   Object.fromEntries(phases.map(({id, title}) => [`phase ${id}`, title]))
 
 /** Treats each reminder (one per kind) and each guest as a separate field. */
-const listFields = ({reminders, attendees}: Values): Values => ({
+const getListFields = ({reminders, attendees}: Values): Values => ({
   ...Object.fromEntries(
     ((reminders ?? []) as Reminder[])
       .filter(({kind}) => kind !== 'after')
@@ -46,17 +46,17 @@ const listFields = ({reminders, attendees}: Values): Values => ({
 const isListField = (field: string) => /^(phase|reminder|guest) /.test(field)
 
 /** Returns the values that users wrote into a record. */
-export const writtenIn = (kind: RecordKind, record: Values): Values => ({
+export const getWrittenValues = (kind: RecordKind, record: Values): Values => ({
   ...Object.fromEntries(WRITTEN_FIELDS[kind].map(field => [field, record[field]])),
-  ...phaseFields(record.phases as WorkspacePhase[] | undefined),
-  ...listFields(record),
+  ...getPhaseFields(record.phases as WorkspacePhase[] | undefined),
+  ...getListFields(record),
 })
 
 /**
  * Returns a name that identifies a record during the whole run. The IDs of events, workspaces and occurrences
  * change, so a label that is never edited is used for them.
  */
-export function nameOf(kind: RecordKind, record: Values): string {
+export function getRecordName(kind: RecordKind, record: Values): string {
   if (kind === 'workspace') return String(record.goal)
   const label = String(record.description)
   if (record.seriesId && record.occurrenceAt) {
@@ -66,12 +66,13 @@ export function nameOf(kind: RecordKind, record: Values): string {
 }
 
 /** Returns the name of the series for an occurrence, and the given name for other records. */
-const seriesNameOf = (name: string) => name.replace(/ \d{4}-\d\d-\d\dT[\d:.]+Z$/, '')
-const instantOf = (name: string) => Date.parse(name.slice(seriesNameOf(name).length).trim())
+const getSeriesName = (name: string) => name.replace(/ \d{4}-\d\d-\d\dT[\d:.]+Z$/, '')
+const instantOf = (name: string) => Date.parse(name.slice(getSeriesName(name).length).trim())
 
 /** Compares only the day, because the series may have moved to another time. */
 const isSameOccurrence = (one: string, other: string) =>
-  seriesNameOf(one) === seriesNameOf(other) && Math.abs(instantOf(one) - instantOf(other)) < DAY_MS
+  getSeriesName(one) === getSeriesName(other) &&
+  Math.abs(instantOf(one) - instantOf(other)) < DAY_MS
 
 interface Change {
   order: number
@@ -117,14 +118,14 @@ interface Delete {
  * because writes are retried after a second.
  */
 const UNSAVED_MS = 100
-const UNSAVED_ON_BAD_DISK_MS = 5000
+const UNSAVED_ON_FAILING_STORAGE_MS = 5000
 /** A delete is committed after the undo period. */
 const UNDO_MS = 5000
 /** A response can take this long. */
 const MAX_RESPONSE_MS = 30_000
 
-export function createConsistencyChecker(now: () => number, hasBadDisk = false) {
-  const unsavedMs = hasBadDisk ? UNSAVED_ON_BAD_DISK_MS : UNSAVED_MS
+export function createConsistencyChecker(now: () => number, hasFailingStorage = false) {
+  const unsavedMs = hasFailingStorage ? UNSAVED_ON_FAILING_STORAGE_MS : UNSAVED_MS
   const problems: string[] = []
   const changes: Change[] = []
   /** Changes by record, field and value. */
@@ -160,14 +161,14 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
   const findChange = (name: string, field: string, value: unknown) =>
     changesByValue.get(`${placeOf({name, field})} ${String(value)}`)
   const isDeletedByDevice = (name: string) =>
-    [name, seriesNameOf(name)].some(one => (deletedByDevices.get(one)?.size ?? 0) > 0)
+    [name, getSeriesName(name)].some(one => (deletedByDevices.get(one)?.size ?? 0) > 0)
   const isDeleted = (name: string) =>
-    isDeletedByDevice(name) || [name, seriesNameOf(name)].some(one => deletedOnServiceAt.has(one))
+    isDeletedByDevice(name) || [name, getSeriesName(name)].some(one => deletedOnServiceAt.has(one))
   /** Returns whether the record may be missing because of a delete that wasn't undone. */
   const mayBeMissing = (name: string) =>
     [...deletedByDevices].some(([deleted, {size}]) => size > 0 && isSameOccurrence(deleted, name))
   const mustBeGone = ({mustStayDeleted, mayExist}: Delete, name: string) =>
-    mustStayDeleted.has(name) || (mustStayDeleted.has(seriesNameOf(name)) && !mayExist.has(name))
+    mustStayDeleted.has(name) || (mustStayDeleted.has(getSeriesName(name)) && !mayExist.has(name))
   const isAccepted = (change: Change) =>
     (accepted.get(placeOf(change)) ?? []).some(({value}) => String(value) === change.value)
   /** Marks changes as possibly lost. */
@@ -250,7 +251,9 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
       const sent = request.isDelete
         ? null
         : new Set(
-            Object.values({...body, ...phaseFields(body.phases), ...listFields(body)}).map(String),
+            Object.values({...body, ...getPhaseFields(body.phases), ...getListFields(body)}).map(
+              String,
+            ),
           )
       for (const change of changes) {
         const matches =
@@ -424,9 +427,9 @@ export function createConsistencyChecker(now: () => number, hasBadDisk = false) 
 
     /** Checks a record that a device shows. */
     checkShown(device: string, kind: RecordKind, record: Values) {
-      const name = nameOf(kind, record)
+      const name = getRecordName(kind, record)
       if (deletedOnServiceAt.has(name)) return
-      for (const [field, value] of Object.entries(writtenIn(kind, record))) {
+      for (const [field, value] of Object.entries(getWrittenValues(kind, record))) {
         // A list from another device may just have been in flight with older values.
         const change = isListField(field) ? undefined : findChange(name, field, value)
         if (change?.device !== device || allowedOldValues.has(`${field} ${change.value}`)) continue

@@ -12,7 +12,12 @@ import type {AppStateValue} from '@/platform/types'
 import type {createStoreWorld} from '../dataStore'
 import {createDeviceClock} from '../sessionDevice'
 import {type Fault, createSeededRandomFor, SESSION_FAULTS} from './faults'
-import {type ConsistencyChecker, nameOf, type Parents, type Values} from './consistencyChecker'
+import {
+  type ConsistencyChecker,
+  getRecordName,
+  type Parents,
+  type Values,
+} from './consistencyChecker'
 import {createNetwork} from './network'
 import type {Observer} from './observer'
 import {createDeviceSession, getRequestUserId} from './session'
@@ -88,7 +93,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
   const session = SESSION_FAULTS.some(surroundings.has)
     ? createDeviceSession({
         service: world.service,
-        reached: network.faultyService,
+        faultyService: network.faultyService,
         clock,
         password: world.password,
         onChange(facts, userId) {
@@ -129,7 +134,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     const ids = new Set<unknown>()
     const check = (list: readonly Values[]) => {
       for (const record of list) {
-        const recordName = nameOf(kind, record)
+        const recordName = getRecordName(kind, record)
         if (names.has(recordName) || ids.has(record.id))
           checker.report(`R2: ${name} shows ${recordName} twice`)
         names.add(recordName)

@@ -5,7 +5,7 @@ import type {Device, World} from './device'
 import type {ConsistencyChecker} from './consistencyChecker'
 import {runRandomOperation, renameWithStaleData} from './operations'
 import {pickRandom, type Random, SECOND_MS} from './scene'
-import type {createSharedNoteSimulation} from './sharedNote'
+import type {createOpenNotesSimulation} from './sharedNote'
 
 const ZONES = ['Europe/Berlin', 'America/New_York', 'Asia/Kolkata', 'Pacific/Auckland']
 
@@ -14,7 +14,7 @@ interface Surroundings {
   devices: readonly Device[]
   checker: ConsistencyChecker
   /** The notes that are open in the editor on both devices; null in runs without them. */
-  openNotes: ReturnType<typeof createSharedNoteSimulation> | null
+  openNotes: ReturnType<typeof createOpenNotesSimulation> | null
   /** Another user who sometimes uses a device. */
   guest: TestDevice | null
   log: (line: string) => void

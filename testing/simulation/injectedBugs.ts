@@ -66,35 +66,35 @@ const shiftStart = ({dtstart}: RecurringRule, ms: number) => ({
   dtstart: new Date(Date.parse(`${dtstart}Z`) + ms).toISOString().slice(0, dtstart.length),
 })
 
-/** Each bug with the violation that it causes, and a seed after which that soon occurs. */
+/** Each bug with the violation that it causes, and the seed from which to search for one. */
 export const INJECTED_BUGS: [string, InjectBug, RegExp, number?][] = [
   [
-    'forgets a change that the service failed to take',
+    'drops a change after a failed request',
     ({modules: {outbox}}) => {
       outbox.recordOutboxFailure = id => outbox.removeOutboxItem(id)
     },
     /^R1: .* lost|^R5: /,
   ],
   [
-    'gives a repeated create a new key',
+    'retries a create with a new idempotency key',
     renewIdempotencyKeys('POST'),
     /^R2: the service has .* twice/,
   ],
   [
-    'gives a repeated change a new key',
+    'retries an update with a new idempotency key',
     renewIdempotencyKeys('PATCH'),
     /^R1: .* again, over a newer/,
     57,
   ],
   [
-    'goes on in the tab that was left',
+    'keeps running in the previous browser tab',
     store => {
       store.persistAndStop = async () => {}
     },
     /^R1: |^R5: /,
   ],
   [
-    'takes a failed write to the disk as done',
+    'ignores failed writes to storage',
     ({core: {deps}}) => {
       const storage = {...deps.storage}
       deps.storage.setItem = (key, value) => storage.setItem(key, value).catch(() => {})
@@ -103,7 +103,7 @@ export const INJECTED_BUGS: [string, InjectBug, RegExp, number?][] = [
     49,
   ],
   [
-    'forgets a series’ delete when it ends before the answer',
+    'loses the delete of a series when killed before the response',
     ({core}) => {
       const {setTombstones} = core
       core.setTombstones = kept => setTombstones({...kept, unanswered: []})
@@ -112,14 +112,14 @@ export const INJECTED_BUGS: [string, InjectBug, RegExp, number?][] = [
     20,
   ],
   [
-    'forgets which occurrences were deleted',
+    'restores deleted occurrences when a series changes',
     changeSeriesRules(({exDates}, _known, {body}) => ({
       exDates: body.title ? [] : exDates?.slice(-1),
     })),
     /^R10: .* adds/,
   ],
   [
-    'changes a series as this device last read it',
+    'changes a series without fetching it first',
     ({core}) => {
       const {request} = core
       core.request = async (path, options = {}) => {
@@ -138,20 +138,20 @@ export const INJECTED_BUGS: [string, InjectBug, RegExp, number?][] = [
     /^R10: .* new time/,
   ],
   [
-    'begins a series that is moved weeks later',
+    'starts a moved series weeks later',
     changeSeriesRules((rule, {dtstart}) =>
       rule.dtstart === dtstart ? {} : shiftStart(rule, 21 * DAY_MS),
     ),
     /^R10: .* loses/,
   ],
   [
-    'keeps the tick of an occurrence to itself',
+    'doesn’t send the completion of an occurrence',
     without('completedAt', ({headers}) => Boolean(headers['Idempotency-Key']?.startsWith('once-'))),
     /^R1: .* completedAt/,
   ],
-  ['drops a deadline', without('deadline', () => true), /^R1: .* deadline/],
+  ['doesn’t send deadlines', without('deadline', () => true), /^R1: .* deadline/],
   [
-    'takes a project’s phases for its own',
+    'overwrites phases changed on another device',
     ({modules: {outbox}}) => {
       const {enqueueChange} = outbox
       outbox.enqueueChange = (kind, operation, id, {payload, ...change} = {}) => {
@@ -171,7 +171,7 @@ export const INJECTED_BUGS: [string, InjectBug, RegExp, number?][] = [
     /^R1: .* phase/,
   ],
   [
-    'takes reminders and guests for its own',
+    'overwrites reminders and guests changed on another device',
     ({modules: {outbox}}) => {
       const {enqueueChange} = outbox
       outbox.enqueueChange = (kind, operation, id, change) =>

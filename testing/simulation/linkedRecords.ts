@@ -2,14 +2,14 @@
 import type {Task} from '@/data/types'
 import {SHARED_PROJECT} from './device'
 import {moveTask} from './planning'
-import {someOccurrence} from './repeating'
-import {remind} from './sharedLists'
+import {pickOccurrence} from './repeating'
+import {addReminder} from './sharedLists'
 import {
   addSubtask,
   pickWeighted,
   createUniqueFutureTime,
   type Operation,
-  ordinaryTasks,
+  getEditableTasks,
   pickRandom,
   pickWorkspaceId,
 } from './scene'
@@ -27,7 +27,7 @@ const moveToWorkspace: Operation = async scene => {
   const {device, checker, random} = scene
   const {data} = device
   const isTask = random() < 0.5
-  const occurrence = someOccurrence(scene, isTask)
+  const occurrence = pickOccurrence(scene, isTask)
   if (!occurrence) return 'finds no series'
   const {id, seriesId, recurring, title} = occurrence
   const rule = random() < 0.5 ? recurring : null
@@ -50,18 +50,18 @@ const moveToWorkspace: Operation = async scene => {
 
 const moveAndRemind: Operation = async scene => {
   const {device, random} = scene
-  const task = pickRandom<Task>(ordinaryTasks(device), random)
+  const task = pickRandom<Task>(getEditableTasks(device), random)
   if (!task) return 'finds no task for a reminder'
   const done = await moveTask(scene, task)
   // The user may have lost the right to edit the task meanwhile.
   if (random() < 0.5 || !device.mayEdit(task)) return done
-  return `${done}, ${await remind({...scene, kind: 'task', record: task})}`
+  return `${done}, ${await addReminder({...scene, kind: 'task', record: task})}`
 }
 
 /** Adds a simple recurrence: when the task is completed, the service creates the next one. */
 const addSimpleRecurrence: Operation = async scene => {
   const {device, checker, random} = scene
-  const task = pickRandom<Task>(ordinaryTasks(device), random)
+  const task = pickRandom<Task>(getEditableTasks(device), random)
   if (!task || task.completedAt) return 'finds no task for a recurrence'
   const scheduledAt = createUniqueFutureTime(scene)
   checker.recordChange(device.name, task.id, {scheduledAt})
@@ -78,5 +78,5 @@ const LINKED_RECORD_OPERATIONS = [
   [2, addSimpleRecurrence],
 ] as const
 
-export const changeLinkedRecords: Operation = scene =>
+export const runLinkedRecordOperation: Operation = scene =>
   pickWeighted(LINKED_RECORD_OPERATIONS, scene.random)(scene)

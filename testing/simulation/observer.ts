@@ -4,7 +4,12 @@ import type {Service, ServiceReply, ServiceRequest} from '../../service/types'
 import type {RecordKind} from '@/data/types'
 import type {RequestAttempt} from './network'
 import {createSeriesChecker} from './seriesChecker'
-import {type ConsistencyChecker, nameOf, type Values, writtenIn} from './consistencyChecker'
+import {
+  type ConsistencyChecker,
+  getRecordName,
+  type Values,
+  getWrittenValues,
+} from './consistencyChecker'
 
 interface RecordEvent {
   entityType: RecordKind
@@ -19,14 +24,14 @@ const MAX_WAIT_MS = 65_000
 const REFERENCES = ['workspaceId', 'parentId', 'eventId', 'noteId'] as const
 
 /** Returns the ID of the record that a request restores from the trash. */
-const restoredBy = ({path}: ServiceRequest) => /^\/\w+\/([^/]+)\/restore$/.exec(path)?.[1]
+const getRestoredId = ({path}: ServiceRequest) => /^\/\w+\/([^/]+)\/restore$/.exec(path)?.[1]
 
 export function createObserver(
   service: Service,
   account: TestDevice,
   checker: ConsistencyChecker,
   /** Returns whether the user may have fewer rights than a device knows. */
-  mayRefuse: () => boolean,
+  mayLackPermission: () => boolean,
 ) {
   /** Names of records and series by ID. */
   const names = new Map<string, string>()
@@ -56,10 +61,10 @@ export function createObserver(
       if (name) checker.recordServiceDelete(name)
       return
     }
-    const name = nameOf(kind, record)
+    const name = getRecordName(kind, record)
     register(id, name)
     if (isRestoring) checker.recordRestore(name)
-    const written = writtenIn(kind, record)
+    const written = getWrittenValues(kind, record)
     // The description of an occurrence is its series' label.
     if (record.seriesId) delete written.description
     const knownAt = readAt.get(`${device} ${id}`) ?? 0
@@ -72,7 +77,7 @@ export function createObserver(
 
   const seriesWatch = createSeriesChecker(account, checker)
   const watchSeries = (request: ServiceRequest, handleRequest: () => ServiceReply) =>
-    seriesWatch(request, {device, triedAt, nameOf: id => names.get(id)}, handleRequest)
+    seriesWatch(request, {device, triedAt, getRecordName: id => names.get(id)}, handleRequest)
 
   function checkRequest({method, path, body}: ServiceRequest) {
     const call = `${method} ${path}`
@@ -125,7 +130,7 @@ export function createObserver(
     ): ServiceReply {
       device = from
       triedAt = firstTriedAt
-      isRestoring = restoredBy(request) !== undefined
+      isRestoring = getRestoredId(request) !== undefined
       checkRequest(request)
       if (request.method === 'GET')
         readAt.set(`${device} ${request.path.split('/').at(-1)}`, checker.now())
@@ -134,9 +139,9 @@ export function createObserver(
       const isMissing = reply.status === 404 && request.path.includes('/series/')
       if (isMissing && request.method !== 'GET') checker.recordFailedDelete(device)
       // The service sends no message for a series.
-      const restored = restoredBy(request)
+      const restored = getRestoredId(request)
       if (restored && reply.status < 300) checker.recordRestore(names.get(restored)!)
-      if (reply.status === 403 && mayRefuse()) {
+      if (reply.status === 403 && mayLackPermission()) {
         // If the response is lost, the device sends the request again.
         if (isDelivered) reportRefusal(request)
       } else if (reply.status === 400 || reply.status === 403) {

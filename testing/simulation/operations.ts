@@ -1,7 +1,7 @@
 /** The operations that simulated users perform. */
 import type {CalendarEvent, Note, RecordKind, Task, Workspace} from '@/data/types'
 import {type Device, flatten, GUESTS_PROJECT, SHARED_PROJECT} from './device'
-import {type ConsistencyChecker, nameOf, type Values} from './consistencyChecker'
+import {type ConsistencyChecker, getRecordName, type Values} from './consistencyChecker'
 import {changeSeries, createSeries} from './repeating'
 import {
   addSubtask,
@@ -9,10 +9,10 @@ import {
   createUniqueFutureTime,
   isNonRecurring,
   type Operation,
-  ordinaryEvents,
-  ordinaryTasks,
-  ownNotes,
-  ownWorkspaces,
+  getEditableEvents,
+  getEditableTasks,
+  getEditableNotes,
+  getEditableWorkspaces,
   pickRandom,
   type Random,
   rememberOpenedRecord,
@@ -32,14 +32,14 @@ const createTask: Operation = async scene => {
 }
 
 const createSubtask: Operation = async scene => {
-  const parent = pickRandom(ordinaryTasks(scene.device), scene.random)
+  const parent = pickRandom(getEditableTasks(scene.device), scene.random)
   return parent ? addSubtask(scene, parent) : createTask(scene)
 }
 
 const createNote: Operation = async scene => {
   const {device, checker, random} = scene
   const fields = {title: checker.newValue('note'), text: checker.newValue('text')}
-  const event = random() < 0.3 ? pickRandom(ordinaryEvents(device), random) : undefined
+  const event = random() < 0.3 ? pickRandom(getEditableEvents(device), random) : undefined
   const note = await device.data.createNote({
     ...fields,
     workspaceId: pickWorkspaceId(scene),
@@ -107,7 +107,7 @@ function pickRecord<Item extends {id: string}>(
 
 const editTask: Operation = async scene => {
   const {device, checker, random} = scene
-  const found = pickRecord(scene, 'task', ordinaryTasks(device))
+  const found = pickRecord(scene, 'task', getEditableTasks(device))
   if (!found) return createTask(scene)
   const [id, task] = found
   const what = random()
@@ -140,14 +140,14 @@ const editTask: Operation = async scene => {
           ? {scheduledAt: createUniqueFutureTime(scene), scheduledHasTime: true}
           : {completedAt: task.completedAt ? null : new Date(checker.now()).toISOString()}
   const {scheduledHasTime: _, ...written} = change as Values
-  checker.recordChange(device.name, nameOf('task', task as unknown as Values), written)
+  checker.recordChange(device.name, getRecordName('task', task as unknown as Values), written)
   await device.data.updateTask({id, ...change})
   return `changes ${task.title} to ${JSON.stringify(change)}`
 }
 
 const editNote: Operation = async scene => {
   const {device, checker, random} = scene
-  const found = pickRecord(scene, 'note', ownNotes(device))
+  const found = pickRecord(scene, 'note', getEditableNotes(device))
   if (!found) return createNote(scene)
   const [id, note] = found
   const what = random()
@@ -163,24 +163,28 @@ const editNote: Operation = async scene => {
 
 const editEvent: Operation = async scene => {
   const {device, checker, random} = scene
-  const found = pickRecord(scene, 'event', ordinaryEvents(device))
+  const found = pickRecord(scene, 'event', getEditableEvents(device))
   if (!found) return createEvent(scene)
   const [id, event] = found
   const change =
     random() < 0.6 ? {title: checker.newValue('event')} : {location: checker.newValue('place')}
-  checker.recordChange(device.name, nameOf('event', event as unknown as Values), change)
+  checker.recordChange(device.name, getRecordName('event', event as unknown as Values), change)
   await device.data.updateEvent({id, ...change})
   return `changes ${event.title} to ${JSON.stringify(change)}`
 }
 
 const editWorkspace: Operation = async scene => {
   const {device, checker, random} = scene
-  const found = pickRecord(scene, 'workspace', ownWorkspaces(device))
+  const found = pickRecord(scene, 'workspace', getEditableWorkspaces(device))
   if (!found) return createWorkspace(scene)
   const [id, workspace] = found
   const change =
     random() < 0.6 ? {name: checker.newValue('project')} : {icon: checker.newValue('icon')}
-  checker.recordChange(device.name, nameOf('workspace', workspace as unknown as Values), change)
+  checker.recordChange(
+    device.name,
+    getRecordName('workspace', workspace as unknown as Values),
+    change,
+  )
   await device.data.updateWorkspace({id, ...change})
   return `changes ${workspace.name} to ${JSON.stringify(change)}`
 }
@@ -209,22 +213,22 @@ const deleteSomething: Operation = async scene => {
   const {data} = device
   const kind = chooseRecordKind(random)
   if (kind === 'task') {
-    const task = pickRandom(ordinaryTasks(device), random)
+    const task = pickRandom(getEditableTasks(device), random)
     return task ? deleteTask(scene, task) : 'finds nothing to delete'
   }
   const records: Record<
     Exclude<RecordKind, 'task'>,
     readonly (Note | CalendarEvent | Workspace)[]
   > = {
-    note: ownNotes(device),
-    event: ordinaryEvents(device),
-    workspace: ownWorkspaces(device).filter(
+    note: getEditableNotes(device),
+    event: getEditableEvents(device),
+    workspace: getEditableWorkspaces(device).filter(
       ({goal}) => goal !== SHARED_PROJECT && goal !== GUESTS_PROJECT,
     ),
   }
   const record = pickRandom(records[kind], random)
   if (!record) return 'finds nothing to delete'
-  const name = nameOf(kind, record as unknown as Values)
+  const name = getRecordName(kind, record as unknown as Values)
   device.recordDelete([name])
   if (kind === 'note') await data.deleteNote(record.id)
   if (kind === 'event') await data.deleteEvent(record.id)
@@ -237,7 +241,7 @@ function chooseRecordKind(random: Random): RecordKind {
   return at < 0.5 ? 'task' : at < 0.75 ? 'note' : at < 0.92 ? 'event' : 'workspace'
 }
 
-// The app itself
+// Using the app
 
 const switchApp: Operation = async ({device, random}) => {
   const isLeaving = random() < 0.4
@@ -334,7 +338,7 @@ export async function changeSameNote(
 ) {
   const [one, other] = devices
   const note = pickRandom(
-    ownNotes(one!).filter(({id}) => ownNotes(other!).some(note => note.id === id)),
+    getEditableNotes(one!).filter(({id}) => getEditableNotes(other!).some(note => note.id === id)),
     random,
   )
   if (!note) return 'have no note in common'
@@ -390,7 +394,7 @@ export async function createProjectOffline(
 
 /** Flushes the outbox while a delete can still be undone. The caller then undoes it. */
 export async function changeAndDelete(device: Device, random: Random, checker: ConsistencyChecker) {
-  const note = pickRandom(ownNotes(device), random)
+  const note = pickRandom(getEditableNotes(device), random)
   if (!note) return 'finds nothing to delete'
   const title = checker.newValue('note')
   checker.recordChange(device.name, note.id, {title})
@@ -415,7 +419,7 @@ export async function changeSubtaskAndDeleteTask(
 ) {
   const scene = {device, random, checker}
   const workspaceId = device.data.workspaces.find(({goal}) => goal === SHARED_PROJECT)?.id
-  const tasks = ordinaryTasks(device).filter(task => task.workspaceId === workspaceId)
+  const tasks = getEditableTasks(device).filter(task => task.workspaceId === workspaceId)
   const task = tasks.find(({subtasks}) => subtasks?.length)
   if (!workspaceId || !device.mayEdit({id: workspaceId, workspaceId}))
     return 'lacks permission to edit'

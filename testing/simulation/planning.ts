@@ -2,14 +2,19 @@
 import type {CalendarEvent, Task, Workspace, WorkspacePhase} from '@/data/types'
 import {toLocalDateInput} from '@/i18n/dates'
 import type {Device} from './device'
-import {type ConsistencyChecker, nameOf, phaseFields, type Values} from './consistencyChecker'
+import {
+  type ConsistencyChecker,
+  getRecordName,
+  getPhaseFields,
+  type Values,
+} from './consistencyChecker'
 import {
   pickWeighted,
   createUniqueFutureTime,
   type Operation,
-  ordinaryEvents,
-  ordinaryTasks,
-  ownWorkspaces,
+  getEditableEvents,
+  getEditableTasks,
+  getEditableWorkspaces,
   pickRandom,
   type Random,
   type Scene,
@@ -17,7 +22,7 @@ import {
 
 const setDeadline: Operation = async scene => {
   const {device, checker, random} = scene
-  const task = pickRandom(ordinaryTasks(device), random)
+  const task = pickRandom(getEditableTasks(device), random)
   if (!task) return 'finds nothing to plan'
   const deadline = createUniqueFutureTime(scene)
   checker.recordChange(device.name, task.id, {deadline})
@@ -34,7 +39,7 @@ export async function moveTask(scene: Scene, {id, title}: Task) {
 }
 
 const moveSomeEvent: Operation = async scene => {
-  const event = pickRandom(ordinaryEvents(scene.device), scene.random)
+  const event = pickRandom(getEditableEvents(scene.device), scene.random)
   return event ? moveEvent(scene, event) : 'finds nothing to plan'
 }
 
@@ -44,7 +49,7 @@ export async function moveEvent(scene: Scene, event: CalendarEvent) {
     Date.parse(createUniqueFutureTime(scene)) + 60_000 * Number(checker.newValue('')),
   )
   start.setSeconds(0, 0)
-  const name = nameOf('event', event as unknown as Values)
+  const name = getRecordName('event', event as unknown as Values)
   checker.recordChange(device.name, name, {start: start.toISOString()})
   const clock = start.toTimeString().slice(0, 5)
   await device.data.updateEvent({
@@ -58,7 +63,7 @@ export async function moveEvent(scene: Scene, event: CalendarEvent) {
 }
 
 const changePhases: Operation = async scene => {
-  const workspace = pickRandom(ownWorkspaces(scene.device), scene.random)
+  const workspace = pickRandom(getEditableWorkspaces(scene.device), scene.random)
   return workspace ? changePhase(scene, workspace) : 'finds nothing to plan'
 }
 
@@ -69,8 +74,8 @@ async function changePhase({device, checker, random}: Scene, workspace: Workspac
   const renamed = random() < 0.6 ? pickRandom(known, random) : undefined
   const phase: WorkspacePhase = {...renamed, id: renamed?.id ?? `id of ${title}`, title}
   const phases = renamed ? known.map(one => (one === renamed ? phase : one)) : [...known, phase]
-  const name = nameOf('workspace', workspace as unknown as Values)
-  checker.recordChange(device.name, name, phaseFields([phase]))
+  const name = getRecordName('workspace', workspace as unknown as Values)
+  checker.recordChange(device.name, name, getPhaseFields([phase]))
   await device.data.updateWorkspace({id: workspace.id, phases})
   return `names ${phase.id} of ${workspace.name} ${title}`
 }
@@ -81,7 +86,7 @@ export async function changeSameProject(
   random: Random,
   checker: ConsistencyChecker,
 ) {
-  const [one, other] = devices.map(ownWorkspaces)
+  const [one, other] = devices.map(getEditableWorkspaces)
   const common = pickRandom(
     one!.filter(({id}) => other!.some(workspace => workspace.id === id)),
     random,
@@ -89,7 +94,7 @@ export async function changeSameProject(
   if (!common) return 'have no project in common'
   const done: string[] = []
   for (const device of devices) {
-    const workspace = ownWorkspaces(device).find(({id}) => id === common.id)!
+    const workspace = getEditableWorkspaces(device).find(({id}) => id === common.id)!
     done.push(await changePhase({device, checker, random}, workspace))
   }
   return done.join(', ')

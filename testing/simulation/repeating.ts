@@ -12,7 +12,7 @@ import {buildTaskPayload} from '@/editors/task/taskPayload'
 import {toLocalDateInput} from '@/i18n/dates'
 import {DAY_MS} from '@/i18n/units'
 import type {Device} from './device'
-import {nameOf, type Values} from './consistencyChecker'
+import {getRecordName, type Values} from './consistencyChecker'
 import {
   pickWeighted,
   createUniqueFutureTime,
@@ -91,7 +91,7 @@ function requestChange(
 /** Later occurrences may be missing from fetched lists, which cover a limited period. */
 const NEAR_MS = 90 * DAY_MS
 
-export function someOccurrence(
+export function pickOccurrence(
   {device, random, checker}: Scene,
   isTask: boolean,
 ): Occurrence | undefined {
@@ -121,10 +121,10 @@ export const changeSeries: Operation = async scene => {
   const {data} = device
   const isTask = random() < 0.5
   const kind = isTask ? 'task' : 'event'
-  const occurrence = someOccurrence(scene, isTask)
+  const occurrence = pickOccurrence(scene, isTask)
   if (!occurrence) return createSeries(scene)
   const {id, title} = occurrence
-  const name = nameOf(kind, occurrence as unknown as Values)
+  const name = getRecordName(kind, occurrence as unknown as Values)
   const label = String(occurrence.description)
   const what = random()
   if (what < 0.5) {
@@ -159,10 +159,10 @@ const createAndDelete: Operation = async scene => {
 
 const completeOccurrence: Operation = async scene => {
   const {device, checker} = scene
-  const task = someOccurrence(scene, true) as Task | undefined
+  const task = pickOccurrence(scene, true) as Task | undefined
   if (!task || task.completedAt) return createWeekly(scene)
   const completedAt = new Date(checker.now()).toISOString()
-  const name = nameOf('task', task as unknown as Values)
+  const name = getRecordName('task', task as unknown as Values)
   requestChange(scene, name, {completedAt}, () =>
     device.data.updateTask({id: task.id, status: 'completed', completedAt}),
   )
@@ -174,18 +174,18 @@ const clockOf = (moment: Date) => moment.toTimeString().slice(0, 5)
 const moveOccurrence: Operation = async scene => {
   const {device, random} = scene
   const isTask = random() < 0.5
-  const occurrence = someOccurrence(scene, isTask)
+  const occurrence = pickOccurrence(scene, isTask)
   if (!occurrence) return createWeekly(scene)
   const {id} = occurrence
   const scheduledAt = createUniqueFutureTime(scene)
   if (isTask) {
-    const name = nameOf('task', occurrence as unknown as Values)
+    const name = getRecordName('task', occurrence as unknown as Values)
     requestChange(scene, name, {scheduledAt}, () =>
       device.data.updateTask({id, scheduledAt, scheduledHasTime: true}),
     )
     return `moves ${name} to ${scheduledAt}`
   }
-  const name = nameOf('event', occurrence as unknown as Values)
+  const name = getRecordName('event', occurrence as unknown as Values)
   const start = new Date(scheduledAt)
   start.setSeconds(0, 0)
   const times = {date: toLocalDateInput(start), start: clockOf(start), end: '23:59'}
@@ -245,15 +245,15 @@ const shownStart = (occurrence: Occurrence) =>
 
 const moveSeries: Operation = async scene => {
   const isTask = scene.random() < 0.5
-  return moveAll(scene, someOccurrence(scene, isTask), isTask)
+  return moveAll(scene, pickOccurrence(scene, isTask), isTask)
 }
 
 async function moveAll(scene: Scene, occurrence: Occurrence | undefined, isTask: boolean) {
   const {checker, random} = scene
   const from = Date.parse(occurrence?.occurrenceAt ?? '')
   // Uses only occurrences that weren't moved individually, and moves nothing to the past.
-  const isUsual = occurrence && Date.parse(String(shownStart(occurrence))) === from
-  if (!isUsual || from < checker.now() + 2 * DAY_MS) return createWeekly(scene)
+  const isMovable = occurrence && Date.parse(String(shownStart(occurrence))) === from
+  if (!isMovable || from < checker.now() + 2 * DAY_MS) return createWeekly(scene)
   if ('completedAt' in occurrence && occurrence.completedAt) return createWeekly(scene)
   // Daily series keep their day: moving one to another day would only change its first date.
   const days = occurrence.recurring?.rrule.includes('DAILY') ? 0 : Math.floor(random() * 3 - 1)
@@ -276,7 +276,7 @@ export async function changeSameSeries(
   wait: (ms: number) => Promise<void>,
 ) {
   const isTask = scene.random() < 0.5
-  const occurrence = someOccurrence(scene, isTask)
+  const occurrence = pickOccurrence(scene, isTask)
   const seen = [...other.data.tasks, ...other.data.events].find(
     ({seriesId, recurring}) => recurring && seriesId === occurrence?.seriesId,
   )
@@ -297,5 +297,5 @@ const SERIES_OPERATIONS = [
   [3, changeSeries],
 ] as const
 
-export const changeRepeating: Operation = scene =>
+export const runSeriesOperation: Operation = scene =>
   pickWeighted(SERIES_OPERATIONS, scene.random)(scene)

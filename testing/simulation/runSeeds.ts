@@ -88,7 +88,7 @@ export async function runSeeds(
  * for debugging.
  */
 export async function runKnownSeeds(cores: number): Promise<Result> {
-  const everFailed = JSON.parse(
+  const previouslyFailed = JSON.parse(
     readFileSync(join(folder, 'simulation/seeds.json'), 'utf8'),
   ) as number[]
   const first = Array.from({length: 250}, (_, at) => at + 1)
@@ -96,7 +96,7 @@ export async function runKnownSeeds(cores: number): Promise<Result> {
   const output: string[] = []
   const digests = new Map<number, string>()
   await runSeeds(
-    [...new Set([...everFailed, ...first]), ...first.slice(0, 20)],
+    [...new Set([...previouslyFailed, ...first]), ...first.slice(0, 20)],
     run => {
       if (run.problems.length > 0) failed.push(run)
       const before = digests.get(run.seed)

@@ -32,20 +32,20 @@ export function pickWeighted(shares: readonly (readonly [number, Operation])[], 
 
 export const isNonRecurring = (record: Task | CalendarEvent) =>
   !record.seriesId && !record.isVirtual
-export const ordinaryTasks = ({data, mayEdit}: Device) =>
+export const getEditableTasks = ({data, mayEdit}: Device) =>
   flatten(data.tasks).filter(task => isNonRecurring(task) && mayEdit(task))
-export const ordinaryEvents = ({data, mayEdit}: Device) =>
+export const getEditableEvents = ({data, mayEdit}: Device) =>
   data.events.filter(event => isNonRecurring(event) && mayEdit(event))
 /** ID of a personal note that is open in the editor on both devices. */
 export const OPEN_NOTE = '00000000-0000-4000-8000-000000000002'
 /** Excludes the notes that are only changed in the editor. */
-export const ownNotes = ({data, mayEdit}: Device) =>
+export const getEditableNotes = ({data, mayEdit}: Device) =>
   data.notes.filter(note => note.id !== SHARED_NOTE && note.id !== OPEN_NOTE && mayEdit(note))
-export const ownWorkspaces = ({data, mayEdit}: Device) =>
+export const getEditableWorkspaces = ({data, mayEdit}: Device) =>
   data.workspaces.filter(({id}) => mayEdit({id, workspaceId: id}))
 
 export const pickWorkspaceId = ({device, random}: Scene, share = 0.4) =>
-  random() < share ? pickRandom(ownWorkspaces(device), random)?.id : undefined
+  random() < share ? pickRandom(getEditableWorkspaces(device), random)?.id : undefined
 
 export function rememberOpenedRecord(device: Device, kind: RecordKind, id: string) {
   device.opened = [...device.opened.slice(-9), {kind, id}]

@@ -15,7 +15,7 @@ interface Sender {
   device: string
   triedAt: number
   /** Returns the series' label. */
-  nameOf: (id: string) => string | undefined
+  getRecordName: (id: string) => string | undefined
 }
 
 const isoOf = (time: number) => new Date(time).toISOString()
@@ -56,7 +56,7 @@ export function createSeriesChecker({request: fetch}: TestDevice, checker: Consi
     const last = changes.get(id)
     if (reply.status >= 300) return reply
     changes.set(id, {device, at: now})
-    const name = sender.nameOf(id)
+    const name = sender.getRecordName(id)
     if (last && last.device !== device && last.at > triedAt - MAX_UNAWARE_MS) {
       // Neither device knew of the other's change or deletes.
       for (const {at} of fetchOccurrences(kind, id, now, now + SHOWN_MS))

@@ -16,7 +16,7 @@ interface Surroundings {
   /** The service without network faults. */
   service: Service
   /** The service as seen by the device, with network faults. */
-  reached: Service
+  faultyService: Service
   clock: ReturnType<typeof createDeviceClock>
   password: string
   onChange: (facts: StoreSession, userId: string | null) => void
@@ -24,16 +24,16 @@ interface Surroundings {
 }
 
 export function createDeviceSession(surroundings: Surroundings) {
-  const {service, reached, clock, password} = surroundings
+  const {service, faultyService, clock, password} = surroundings
   /** Signing in bypasses the network faults, since a user would retry until it works. */
   let isSigningIn = false
   const device = createSessionDevice(
     {
-      ...reached,
+      ...faultyService,
       handle(request) {
         if (isSigningIn) return service.handle(request)
         if (session?.get().pinUnlockRequired) surroundings.onLockedRequest(request)
-        return reached.handle(request)
+        return faultyService.handle(request)
       },
     },
     {},

@@ -2,9 +2,9 @@
 import type {CalendarEvent, Reminder, Task, Workspace} from '@/data/types'
 import {MINUTE_MS} from '@/i18n/units'
 import {type Device, GUESTS_PROJECT, type World} from './device'
-import {type ConsistencyChecker, nameOf, type Values} from './consistencyChecker'
+import {type ConsistencyChecker, getRecordName, type Values} from './consistencyChecker'
 import {moveEvent, moveTask} from './planning'
-import {ordinaryEvents, ordinaryTasks, pickRandom, type Random} from './scene'
+import {getEditableEvents, getEditableTasks, pickRandom, type Random} from './scene'
 
 const GUESTS = 12
 
@@ -35,7 +35,7 @@ interface Edit {
   record: Editable
 }
 
-export async function remind({device, checker, random, kind, record: given}: Edit) {
+export async function addReminder({device, checker, random, kind, record: given}: Edit) {
   const record = (device.find(kind, given.id) ?? given) as Editable
   const start = startOf(record)
   const offsetMinutes = Number(checker.newValue('').trim())
@@ -51,7 +51,7 @@ export async function remind({device, checker, random, kind, record: given}: Edi
           remindAt: new Date(checker.now() + offsetMinutes * MINUTE_MS).toISOString(),
         }
   const value = reminder.kind === 'before' ? offsetMinutes : reminder.remindAt
-  checker.recordChange(device.name, nameOf(kind, record as unknown as Values), {
+  checker.recordChange(device.name, getRecordName(kind, record as unknown as Values), {
     [`reminder ${reminder.kind}`]: value,
   })
   const others = (record.reminders ?? []).filter(one => one.kind !== reminder.kind)
@@ -69,7 +69,7 @@ async function invite({device, checker, random, record}: Edit, place: number) {
   )
   const guest = pickRandom(free, random)?.userId
   if (!guest) return `finds nobody to invite to ${record.title}`
-  checker.recordChange(device.name, nameOf('event', record as unknown as Values), {
+  checker.recordChange(device.name, getRecordName('event', record as unknown as Values), {
     [`guest ${guest}`]: guest,
   })
   await device.data.updateEvent({id: record.id, attendees: [...attendees, guest]})
@@ -77,14 +77,14 @@ async function invite({device, checker, random, record}: Edit, place: number) {
 }
 
 /** Changes the reminders or guests of the same record on both devices, or moves it. */
-export async function changeSameLists(
+export async function changeSameRemindersOrGuests(
   devices: readonly Device[],
   random: Random,
   checker: ConsistencyChecker,
 ) {
   const kind = random() < 0.4 ? 'task' : 'event'
   const find = (device: Device): Editable[] =>
-    kind === 'task' ? ordinaryTasks(device) : ordinaryEvents(device)
+    kind === 'task' ? getEditableTasks(device) : getEditableEvents(device)
   const [one, other] = devices.map(find)
   const isGuestEvent = ({workspaceId}: Editable) =>
     devices[0]!.data.workspaces.some(({id, goal}) => id === workspaceId && goal === GUESTS_PROJECT)
@@ -97,7 +97,7 @@ export async function changeSameLists(
     const record = find(device).find(({id}) => id === target.id)!
     const edit = {device, checker, random, kind, record} as const
     const chance = random()
-    if (chance < 0.35) done.push(await remind(edit))
+    if (chance < 0.35) done.push(await addReminder(edit))
     else if (kind === 'event' && isGuestEvent(record) && chance < 0.7)
       done.push(await invite(edit, place))
     else if (kind === 'task') done.push(await moveTask(edit, record as Task))

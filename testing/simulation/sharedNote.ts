@@ -28,7 +28,7 @@ interface Line {
   mayBeLost?: boolean
 }
 
-export function createSharedNoteSimulation(world: World, checker: ConsistencyChecker) {
+export function createOpenNotesSimulation(world: World, checker: ConsistencyChecker) {
   world.request('PUT', `/notes/${noteId}`, {title: TITLE, content: START, updatedAt: null})
   world.request('PUT', `/notes/${OPEN_NOTE}`, {title: TITLE, content: START, updatedAt: null})
   const update = toBase64(createSeedUpdate({title: TITLE, content: START}))

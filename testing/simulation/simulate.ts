@@ -6,8 +6,8 @@ import {createHash} from 'node:crypto'
 import type {DataStore} from '@/data/createDataStore'
 import {DAY_MS, MINUTE_MS} from '@/i18n/units'
 import {createStoreWorld} from '../dataStore'
-import {changeLinkedRecords} from './linkedRecords'
-import {compareViews, viewOfDevice, viewOfService} from './compare'
+import {runLinkedRecordOperation} from './linkedRecords'
+import {compareViews, getDeviceView, getServiceView} from './compare'
 import {createDevice} from './device'
 import {chooseFaults, type Fault, planOutages, createSeededRandomFor} from './faults'
 import {createIncidents} from './incidents'
@@ -25,12 +25,12 @@ import {
   takeRemoteVersion,
 } from './operations'
 import {changeSameProject, runPlanningOperation} from './planning'
-import {changeRepeating, changeSameSeries} from './repeating'
+import {runSeriesOperation, changeSameSeries} from './repeating'
 import {type Operation, type Random, SECOND_MS} from './scene'
-import {changeSameLists, createGuestsProject} from './sharedLists'
-import {createSharedNoteSimulation} from './sharedNote'
+import {changeSameRemindersOrGuests, createGuestsProject} from './sharedLists'
+import {createOpenNotesSimulation} from './sharedNote'
 import {shareProject} from './sharedProject'
-import {restoreSomething} from './trash'
+import {restoreFromTrash} from './trash'
 
 export interface SimulationOptions {
   operations?: number
@@ -63,10 +63,10 @@ function pauseAfter(random: Random) {
 
 /** Operations that occur only with certain faults, and their probability. */
 const SPECIAL_OPERATIONS: readonly (readonly [Fault, Operation, share: number])[] = [
-  ['series', changeRepeating, 0.12],
+  ['series', runSeriesOperation, 0.12],
   ['planning', runPlanningOperation, 0.12],
-  ['trash', restoreSomething, 0.04],
-  ['linkedRecords', changeLinkedRecords, 0.15],
+  ['trash', restoreFromTrash, 0.04],
+  ['linkedRecords', runLinkedRecordOperation, 0.15],
 ]
 
 const LONG_OUTAGE_MS = 1.25 * DAY_MS
@@ -114,7 +114,7 @@ export async function simulate(
       hasNoSocket: number === 2 && faults.has('noSocket'),
     })
   const devices = [addSimulatedDevice('phone', 1), addSimulatedDevice('tablet', 2)]
-  const openNotes = faults.has('sharedNotes') ? createSharedNoteSimulation(world, checker) : null
+  const openNotes = faults.has('sharedNotes') ? createOpenNotesSimulation(world, checker) : null
 
   const shared = faults.has('viewerRole') ? shareProject(world, log) : null
   if (faults.has('sharedLists')) createGuestsProject(world)
@@ -177,7 +177,7 @@ export async function simulate(
         )
       } else if (happens('sharedLists', 0.05)) {
         done = await incidents.whileDisconnected(random, () =>
-          changeSameLists(devices, random, checker),
+          changeSameRemindersOrGuests(devices, random, checker),
         )
       } else if (happens('undoneDelete', 0.015)) {
         done = await changeAndDelete(device, random, checker)
@@ -286,10 +286,10 @@ export async function simulate(
     const newDevice = addSimulatedDevice('new device', 3)
     await newDevice.start()
     await advance(MINUTE_MS)
-    const service = viewOfService(world, clock.now())
+    const service = getServiceView(world, clock.now())
     checker.checkStaysDeleted([...service.keys()].map(name => name.slice(name.indexOf(' ') + 1)))
     for (const device of [...devices, newDevice]) {
-      for (const difference of compareViews(viewOfDevice(device), service)) {
+      for (const difference of compareViews(getDeviceView(device), service)) {
         checker.report(`R4: ${device.name} ${difference}`)
       }
     }

@@ -2,7 +2,7 @@ import {getTrashItems, restoreTrashItem} from '@/notifications/trash/api'
 import {type Operation, pickRandom} from './scene'
 
 /** Restores a random record from the trash, if the service allows it. */
-export const restoreSomething: Operation = async ({device, random}) => {
+export const restoreFromTrash: Operation = async ({device, random}) => {
   const {apiFetch} = device.core.session()
   const choice = random()
   void getTrashItems(apiFetch)
