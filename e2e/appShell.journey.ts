@@ -93,11 +93,11 @@ test('the app starts without its fonts, and a crash shows its cause', async () =
   // Breaks the calendar on the press itself, because an earlier rerender would crash too soon.
   await page.evaluate(() => {
     const breakCalendar = () => {
-      Intl.DateTimeFormat = class {
-        constructor() {
+      Object.defineProperty(Intl.DateTimeFormat.prototype, 'format', {
+        get() {
           throw new Error('No calendar here')
-        }
-      } as never
+        },
+      })
     }
     addEventListener('pointerdown', breakCalendar, {capture: true, once: true})
   })
