@@ -2,7 +2,7 @@
 import {createInProcessNetwork} from '../service/inProcess'
 import {createTestService, type TestDevice, type TestServiceOptions} from '../service/testing'
 import type {Service} from '../service/types'
-import {confirmRefusals} from '@/auth/api/confirmRefusal'
+import {retryDoubtfulRefusals} from '@/auth/api/retryDoubtfulRefusal'
 import {parseApiResponse} from '@/auth/api/errors'
 import {enforceTimeout} from '@/auth/api/timeout'
 import type {ApiFetch} from '@/auth/types'
@@ -93,7 +93,7 @@ export function createStoreWorld(
       fingerprint: account.fingerprint,
       apiUrl: ORIGIN,
       hasAiConsent: false,
-      apiFetch: enforceTimeout(confirmRefusals(send), clock),
+      apiFetch: enforceTimeout(retryDoubtfulRefusals(send), clock),
       getRealtimeAccessToken: async () => account.accessToken,
       requestAiConsent: async () => false,
       markAiConsentMissing: () => {},

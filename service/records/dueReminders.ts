@@ -6,7 +6,7 @@ import {hasPermission} from './access'
 import {contextForUser} from './contextForUser'
 import {planReminders, reminderPlanSchema} from './reminderPlan'
 import {type Fields, findOccurrence, findRecord, type StoredRecord} from './table'
-import {getStartInstant, parseClockTime, MINUTE} from './time'
+import {toTimestamp, parseClockTime, MINUTE} from './time'
 import {getOccurrenceTimes} from './recordSerializers'
 
 /** If the service was stopped for longer, the reminder is skipped as outdated. */
@@ -31,7 +31,7 @@ function describeDueRecord(
       : fields.allDay === true
   const begins =
     scheduledAt ?? deadline ?? (isWholeDay || parseClockTime(start) !== undefined ? date : start)
-  const time = typeof begins === 'string' ? getStartInstant(timeZone, begins) : NaN
+  const time = typeof begins === 'string' ? toTimestamp(timeZone, begins) : NaN
   if (Number.isNaN(time)) return texts[locale][type]
   const when = new Intl.DateTimeFormat(locale, {
     day: 'numeric',

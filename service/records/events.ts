@@ -27,7 +27,7 @@ import {reminders, normalizeReminders} from './reminders'
 import {type Fields, listRecords, type StoredRecord} from './table'
 import {
   addLocalDays,
-  getStartInstant,
+  toTimestamp,
   parseClockTime,
   DAY,
   getLocalDate,
@@ -164,8 +164,8 @@ export function listEvents(context: ServiceContext, from = -Infinity, to = Infin
     .map(event => moveRepeatingEvent(context, event))
     .filter(({fields}) => {
       const {date, end, allDay, allDayEndDate} = fields as Record<string, string>
-      const starts = getStartInstant(context.timeZone, date!)
-      const ends = getStartInstant(context.timeZone, (allDay ? allDayEndDate : end)!)
+      const starts = toTimestamp(context.timeZone, date!)
+      const ends = toTimestamp(context.timeZone, (allDay ? allDayEndDate : end)!)
       return starts <= to && ends >= from
     })
     .map(createRecordSerializers(context).event)

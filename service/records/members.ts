@@ -2,7 +2,7 @@
 import type {ServiceModule, ServiceContext} from '../types'
 import {getMemberIds, type Role} from './access'
 import {pushAccessChanges} from './changes'
-import {createSharing, type SharedResource} from './sharing'
+import {createSharingRoutes, type SharedResource} from './sharing'
 import {findRecord, listWorkspaceRecords} from './table'
 import {cancelUnauthorizedHelpRuns} from './taskHelp'
 import {cancelUnauthorizedTaskRuns} from './taskRuns'
@@ -97,7 +97,7 @@ export const members: ServiceModule = {
         ELSE 'workspace' END;
     `)
   },
-  ...createSharing({
+  ...createSharingRoutes({
     kind: 'workspace',
     base: '/workspace-sharing',
     people: 'members',

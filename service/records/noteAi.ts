@@ -3,7 +3,13 @@ import type {NoteContent} from '../../src/data/types'
 import type {RequestContext, ServiceModule} from '../types'
 import {objectOrEmpty, stringOrEmpty} from '../payload'
 import {requireReadableRecord, requireAiConsent, requirePermission} from './access'
-import {answerFromNote, findSources, findTasks, isDocument, organizeContent} from './noteAiSample'
+import {
+  answerFromNote,
+  createSampleResearchCards,
+  findTasks,
+  isDocument,
+  organizeContent,
+} from './noteAiSample'
 import {flushDocumentToRecord} from './noteCollaboration'
 import {localizedError} from './localizedErrors'
 import {addDays, toIsoString, instantToLocalDate, getStartOfDay} from './time'
@@ -37,7 +43,7 @@ function extractTasks(context: RequestContext) {
 
 function research(context: RequestContext) {
   const {title, document} = openRequestedNote(context)
-  return {researchCards: findSources(title, document, context.locale), webSources: []}
+  return {researchCards: createSampleResearchCards(title, document, context.locale), webSources: []}
 }
 
 function listMessages(context: RequestContext) {

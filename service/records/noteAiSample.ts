@@ -137,7 +137,11 @@ function findLinks(node: NoteNode): string[] {
   return [...linked, ...written, ...(node.content ?? []).flatMap(findLinks)]
 }
 
-export function findSources(title: string, {content}: NoteContent, locale: ServiceLocale) {
+export function createSampleResearchCards(
+  title: string,
+  {content}: NoteContent,
+  locale: ServiceLocale,
+) {
   const texts = copy[locale]
   const topic = title.trim() || (content.map(lineOf).find(Boolean) ?? '').slice(0, 60)
   const urls = [...new Set(content.flatMap(findLinks))]

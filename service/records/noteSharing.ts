@@ -3,7 +3,7 @@ import type {ServiceModule, ServiceContext} from '../types'
 import {getUserIdsWithAccess, type Role, getWorkspaceRole} from './access'
 import {pushAccessChanges} from './changes'
 import {localizedError} from './localizedErrors'
-import {createSharing} from './sharing'
+import {createSharingRoutes} from './sharing'
 import type {StoredRecord} from './table'
 import {toIsoString} from './time'
 import {updateRecord} from './write'
@@ -45,7 +45,7 @@ function changeGuestRole(context: ServiceContext, note: StoredRecord, userId: st
   notifyAccessChange(context, note, userId)
 }
 
-export const noteSharing: ServiceModule = createSharing({
+export const noteSharing: ServiceModule = createSharingRoutes({
   kind: 'note',
   base: '/note-sharing',
   people: 'collaborators',

@@ -5,7 +5,7 @@ import {requireEditableRecord, requireReadableRecord} from './access'
 import {instant, list, oneOf, type FieldParser} from './fieldParsers'
 import {localizedError} from './localizedErrors'
 import type {Fields, StoredRecord} from './table'
-import {getStartInstant, parseClockTime, toIsoString, isSupportedInstant, MINUTE} from './time'
+import {toTimestamp, parseClockTime, toIsoString, isSupportedInstant, MINUTE} from './time'
 import {updateRecord} from './write'
 
 interface StoredReminder extends Fields {
@@ -45,7 +45,7 @@ type ReminderContext = Pick<ServiceContext, 'newId' | 'timeZone'>
 function findStartTime({timeZone}: ReminderContext, {scheduledAt, deadline, start, date}: Fields) {
   const startTime = scheduledAt ?? deadline ?? (start === '--:--' ? date : start)
   if (typeof startTime !== 'string' || parseClockTime(startTime) !== undefined) return undefined
-  const instant = getStartInstant(timeZone, startTime)
+  const instant = toTimestamp(timeZone, startTime)
   // Records may contain fields of other kinds, which aren't validated.
   return isSupportedInstant(instant) ? instant : undefined
 }

@@ -45,7 +45,7 @@ const serializeInvite = (row: Record<string, unknown>, now: number) => ({
 })
 
 /** Creates the routes for sharing workspaces or notes. */
-export function createSharing(resource: SharedResource): ServiceModule {
+export function createSharingRoutes(resource: SharedResource): ServiceModule {
   function requireMember(context: RequestContext) {
     const record = findRecord(context.db, resource.kind, context.params.resourceId!)
     if (!record || !hasPermission(context, 'see', record) || record.deletedAt !== null) {

@@ -11,7 +11,7 @@ import {listEvents} from './events'
 import {listNotes} from './notes'
 import {todayOverview} from './overview'
 import {listWorkspaceRecords} from './table'
-import {advanceRuns} from './taskRuns'
+import {advanceDueTaskRuns} from './taskRuns'
 import {listTasks} from './tasks'
 import {instantToLocalDate} from './time'
 import {createRecordSerializers} from './recordSerializers'
@@ -34,7 +34,7 @@ export const sync: ServiceModule = {
   routes: [],
   socket: {
     'app:join'({connection, ...context}, payload) {
-      advanceRuns(context)
+      advanceDueTaskRuns(context)
       const missed = getChangesSince(context, objectOrEmpty(payload).cursor)
       connection.send(
         'app:snapshot',

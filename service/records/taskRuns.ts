@@ -230,7 +230,7 @@ export function setRunState(
 }
 
 /** Updates the states of the user's runs. */
-export function advanceRuns(context: ServiceContext) {
+export function advanceDueTaskRuns(context: ServiceContext) {
   const due = context.db
     .prepare('SELECT * FROM task_runs WHERE userId = ? AND dueAt <= ?')
     .all(context.userId, context.now())
@@ -242,7 +242,7 @@ function findDueRuns({db, now}: ServiceContext) {
   return owners.map(
     ({userId}) =>
       (context: ServiceContext) =>
-        advanceRuns(contextForUser(context, userId as string)),
+        advanceDueTaskRuns(contextForUser(context, userId as string)),
   )
 }
 
@@ -350,7 +350,7 @@ export const taskRuns: ServiceModule = {
       method: 'GET',
       path: '/task-runs/:id',
       handle(context) {
-        advanceRuns(context)
+        advanceDueTaskRuns(context)
         const run = findRun(context, context.params.id!)
         if (!run) throw localizedError(context, 404, 'notFound')
         requireReadableRecord(context, 'task', run.taskId)
@@ -362,7 +362,7 @@ export const taskRuns: ServiceModule = {
       path: '/task-runs/:id/input',
       handle(context) {
         requireAiConsent(context)
-        advanceRuns(context)
+        advanceDueTaskRuns(context)
         const run = findRun(context, context.params.id!)
         if (!run) throw localizedError(context, 404, 'notFound')
         const task = requireEditableRecord(context, 'task', run.taskId)
@@ -384,7 +384,7 @@ export const taskRuns: ServiceModule = {
       method: 'POST',
       path: '/task-runs/:id/cancel',
       handle(context) {
-        advanceRuns(context)
+        advanceDueTaskRuns(context)
         const run = findRun(context, context.params.id!)
         if (!run) throw localizedError(context, 404, 'notFound')
         const task = requireEditableRecord(context, 'task', run.taskId)

@@ -23,7 +23,7 @@ import {findNextDate, type SimpleRecurrence} from './recurrence'
 import {localizedError} from './localizedErrors'
 import {reminders, normalizeReminders} from './reminders'
 import {findSubtasks, type Fields, findRecord, listRecords, type StoredRecord} from './table'
-import {advanceRuns, assignToAgent, cancelCurrentRun} from './taskRuns'
+import {advanceDueTaskRuns, assignToAgent, cancelCurrentRun} from './taskRuns'
 import {wallTimeToInstant, toIsoString, instantToLocalDate, instantToWallTime} from './time'
 import {createRecordSerializers} from './recordSerializers'
 import {createRecord, deleteRequestedRecord, findOrRestoreForUpsert, updateRecord} from './write'
@@ -253,7 +253,7 @@ export function addTask(context: ServiceContext, body: Fields): StoredRecord {
 }
 
 export function listTasks(context: ServiceContext) {
-  advanceRuns(context)
+  advanceDueTaskRuns(context)
   return listRecords(context.db, context.userId, 'task').map(createRecordSerializers(context).task)
 }
 
@@ -264,7 +264,7 @@ export const tasks: ServiceModule = {
       method: 'GET',
       path: '/tasks/:id',
       handle(context) {
-        advanceRuns(context)
+        advanceDueTaskRuns(context)
         return createRecordSerializers(context).task(
           requireReadableRecord(context, 'task', context.params.id!),
         )

@@ -117,7 +117,7 @@ export const getLocalDate = (timeZone: string, date: string) =>
   isLocalDate(date) ? date : instantToLocalDate(timeZone, Date.parse(date))
 
 /** Returns the time of an instant, or the start of a date in the zone. */
-export const getStartInstant = (timeZone: string, date: string) =>
+export const toTimestamp = (timeZone: string, date: string) =>
   isLocalDate(date) ? getStartOfDay(timeZone, date) : Date.parse(date)
 
 /** Returns milliseconds since midnight for "9:05" or "09:05", and undefined for "--:--" and other texts. */

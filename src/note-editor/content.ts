@@ -82,7 +82,7 @@ export function hasNotePayload(title: string, text: string, content: unknown): b
 }
 
 /** Serializes a note's state, so that two states can be compared. */
-export const buildSnapshot = (
+export const serializeNoteState = (
   title: string,
   content: unknown,
   text: string,

@@ -7,7 +7,7 @@ import {useOpenRecordFromRoute} from '@/data/useOpenRecordFromRoute'
 import {useToday} from '@/i18n/useToday'
 import {createDraftNote} from '@/note-editor/draftNote'
 import {flushUnsavedTyping} from '@/note-editor/sheet/unsavedTypingStore'
-import {listToolActions, openAfterSearch} from '@/ui/listTools/listTools'
+import {createListToolActions, openAfterSearch} from '@/ui/listTools/listTools'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
 import {useAfterPaint} from '@/ui/useAfterPaint'
 import {
@@ -34,7 +34,7 @@ export type NotesScreenModel = ReturnType<typeof useNotesScreen>
 
 export function useNotesScreen({openNoteId, clear}: NotesRoute) {
   const [state, change] = useState(screen.initialNotesScreenState)
-  const listActions = listToolActions(change, DEFAULT_NOTES_FILTERS)
+  const listActions = createListToolActions(change, DEFAULT_NOTES_FILTERS)
   const feed = useNotesFeed(state)
   const edits = useNoteEdits()
   const openNote = (note: Note) => change(screen.openNote(note))

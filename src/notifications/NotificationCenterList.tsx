@@ -7,7 +7,7 @@ import {isNearEnd} from '@/ui/listTools/isNearEnd'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {useSheetListScroll} from '@/ui/useSheetListScroll'
+import {useSheetScrollRenderer} from '@/ui/useSheetScrollRenderer'
 import {WindowedList} from '@/ui/rows/WindowedList'
 import {buildNotificationCenterRows, type NotificationCenterRow} from './notificationCenterRows'
 import {NotificationItem, type NotificationItemProps} from './NotificationItem'
@@ -27,7 +27,7 @@ const NEAR_END = 140
 export function NotificationCenterList({groups, footer, onNearEnd, ...item}: CenterListProps) {
   const styles = useThemedStyles(listStyles)
   const insets = useSafeAreaInsets()
-  const renderScrollView = useSheetListScroll()
+  const renderScrollView = useSheetScrollRenderer()
   return (
     <WindowedList
       data={buildNotificationCenterRows(groups)}

@@ -1,6 +1,6 @@
 import type {Pickers} from './types'
 
-export const pickers: Pickers = {
+export const filePickers: Pickers = {
   async pickSquareImage() {
     const {launchImageLibraryAsync} = await import('expo-image-picker')
     const picked = await launchImageLibraryAsync({

@@ -3,7 +3,7 @@ import {useEffect} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
 import {isAuthRoute} from '@/auth/postAuthRedirect'
 import {lazyComponent} from '@/ui/lazyComponent'
-import {useSettingsRequest, useSettingsSheet} from './SettingsSheetProvider'
+import {useSettingsSheetOptions, useSettingsSheet} from './SettingsSheetProvider'
 
 const SettingsSheet = lazyComponent(() => import('./SettingsSheet'), 'SettingsSheet')
 
@@ -11,7 +11,7 @@ const SettingsSheet = lazyComponent(() => import('./SettingsSheet'), 'SettingsSh
 export function SettingsSheetHost() {
   const {isAuthenticated, isBootstrapping} = useAuth()
   const {closeSettings} = useSettingsSheet()
-  const request = useSettingsRequest()
+  const request = useSettingsSheetOptions()
   const router = useRouter()
   const path = usePathname()
 

@@ -45,4 +45,4 @@ export function SettingsSheetProvider({children}: {children: ReactNode}) {
 export const useSettingsSheet = () => useContext(ControlsContext)
 
 /** Returns the options the sheet was opened with, or null while it is closed. */
-export const useSettingsRequest = () => useContext(RequestContext)
+export const useSettingsSheetOptions = () => useContext(RequestContext)

@@ -1,6 +1,6 @@
 import type {TaskRun} from '@/data/model/aiTypes'
 import type {Task} from '@/data/types'
-import {listToolActions} from '@/ui/listTools/listTools'
+import {createListToolActions} from '@/ui/listTools/listTools'
 import {DEFAULT_TASK_LIST_FILTERS} from './constants'
 import * as steps from './screenState'
 
@@ -12,7 +12,7 @@ function openScreen() {
   const change = (step: (last: steps.TasksScreenState) => steps.TasksScreenState) => {
     state = step(state)
   }
-  return {get: () => state, change, ...listToolActions(change, DEFAULT_TASK_LIST_FILTERS)}
+  return {get: () => state, change, ...createListToolActions(change, DEFAULT_TASK_LIST_FILTERS)}
 }
 type Screen = ReturnType<typeof openScreen>
 

@@ -6,7 +6,7 @@ import type {TaskEditorPayload} from '@/editors/types'
 import {confirmUnsavedChangesThen} from '@/editors/confirmUnsavedChangesThen'
 import {isOnboardingTask} from '@/onboarding/isOnboardingTask'
 import {useInitialTabLoading} from '@/ui/loaders/useInitialTabLoading'
-import {listToolActions, openAfterSearch} from '@/ui/listTools/listTools'
+import {createListToolActions, openAfterSearch} from '@/ui/listTools/listTools'
 import {useAfterPaint} from '@/ui/useAfterPaint'
 import {DEFAULT_TASK_LIST_FILTERS, type TaskTab} from './constants'
 import {countTabs, type TasksStartupCache} from './tasksStartupCache'
@@ -23,7 +23,7 @@ export type TasksScreenModel = ReturnType<typeof useTasksScreen>
 
 export function useTasksScreen(route: TasksRoute) {
   const [state, change] = useState(screen.initialTasksScreenState)
-  const listActions = listToolActions(change, DEFAULT_TASK_LIST_FILTERS)
+  const listActions = createListToolActions(change, DEFAULT_TASK_LIST_FILTERS)
   const list = useTaskList(state)
   const edits = useTaskEdits()
 

@@ -235,7 +235,7 @@ export function createConsistencyChecker(now: () => number, hasFailingStorage = 
       if (request.isDelete) {
         for (const one of deletes) {
           if (one.device !== device || !one.names.includes(name)) continue
-          for (const deleted of one.mustStayDeleted) names.add(deleted)
+          for (const deleted of one.names) names.add(deleted)
           one.mustStayDeleted.clear()
           for (const deleted of one.names) {
             // Records created and deleted before they were sent aren't restored.

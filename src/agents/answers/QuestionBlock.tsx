@@ -14,7 +14,7 @@ import {
   isTaskRunQuestionTextarea,
   toggleAnswerOption,
   toggleSkippedQuestion,
-  typeQuestionText,
+  setAnswerText,
 } from './hitlAnswers'
 
 interface QuestionBlockProps extends Omit<AnswerFieldsProps, 'request'> {
@@ -88,7 +88,7 @@ export function QuestionBlock({
         <BottomSheetTextInput
           accessibilityLabel={texts.questionComment ? `${text}. ${texts.questionComment}` : text}
           value={draft.questionTexts[id] ?? ''}
-          onChangeText={value => onChange(now => typeQuestionText(now, id, value))}
+          onChangeText={value => onChange(now => setAnswerText(now, id, value))}
           placeholder={
             isTaskRunQuestionText(question)
               ? question.placeholder || texts.answerPlaceholder

@@ -10,7 +10,7 @@ import {
   type TaskRunInputDraft,
   toggleAnswerOption,
   toggleSkippedQuestion,
-  typeQuestionText,
+  setAnswerText,
 } from './hitlAnswers'
 
 const options = (...ids: (string | null)[]) => ids.map(id => ({id, label: `Option ${id}`}))
@@ -130,7 +130,7 @@ test('skipping a question keeps its answer, and answering it ends the skip', () 
   expect(toggleAnswerOption(skipped, 'q1', 'o2', false)).toEqual(
     draft({selectedOptionIds: {q1: ['o2']}}),
   )
-  expect(typeQuestionText(skipped, 'q1', 'a').skippedQuestionIds).toEqual([])
+  expect(setAnswerText(skipped, 'q1', 'a').skippedQuestionIds).toEqual([])
 })
 
 test('adds and removes single options of a multiple choice', () => {

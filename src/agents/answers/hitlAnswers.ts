@@ -89,7 +89,7 @@ export function toggleAnswerOption(
   }
 }
 
-export const typeQuestionText = (
+export const setAnswerText = (
   draft: TaskRunInputDraft,
   questionId: string,
   text: string,

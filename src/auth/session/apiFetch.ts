@@ -1,5 +1,5 @@
 import {applyNativeClientContextHeaders} from '../api/clientHeaders'
-import {confirmRefusals} from '../api/confirmRefusal'
+import {retryDoubtfulRefusals} from '../api/retryDoubtfulRefusal'
 import {ApiError, parseApiResponse, getHttpStatus} from '../api/errors'
 import {isApiRequestUrl} from '../api/origin'
 import {
@@ -178,7 +178,7 @@ export function createApiFetch(
       dispose()
     }
   }
-  const send = enforceTimeout(confirmRefusals(sendOnce), platform.clock)
+  const send = enforceTimeout(retryDoubtfulRefusals(sendOnce), platform.clock)
   return async (path, options) => {
     if (hasDotSegment(path)) throw new ApiError(404, 'No record has such an id')
     return send(path, options)

@@ -1,6 +1,6 @@
 import type {AppLocale} from '@/i18n/locale'
 import {systemCopy} from '@/i18n/systemCopy'
-import {confirmRefusal} from '../api/confirmRefusal'
+import {retryDoubtfulRefusal} from '../api/retryDoubtfulRefusal'
 import {
   ApiError,
   getApiErrorCode,
@@ -122,7 +122,7 @@ export function createSessionRefresher(
     const isDoubtful = (error: unknown) => getHttpStatus(error) === 404 && !hasJsonPayload(error)
     try {
       core.set({lastAuthError: null})
-      const reply = await confirmRefusal(renew, readUser, isDoubtful)
+      const reply = await retryDoubtfulRefusal(renew, readUser, isDoubtful)
       if (!canApplyTrustedDeviceRefresh(before, core.session())) return false
       return await signIn.completeLogin(reply, null, before)
     } catch (error) {

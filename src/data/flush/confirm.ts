@@ -3,7 +3,7 @@ import {dataCopy} from '../copy'
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {
   addDiscardedSeriesCreateResponseTombstone,
-  dropLocalSeriesTombstone,
+  removeLocalSeriesTombstone,
   shouldDiscardSeriesCreateResponse,
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
@@ -122,7 +122,7 @@ export function createConfirmChange(
     const recordKind = kind === 'taskSeries' ? 'task' : 'event'
     for (const id of entityIds) core.writeTracker.confirmDelete(recordKind, id)
     core.setTombstones(
-      dropLocalSeriesTombstone(core.get().localSeriesTombstones, recordKind, localId, entityIds),
+      removeLocalSeriesTombstone(core.get().localSeriesTombstones, recordKind, localId, entityIds),
     )
     // Makes lists requested before the delete stale.
     void refreshRecurringOccurrences()

@@ -84,7 +84,7 @@ export const addLocalSeriesTombstone = changingIds((known, given) =>
 )
 
 /** Removes the tombstone of a series whose delete is confirmed: another user may restore the series. */
-export const dropLocalSeriesTombstone = changingIds((known, given) =>
+export const removeLocalSeriesTombstone = changingIds((known, given) =>
   known.filter(id => !given.includes(id)),
 )
 

@@ -83,7 +83,7 @@ export function getFormStart({
   return new Date(day.getFullYear(), day.getMonth(), day.getDate(), 0, minutes)
 }
 
-export const getFormReminderBase = (form: EventForm): ReminderBase => ({
+export const getEventReminderStart = (form: EventForm): ReminderBase => ({
   date: getFormStart(form),
   dateHasTime: !form.allDay,
 })
@@ -150,7 +150,7 @@ export function normalizeEventForm(form: EventForm, now: Date): EventForm {
     settled.recurring = {...form.recurring, dtstart: toLocalDateTimeSeconds(start)}
     settled.reminders = toRelativeReminders(form.reminders)
   } else {
-    settled.reminders = scheduleReminders(form.reminders, getFormReminderBase(settled))
+    settled.reminders = scheduleReminders(form.reminders, getEventReminderStart(settled))
   }
   return settled
 }

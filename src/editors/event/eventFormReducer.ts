@@ -10,7 +10,7 @@ import {type SharedFormAction, sharedFormReducer} from '../sharedFormReducer'
 import {
   type EventForm,
   fillEventForm,
-  getFormReminderBase,
+  getEventReminderStart,
   getFormStart,
   getListedAttendeeIds,
   normalizeEventForm,
@@ -53,7 +53,7 @@ export const eventFormReducer = (
   {now, ...action}: EventFormAction & {now: Date},
 ): EventForm => {
   const changed = normalizeEventForm(change(form, action as EventFormAction, now), now)
-  return moveFormReminders(form, changed, getFormReminderBase)
+  return moveFormReminders(form, changed, getEventReminderStart)
 }
 
 function change(form: EventForm, action: EventFormAction, now: Date): EventForm {

@@ -10,7 +10,7 @@ import type {EventEditorPayload, Reminder} from '../types'
 import {prepareEventReminders} from './eventTimes'
 import {
   type EventForm,
-  getFormReminderBase,
+  getEventReminderStart,
   getFormStart,
   getListedAttendeeIds,
   getSavedEvent,
@@ -138,7 +138,7 @@ export function buildEventPayload(
 
 /** The reminders of a series are offsets; each occurrence has its own times. */
 function remindersToSave(form: EventForm, now: Date): Reminder[] {
-  const base = getFormReminderBase(form)
+  const base = getEventReminderStart(form)
   if (form.recurring) return scheduleReminders(form.reminders, base)
   return prepareEventReminders(
     resolveReminderTimes(form.reminders, base, now),

@@ -4,7 +4,12 @@ import {getEntityServerUpdatedAt} from '@/data/model/syncState'
 import type {Note, NoteContent} from '@/data/types'
 import {createStore} from '@/platform/createStore'
 import type {Clock} from '@/platform/types'
-import {buildSnapshot, getInitialContent, getPersistableNoteContent, isCallNote} from '../content'
+import {
+  serializeNoteState,
+  getInitialContent,
+  getPersistableNoteContent,
+  isCallNote,
+} from '../content'
 import {isDraftNoteId} from '../draftNote'
 import type {NoteCopy} from '../kit/messages'
 import type {EditorHandle} from '../kit/types'
@@ -83,7 +88,7 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     content: getPersistableNoteContent(written.content),
   })
   const snapshotOf = ({title, content, text, pinned}: EditedNote) =>
-    buildSnapshot(title, content, text, pinned)
+    serializeNoteState(title, content, text, pinned)
 
   let saved = persistable(current())
   let savedSnapshot = isRestored ? '' : snapshotOf(saved)

@@ -4,7 +4,7 @@ import {useAuth} from '@/auth/AuthProvider'
 import {miscCopy} from '@/i18n/miscCopy'
 import {files} from '@/platform/files'
 import {useKeepAwake} from '@/platform/keepAwake'
-import {pickers} from '@/platform/pickers'
+import {filePickers} from '@/platform/pickers'
 import {useLatestFunctions} from '@/ui/useLatestFunctions'
 import {useSingleFlight} from '@/ui/useSingleFlight'
 import {buildNoteDictationSessionUpdate} from '@/voice/realtime/sessionUpdates'
@@ -51,7 +51,7 @@ export function useFileInsertion(editor: EditorHandle) {
         insertWhenEditable(editor, () => editor.insertAudioBlock(block)),
     }
     try {
-      const file = await pickers.pickFile(`${kind}/*`)
+      const file = await filePickers.pickFile(`${kind}/*`)
       if (!file) return
       if (kind === 'audio') await insertAudioFile(file, dependencies)
       else setError(await insertVideoFile(file, dependencies))

@@ -3,7 +3,7 @@ import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {startAbortTimeout} from '@/auth/api/timeout'
 import {showAlert} from '@/platform/alerts'
 import {files} from '@/platform/files'
-import {pickers} from '@/platform/pickers'
+import {filePickers} from '@/platform/pickers'
 import type {PickedImage} from '@/platform/types'
 import {settingsCopy} from '../copy'
 import type {ProfilePanelProps} from './profileProps'
@@ -28,7 +28,7 @@ export function useAvatarUpload({apiFetch, onUserUpdated}: ProfilePanelProps) {
 
   async function upload() {
     const {misc} = settingsCopy
-    const image = await pickers.pickSquareImage()
+    const image = await filePickers.pickSquareImage()
     if (!image) return
     if (image.type && !AVATAR_MIME_TYPES.includes(image.type)) {
       return showAlert(misc.badFormatTitle, misc.badFormatBody)

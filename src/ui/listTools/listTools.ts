@@ -24,7 +24,7 @@ export const createInitialListTools = <Filters extends object, Sort>(
 })
 
 /** Returns the actions for this state. `change` must apply an update function to the latest state. */
-export function listToolActions<State extends ListTools<object, unknown>>(
+export function createListToolActions<State extends ListTools<object, unknown>>(
   change: (update: (state: State) => State) => void,
   defaultFilters: State['filters'],
 ) {

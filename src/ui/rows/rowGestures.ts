@@ -8,4 +8,4 @@ export const suppressClickAfterDrag = () => {}
 export const isKeyboardFocus = (_event: FocusEvent): boolean => true
 
 /** Not needed on phones, where screen readers skip the hidden actions. */
-export const moveActionsAfterRow = (_actions: ComponentRef<typeof View>) => {}
+export const putRowActionsLastInTabOrder = (_actions: ComponentRef<typeof View>) => {}

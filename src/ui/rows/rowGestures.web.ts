@@ -38,7 +38,7 @@ export const isKeyboardFocus = ({target}: FocusEvent): boolean =>
  * Moves a row's actions after the row in the DOM, since keyboard users would otherwise reach "Delete"
  * before the task. The row then needs a higher `zIndex` than its actions.
  */
-export function moveActionsAfterRow(actions: ComponentRef<typeof View>) {
+export function putRowActionsLastInTabOrder(actions: ComponentRef<typeof View>) {
   const pane = (actions as unknown as HTMLElement).parentElement
   pane?.parentElement?.append(pane)
 }

@@ -1,7 +1,7 @@
 import {type ComponentRef, useLayoutEffect, useRef, useState} from 'react'
 import type {FocusEvent, View} from 'react-native'
 import type {SwipeableMethods} from 'react-native-gesture-handler/ReanimatedSwipeable'
-import {suppressClickAfterDrag, isKeyboardFocus, moveActionsAfterRow} from './rowGestures'
+import {suppressClickAfterDrag, isKeyboardFocus, putRowActionsLastInTabOrder} from './rowGestures'
 import {useOpenSwipeOnFocus} from './useOpenSwipeOnFocus'
 
 /** State and handlers of a swipeable row with buttons at its edges. */
@@ -61,7 +61,7 @@ export function useRowActions(onSwipeActiveChange?: (active: boolean) => void) {
 export function useActionsTabOrder() {
   const pane = useRef<ComponentRef<typeof View>>(null)
   useLayoutEffect(() => {
-    if (pane.current) moveActionsAfterRow(pane.current)
+    if (pane.current) putRowActionsLastInTabOrder(pane.current)
   }, [])
   return pane
 }

@@ -2,4 +2,4 @@
  * Not needed in browsers. There the package's scroll component would recalculate the style of every row at
  * each scroll event.
  */
-export const useSheetListScroll = () => undefined
+export const useSheetScrollRenderer = () => undefined

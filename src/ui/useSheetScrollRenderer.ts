@@ -1,4 +1,4 @@
 import {useBottomSheetScrollableCreator} from '@gorhom/bottom-sheet'
 
 /** Returns the `renderScrollComponent` for a virtualized list inside a `BottomSheet`. */
-export const useSheetListScroll = () => useBottomSheetScrollableCreator()
+export const useSheetScrollRenderer = () => useBottomSheetScrollableCreator()

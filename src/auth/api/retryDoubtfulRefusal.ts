@@ -10,7 +10,7 @@ const isDoubtfulRefusal = (error: unknown) =>
  * Sends a request. After a doubtful 403 or 404, checks with `readUser` that the service is reachable and
  * repeats the request. The second result counts.
  */
-export async function confirmRefusal<Reply>(
+export async function retryDoubtfulRefusal<Reply>(
   send: () => Promise<Reply>,
   readUser: () => Promise<unknown>,
   isDoubtful = isDoubtfulRefusal,
@@ -27,10 +27,10 @@ export async function confirmRefusal<Reply>(
   return send()
 }
 
-export const confirmRefusals =
+export const retryDoubtfulRefusals =
   (apiFetch: ApiFetch): ApiFetch =>
   (path, options) =>
-    confirmRefusal(
+    retryDoubtfulRefusal(
       () => apiFetch(path, options),
       () => apiFetch('/users/me', {signal: options?.signal}),
     )
