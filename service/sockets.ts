@@ -9,7 +9,7 @@ import {objectOrEmpty, stringOrEmpty} from './payload'
 
 const isNoteEvent = (event: string) => event.startsWith('note:')
 
-/** The events of each namespace. */
+/** For each Socket.IO namespace, a function that returns whether an event belongs to it. */
 const namespaces = {
   '/ws': (event: string) => !isNoteEvent(event),
   [NOTE_COLLABORATION_NAMESPACE]: isNoteEvent,

@@ -131,7 +131,7 @@ function register(context: RequestContext) {
   return {status: 201, body: {email}}
 }
 
-/** Returns the registration made on this device, otherwise the one that `digest` belongs to. */
+/** Returns the user's registration from this device, otherwise the one whose confirmation token has this digest. */
 function findRegistration({db, request}: RequestContext, userId: string, digest = '') {
   return db
     .prepare(

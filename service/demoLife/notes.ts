@@ -4,7 +4,7 @@ import type {LocalizedText} from './localize'
 
 interface DemoNote {
   title: LocalizedText
-  /** When the note was last edited. */
+  /** Time of the last edit. */
   at: string
   project?: ProjectKey
   pinned?: boolean

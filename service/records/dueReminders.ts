@@ -18,7 +18,7 @@ const texts = {
   es: {task: 'Tarea', event: 'Evento'},
 }
 
-/** Returns for example "Task: 24 Dec, 10:00". All-day records have no time. */
+/** Returns the text of a reminder, for example "Task: 24 Dec, 10:00", or without the time for an all-day record. */
 function describeDueRecord(
   {locale, timeZone}: ServiceContext,
   type: 'task' | 'event',

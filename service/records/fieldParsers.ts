@@ -75,7 +75,7 @@ const READ_ONLY_FIELDS = [
   'serverUpdatedAt',
   'sync',
   'workspace',
-  // Would replace the object's prototype.
+  // Assigning this key would replace the prototype of the stored fields.
   '__proto__',
 ]
 

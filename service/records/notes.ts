@@ -79,7 +79,7 @@ function parseNote(context: ServiceContext, body: Fields, stored?: StoredRecord)
     newNoteFields,
   )
   const newWorkspaceId = resolveWorkspaceId(context, workspaceId, stored)
-  // The app sends notes as a whole, and omits an empty summary.
+  // The app sends all fields of a note except an empty summary, so a missing summary clears the stored one.
   const isWhole = given.text !== undefined || given.content !== undefined
   const fields: Fields = {
     ...(stored ? stored.fields : newNoteFields),

@@ -115,7 +115,10 @@ export const listWorkspaceRecords = (db: DatabaseSync, workspaceId: string) =>
 export const isIdOfOtherKind = (db: DatabaseSync, kind: StoredRecord['kind'], id: string) =>
   RECORD_KINDS.some(other => other !== kind && findRecord(db, other, id) !== undefined)
 
-/** The kind of records deleted together with each kind. A workspace takes records of every kind with it. */
+/**
+ * Maps a kind to the kind of records that are deleted with it: subtasks or occurrences. Deleting a workspace deletes
+ * its records of every kind.
+ */
 const CASCADE_DELETED_KINDS: Partial<Record<StoredRecord['kind'], RecordKind>> = {
   task: 'task',
   taskSeries: 'task',

@@ -15,7 +15,7 @@ interface StubDependencies {
   send: (event: object) => void
   schedule: (ms: number, step: () => void) => void
   newId: () => string
-  /** If undefined, the model returns samples. */
+  /** The transcripts and tool calls to return. Without a script, the stub returns samples. */
   script?: SpeechScript
 }
 

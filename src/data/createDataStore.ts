@@ -204,7 +204,7 @@ export function createDataStore(dependencies: StoreDependencies): DataStore {
     start: core.start,
     stop: core.stop,
     async persistAndStop() {
-      // Another tab can't undo this delete, so it is committed.
+      // Only this tab can undo the pending delete, so commit it before another tab takes over.
       const {pendingDelete} = core.get()
       if (pendingDelete) modules.undo.commitPendingDelete(pendingDelete)
       await modules.cache.saveWithRetries()

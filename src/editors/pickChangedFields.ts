@@ -2,7 +2,7 @@ import {isDeepEqual} from '@/data/model/lists'
 import {type ListsBefore, rebaseLists} from '@/data/recurrence/rebaseLists'
 import type {RecordWithReminders} from '@/data/recurrence/reminderTimes'
 
-/** These fields identify the record. */
+/** Fields that are always sent, because they identify the record. */
 const IDENTITY = ['id', 'seriesId', 'occurrenceAt', 'isVirtual']
 
 /**

@@ -524,7 +524,7 @@ export interface SoundRecorder {
   start(onLevel: (decibels: number | undefined) => void): Promise<string | null>
   isRecording(): boolean
   stop(): Promise<void>
-  /** Whether the recording still continues without this instance of the app; null when unknown. */
+  /** Returns whether a recording that an earlier run of the app started still continues; null when unknown. */
   isStillRecorded(uri: string): Promise<boolean | null>
   /** Stops a recording that continues without the app. Resolves with false when that failed. */
   stopOrphaned(): Promise<boolean>

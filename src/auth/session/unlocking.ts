@@ -4,7 +4,7 @@ import {userIdOf} from './record'
 import {fireAndForget} from './service'
 import {SESSION_STORAGE_KEYS} from './storage'
 
-/** Removes both locks after either check and starts the pending session check. */
+/** Unlocks the app after a successful PIN or biometric check, then starts the pending session check. */
 export function unlockSession(core: SessionCore) {
   core.set({
     biometricUnlockRequired: false,

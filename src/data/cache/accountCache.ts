@@ -207,7 +207,7 @@ export function createAccountCache(
       if (core.deps.startupCache) await core.deps.whenIdle?.()
       stored = await document.load()
       if (!isCurrent()) return
-      // Clears the old data only now, so that it stays visible while a restarted store loads.
+      // When the store restarts, the old data stays visible until the stored account is loaded.
       core.resetState()
       if (isRecord(startupPlan)) core.update({todayPlan: startupPlan})
       startupPlan = null

@@ -23,8 +23,8 @@ export interface StoredAccount {
   rest: Record<string, unknown>
 }
 
-/** The document as last written. */
-interface Base {
+/** The account document as last written in full. Later changes are stored as a delta to it. */
+interface WrittenDocument {
   stamp: string
   length: number
   lists: Lists
@@ -107,7 +107,7 @@ const hasChanged = (before: Lists, after: Lists) =>
     )
   })
 
-const createEmptyDelta = (base: Pick<Base, 'stamp' | 'lists'>, rest: object) =>
+const createEmptyDelta = (base: Pick<WrittenDocument, 'stamp' | 'lists'>, rest: object) =>
   createDelta(base.stamp, base.lists, base.lists, rest).text
 
 export function createAccountDocument(dependencies: DocumentDependencies): AccountDocument {
@@ -115,7 +115,7 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
   const fullWriteMaxLength = dependencies.fullWriteMaxLength ?? FULL_WRITE_MAX_LENGTH
   const changesKey = getDeltaKey(key)
   /** Null when the stored document is unknown. Then the next write is a full one. */
-  let base: Base | null = null
+  let base: WrittenDocument | null = null
   /** The stored delta; null when unknown. */
   let storedDelta: string | null = null
   let hasChangesKey = false
@@ -196,7 +196,7 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
     // The content is the same, so the write ID stays valid.
     const nextWriteId = (older.text === storedDelta && writeId) || createWriteId()
     await writeDelta(`${older.text},${newer.text}`, nextWriteId)
-    // Another tab that has taken over relies on the document that it found.
+    // If another tab has taken over, it writes deltas to the stored document, so the document must not be replaced.
     if (!read()) return
     clearState()
     await storage.setItem(key, text)

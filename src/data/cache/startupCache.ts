@@ -10,9 +10,9 @@ import type {StartupCache} from '../types'
 import {getDeltaKey, endsWithWriteId} from './accountDocument'
 
 interface StoredStartupCache {
-  /** The write ID of that document. */
+  /** The write ID of the account document from which this cache was made. */
   of: string
-  /** Contains today and tomorrow, because due tasks change at midnight. */
+  /** The startup data for today and for tomorrow, because other tasks are due after midnight. */
   days: {day: number; shown: StartupCache}[]
 }
 

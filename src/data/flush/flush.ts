@@ -170,7 +170,7 @@ export function createOutboxFlush(
     )
     // The service didn't apply the change, so it may be modified before the retry.
     if (isRefusedByService(error)) outbox.changeOutboxItem(item.id, {wasSent: false})
-    // The note exists, so resolving the conflict is an update.
+    // A conflict means that the service already has the note, so the create becomes an update.
     if (needsReview && item.operation === 'create')
       outbox.changeOutboxItem(item.id, {operation: 'update'})
     outbox.setEntitySyncState(item.kind, item.localId, needsReview ? 'conflict' : 'failed', message)

@@ -130,7 +130,10 @@ export function createRefusedChangeHandler(
       ? payload?.seriesPayload
       : (findRecordInLists(core.get(), kind, localId) ?? {name: recordName, ...payload})
 
-  /** Uses the name that the user knows, not the one in the remote version. */
+  /**
+   * Adds a change to the next alert. `record` is the local version, because the user knows the record by its local
+   * name.
+   */
   function addRefusedChange(record: unknown, reason: string) {
     refused.push({name: getRecordName(record), reason})
   }

@@ -53,7 +53,7 @@ export interface TaskRun {
   id: string
   taskId: string
   agentId: string
-  /** Upper case; "UNKNOWN" when the response has no status. */
+  /** The service's status of the run in upper case, or "UNKNOWN" when the response has none. */
   status: string
   sequence: number
   publicMessage: string | null

@@ -90,7 +90,7 @@ export function applyEditToSeriesRule<Item extends Task | CalendarEvent>(
   const next = upcoming[0] ?? openedAt ?? start ?? now
 
   if (chosenRule) {
-    // A COUNT starts with the next occurrence.
+    // A rule with a COUNT starts at the next occurrence, so that past ones don't use up the count.
     const isFromStart = keepsPast && !/COUNT=/i.test(chosenRule.rrule)
     const first = isFromStart
       ? momentIn(timezone, dayOf(dtstart) + (clockOf(dtstart) || 'T00:00:00'))

@@ -108,7 +108,10 @@ export function mergeListsBefore(
   return reminders || attendees ? {reminders, attendees} : undefined
 }
 
-/** Returns the record's lists that a queued change needs for its merge; undefined when it changes neither. */
+/**
+ * Returns the record's reminders and attendees from before the change, as far as the change replaces them. Undefined
+ * when it replaces neither.
+ */
 export function getListsBefore(change: object, record: object): ListsBefore | undefined {
   const {reminders, attendees} = change as ListsBefore
   const before = record as ListsBefore

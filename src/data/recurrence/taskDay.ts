@@ -24,7 +24,7 @@ type DatedTask = Partial<
 /** 10:00 UTC is on the same day in all zones from UTC−10 to UTC+13:45. */
 const DATE_ONLY_UTC_HOUR = 10
 
-/** Returns the instant that represents the local day of `date`. */
+/** Encodes the local day of `date`, without its time, as an instant that is on the same day in most time zones. */
 export function encodeDateOnly(date: Date): string {
   const [year, month, day] = [date.getFullYear(), date.getMonth(), date.getDate()]
   const utcMoment = new Date(Date.UTC(year, month, day, DATE_ONLY_UTC_HOUR))

@@ -82,7 +82,7 @@ export const CALENDAR_GRID_GAP = 4
 /** Space to the left and right of the cells. */
 export const CALENDAR_GRID_INSET = 2
 
-/** Position and size of the grid, in the same coordinates as the points passed along with it. */
+/** Position and size of the calendar grid, in the same coordinates as the touch points. */
 export interface CalendarGridLayout {
   windowX: number
   windowY: number

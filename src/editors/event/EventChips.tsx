@@ -137,7 +137,7 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
         accessibilityLabel={repeatLabel ? repeatWith(repeatLabel) : repeat.label}
         filled={repeat.filled}
         maxWidth={190}
-        // Only older records repeat weekly in this way, and the picker can't show it.
+        // Only older events have a weekly simple recurrence, and the repeat picker can't show it.
         disabled={form.simpleRecurrence?.frequency === 'weekly'}
         onPress={openRepeat}
       />

@@ -52,7 +52,7 @@ export interface EventForm extends FormReminders, FormRepeat {
   isOccurrence: boolean
 }
 
-/** The editor's input. */
+/** The event or draft from which the event form is filled. */
 export interface EventFormSource {
   event?: CalendarEvent | null
   draft?: EventEditorDraft | null

@@ -67,7 +67,10 @@ const FIELDS: Record<keyof ReturnType<typeof contentOf>, readonly (keyof EventEd
   recurring: ['recurring'],
 }
 
-/** The user's changes. Switching the scope moves a past day in both forms, so that alone is no change. */
+/**
+ * Returns the form as it was filled, but with the scope that the user has chosen since. Choosing a scope can move a past
+ * day, which must not count as the user's change.
+ */
 const asFilled = ({isWholeSeries}: EventForm, filled: EventForm, now: Date) =>
   normalizeEventForm({...filled, isWholeSeries}, now)
 
@@ -92,7 +95,7 @@ export function buildEventPayload(
     workspace,
   }: {
     event?: CalendarEvent | null
-    /** The saved event as it is now. */
+    /** The latest version of the saved event, which may have changed since the form was filled. */
     current?: CalendarEvent | null
     workspace: Workspace | null
   },

@@ -15,7 +15,7 @@ export interface EventEditorSheetProps {
   onSubmit: (payload: EventEditorPayload) => Promise<unknown>
   /** Saves the whole series of an occurrence. */
   onSubmitSeries?: (payload: EventEditorPayload) => Promise<unknown>
-  /** Without it there is no delete button. */
+  /** If undefined, the event editor has no delete button. */
   onDelete?: (event: CalendarEvent) => unknown
   /** For a parent that doesn't save the result yet, such as a list of drafts. */
   saveLabel?: string

@@ -52,7 +52,9 @@ export function WheelColumn({
   /** The row to which the wheel was last scrolled. */
   const row = useRef(0)
   const isScrolling = useRef(false)
-  /** The last reported value, because several steps can happen before the parent rerenders. */
+  /**
+   * The value last passed to the parent. `selected` is stale when the wheel moves again before the parent rerenders.
+   */
   const latest = useRef(selected)
   const pauseTimer = useRef<ReturnType<typeof setTimeout>>(undefined)
   const isAnimating = useRef(false)

@@ -126,7 +126,7 @@ export function TaskChips({editor, onOpenPicker}: TaskChipsProps) {
           accessibilityLabel={repeat ? fields.repeatWith(repeat) : fields.repeat}
           filled={repeat !== null || isOccurrence}
           maxWidth={190}
-          // Only older records repeat weekly in this way, and the picker can't show it.
+          // Only older tasks have a weekly simple recurrence, and the repeat picker can't show it.
           disabled={form.simpleRecurrence?.frequency === 'weekly'}
           onPress={openRepeat}
         />

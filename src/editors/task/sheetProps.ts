@@ -15,9 +15,9 @@ export interface TaskEditorSheetProps {
   onSubmit: (payload: TaskEditorPayload) => Promise<unknown>
   /** Saves the whole series of an occurrence. */
   onSubmitSeries?: (payload: TaskEditorPayload) => Promise<unknown>
-  /** Without it there is no delete button. */
+  /** If undefined, the task editor has no delete button. */
   onDelete?: (task: Task) => unknown
-  /** Without it the completion circle does nothing. */
+  /** If undefined, pressing the completion circle does nothing. */
   onComplete?: (task: Task) => unknown
   /** For a parent that doesn't save the result yet, such as a list of drafts. */
   saveLabel?: string

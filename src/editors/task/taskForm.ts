@@ -32,7 +32,7 @@ export interface TaskForm extends FormReminders, FormRepeat {
   agentAtWorkId: string | null
 }
 
-/** The editor's input. */
+/** The task or draft from which the task form is filled, and the defaults for a new task. */
 export interface TaskFormSource {
   task: Task | TaskEditorDraft | null
   parentTask?: Task | null
@@ -137,7 +137,10 @@ export function normalizeTaskForm(form: TaskForm, now: Date): TaskForm {
 
 // Filling
 
-/** "Every morning at nine" names the day and the time only in the rule. */
+/**
+ * Returns the start of a recurrence rule as the task's date. A draft such as "every morning at nine" has no other
+ * date.
+ */
 export function getStartFromRule(
   rule: RecurringRule,
 ): Pick<TaskForm, 'scheduledAt' | 'scheduledHasTime'> | null {

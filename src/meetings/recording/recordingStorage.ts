@@ -15,7 +15,7 @@ export interface StoredRecording {
   startedAt: number
   sessionId: string
   target: RecoveredTarget
-  /** The recording is offered only to this user. */
+  /** The user who made the recording. After a restart, the app offers it only to this user. */
   userId: string
   /**
    * The user's answer whether to save the audio, set once the upload has started. A retry must

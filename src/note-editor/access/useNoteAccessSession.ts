@@ -17,7 +17,7 @@ interface OpenNote extends Omit<PolledNote, 'userId' | 'apiFetch' | 'renewToken'
   collaborators: Note['collaborators']
 }
 
-/** Returns the user's role and permissions for the open note, and how it is edited. */
+/** Polls the user's access to the open note. Returns their role, whether they may edit, and the editor's mode. */
 export function useNoteAccessSession({collaborators, ...note}: OpenNote) {
   const {user, apiFetch, getRealtimeAccessToken} = useAuth()
   const polledNote = {

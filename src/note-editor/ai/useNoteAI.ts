@@ -53,7 +53,7 @@ export function useNoteAI(
       await organizeNote({apiFetch, autosaver, canEdit: mayEdit, waitForSync, rename})
     } catch (error) {
       console.warn('The note could not be organized', error)
-      // The user has closed the note meanwhile.
+      // Show no alert if the user has closed the note meanwhile.
       if (!isShown()) return
       showErrorAlert(noteEditorCopy.organizeFailed, error, noteEditorCopy.tryAgain)
     } finally {

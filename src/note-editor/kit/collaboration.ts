@@ -35,7 +35,7 @@ interface JoinedNote {
   canEdit: boolean
   /** True until the note's content is in the shared document. A page that may edit then sends "note:seed". */
   isEmpty: boolean
-  /** The service's whole document, in base64. */
+  /** The whole shared document as the service has it, in base64. */
   state: string
 }
 

@@ -118,7 +118,7 @@ export interface NoteCopy {
 export interface UnsentEdits {
   /** The whole shared document including these edits, in base64. */
   update: string
-  /** The same note in readable form, in case the service refuses the edits. */
+  /** The note's content with these edits, to save as a copy if the service refuses them. */
   copy: NoteCopy
 }
 

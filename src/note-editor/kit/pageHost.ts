@@ -97,7 +97,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
   /** The last status that the page reported. Presence is only accepted while it is `connected`. */
   let pageStatus: NoteCollaborationStatus = 'idle'
   let reportTimer: unknown
-  /** Content that was sent with the last change; null once a later read has returned. */
+  /** The note's content from the editor page's last change message; null once the note has been read after it. */
   let unreportedContent: ReturnType<typeof parseDocument> = null
   /** Time of the first change that hasn't been read yet. */
   let unreportedSince: number | undefined

@@ -131,13 +131,16 @@ export function createUnsentEditsStore(
     readAll: (userId: string) => withStorageLock(() => readAll(userId)),
     /** Removes edits that the service has confirmed. Newer ones stay. */
     forget,
-    /** Returns the functions with which one page persists its edits. */
+    /** Returns the functions with which one editor page persists its unsent edits. */
     startPage(userId: string, noteId: string) {
       const page = deviceCrypto.randomUUID()
       let version = 0
       let replaces: readonly Version[] = []
       return {
-        /** Returns the unsent edits of earlier pages, which this page then includes. */
+        /**
+         * Returns the unsent edits that earlier editor pages stored for the note. Edits that this page stores replace
+         * them.
+         */
         async begin(): Promise<string[]> {
           const kept = (await withStorageLock(() => readAll(userId)))[noteId] ?? []
           replaces = kept.map(earlier => ({page: earlier.page, version: earlier.version}))

@@ -261,7 +261,7 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     if (editor && !isSameDocument(content, known))
       shown = await editor.replaceContentIfUnchanged(known, content).catch(() => null)
     if (hasEnded) return
-    // The user typed in between, or the page was reloaded.
+    // The user typed meanwhile, or the editor page was reloaded, so try again with the current content.
     if (!shown) return applyRemoteChange(stored)
     const isRenamed = state.get().title !== title
     localWrites.resetTo(stored)

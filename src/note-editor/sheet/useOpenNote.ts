@@ -259,7 +259,10 @@ function useSaveOnExit(
       await earlier
       await autosaver.flush()
     }
-    /** Saves the reported content first, because the app may be terminated before the page answers. */
+    /**
+     * Saves the content that the editor page reported last, then requests and saves its latest content. The app may be
+     * terminated before the page answers.
+     */
     const saveAll = () => saveLatest(saveReported())
     const stopState = appState.subscribe(state => {
       if (state !== 'active') void saveAll()

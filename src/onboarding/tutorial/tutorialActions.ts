@@ -1,4 +1,7 @@
-/** The tutorial steps that each user action completes, under all names that the service uses. */
+/**
+ * Maps each user action to the keys of the tutorial steps that it completes. The service has several keys for some
+ * steps.
+ */
 export const TUTORIAL_STEPS_BY_ACTION = {
   capture: ['smartCapture'],
   aiProject: ['project'],

@@ -54,17 +54,17 @@ export function getTandeoPcmTarget(
 export const toInt16 = (data: ArrayBuffer) =>
   new Int16Array(data, 0, Math.floor(data.byteLength / Int16Array.BYTES_PER_ELEMENT))
 
-/** Converts a recorder's decibels to a level. */
+/** Converts a recorder's level in decibels to a value from 0 to 1. */
 export const getTandeoMeteringTarget = (decibels: number, floor = -45, ceiling = -6): number =>
   Number.isFinite(decibels) ? clamp((decibels - floor) / (ceiling - floor)) : 0
 
-/** Converts a WebRTC audio level, an amplitude from 0 to 1. */
+/** Converts a WebRTC audio level (an amplitude from 0 to 1) to the height of a waveform bar. */
 export const getTandeoSmartCaptureTarget = (amplitude: number): number =>
   Number.isFinite(amplitude) && amplitude > 0
     ? clamp((2.6 * amplitude) ** 0.72, TANDEO_WAVEFORM_MIN_HEIGHT)
     : TANDEO_WAVEFORM_MIN_HEIGHT
 
-/** Converts the decibels of a call recording to a level. */
+/** Converts the level of a call recording in decibels to the height of a waveform bar. */
 export const getNativeCallRecordingMeteringTarget = (decibels: number): number =>
   getTandeoSmartCaptureTarget(10 ** (decibels / 20))
 
