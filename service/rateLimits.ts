@@ -8,7 +8,7 @@ import {HOUR} from './records/time'
 import type {ServiceModule, ServiceContext} from './types'
 
 const MAX_USES_PER_HOUR = {
-  /** Enough for a user who finds no mail and asks again. */
+  /** Lets a user who got no mail request it again a few times. */
   mail: 6,
   /** A booking link can be sent to many customers at once. */
   bookingOfLink: 30,

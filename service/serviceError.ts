@@ -27,7 +27,7 @@ export const serviceError = (
   code = defaultCodes[status] ?? 'REFUSED',
 ) => new ServiceError(status, message, code)
 
-/** The code shows clients that the reply comes from this service, not from a proxy. */
+/** Converts an error to a reply. Its `code` shows clients that the reply comes from this service, not from a proxy. */
 export const toErrorReply = ({status, message, code}: ServiceError): ServiceReply => ({
   status,
   body: {message, code},

@@ -25,7 +25,7 @@ export interface ServiceOptions {
    * console.
    */
   onError?: (error: unknown, request: Pick<ServiceRequest, 'method' | 'path'>) => void
-  /** Enables the test control. */
+  /** Enables the commands with which tests control the service (testControl.ts). */
   control?: boolean
 }
 

@@ -15,7 +15,7 @@ import {addLocalDays, isLocalDate, toIsoString, instantToLocalDate, MINUTE} from
 const DEFAULT_MINUTES = 30
 const MAX_UNDATED_TASKS = 2
 
-/** The number of tasks in a day, and how many of them are primary. */
+/** For each planning mode, how many tasks a day plan has (`all`), and how many of them are primary (`first`). */
 const modes: Readonly<Record<string, {first: number; all: number}>> = {
   balanced: {first: 3, all: 6},
   focus: {first: 1, all: 3},

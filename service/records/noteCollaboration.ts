@@ -29,12 +29,12 @@ import {requireStorageQuota, updateRecord} from './write'
 /** Each write of the record is pushed to all devices of everybody in the note, so it is throttled. */
 const WRITE_BACK_MS = 1000
 
-/** In bytes, with the document's history, since every device loads the whole document. */
+/** In bytes, with the shared document's history, since every device loads the whole document. */
 const MAX_DOCUMENT_BYTES = 8 * 1024 * 1024
 
 interface OpenDocument {
   document: Y.Doc
-  /** The record's title and content when it last matched the document. */
+  /** The record's title and content when it last matched the shared document. */
   agreed: string
   writtenAt: number
 }
@@ -124,7 +124,7 @@ function acceptUpdate(
 
 function writeDocumentToRecord(context: ServiceContext, note: StoredRecord, open: OpenDocument) {
   const read = readDocument(open.document)
-  // The document was stored before unreadable updates were refused. The record stays unchanged.
+  // The shared document was stored before unreadable updates were refused. The record stays unchanged.
   if (!read) return saveDocument(context, note.id, open, false)
   const {title, content} = read
   const fields = {...note.fields, title, content, text: readText(content)}

@@ -58,7 +58,7 @@ export function createSpeechModelStub({send, schedule, newId, script}: StubDepen
   let isSpeechActive = false
   /** Set when the user has spoken or written since the last answer. */
   let hasInput = false
-  /** Set when a phrase ended while the model was still answering. */
+  /** Set when the user finished a phrase during an answer, so the model must answer again. */
   let isAnswerDue = false
   let phraseCount = 0
   let answerCount = 0

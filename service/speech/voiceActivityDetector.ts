@@ -1,8 +1,8 @@
 /** Detects speech by the audio level. */
 
-/** In decibels below the maximum. Louder audio has a lower level. */
+/** Level of loud audio, in decibels below the maximum. Louder audio has a lower level. */
 const LOUD_LEVEL = 45
-/** Shorter sounds are clicks. */
+/** Shorter sounds, such as clicks, don't count as speech. */
 const MIN_SPEECH_MS = 60
 
 /**

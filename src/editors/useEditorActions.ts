@@ -60,7 +60,7 @@ export function useEditorActions({
   /** Deletes the record with the callback of the parent and closes the editor once the record is gone. */
   const remove = (kind: 'task' | 'event', id: string, onDelete: () => unknown) =>
     void run('delete', async () => {
-      // Lets the button show its spinner first.
+      // Let the delete button show its spinner before the record is deleted.
       await Promise.resolve()
       await onDelete()
       // The user may have cancelled the question which occurrences to delete.

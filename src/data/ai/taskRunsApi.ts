@@ -134,7 +134,7 @@ const ANSWERED_QUESTION_TIMEOUT_MS = 30_000
 const namedRequestId = (run: TaskRun) => run.inputRequest?.id ?? run.inputRequestId
 
 interface MergeTaskRunOptions {
-  /** Timestamp of the device's clock, in milliseconds. */
+  /** The current time of the device's clock, in milliseconds. */
   now: number
   /** Ignores a run with the same sequence. The socket sends duplicates. */
   requireNewerSequence?: boolean

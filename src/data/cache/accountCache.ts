@@ -25,7 +25,7 @@ import {getStartupCacheKey, serializeStartupCache} from './startupCache'
 const KEY_PREFIX = 'tandeo.mobile.local_first.v1'
 
 export const getAccountCacheKey = (userId: string | null) => `${KEY_PREFIX}:${userId || 'current'}`
-/** Storage key for a document that couldn't be parsed. A later app version may be able to read it. */
+/** Storage key for an account document that couldn't be parsed. A later app version may be able to read it. */
 export const getUnreadableCacheKey = (userId: string | null) =>
   `${getAccountCacheKey(userId)}:unreadable`
 
@@ -62,7 +62,7 @@ interface CacheDependencies {
   hasDeferredRecords: () => boolean
 }
 
-/** Runs one operation on the document at a time. Pending writes are merged into one. */
+/** Runs one operation on the account document at a time. Pending writes are merged into one. */
 export function createWriteQueue() {
   const runInOrder = createSerialQueue()
   let pendingWrite: Promise<void> | null = null
@@ -203,7 +203,7 @@ export function createAccountCache(
     let stored: Record<string, unknown> | null = null
     let isParsed = false
     try {
-      // Lets the first screen render and respond before the document is parsed.
+      // Lets the first screen render and respond before the account document is parsed.
       if (core.deps.startupCache) await core.deps.whenIdle?.()
       stored = await document.load()
       if (!isCurrent()) return
@@ -215,7 +215,7 @@ export function createAccountCache(
       isParsed = stored !== null
     } catch {
       if (!isCurrent()) return
-      // When the document couldn't be read at all, it must not be overwritten: the next start may succeed.
+      // When the account document couldn't be read at all, it must not be overwritten: the next start may succeed.
       if (!document.quarantine()) return core.update({isHydrated: true})
     }
     isLoaded = true

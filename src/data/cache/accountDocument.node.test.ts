@@ -99,7 +99,7 @@ test.each([1000, 1_000_000])(
   },
 )
 
-// The writes: the document and its write ID, the first edit, both writes of the compaction, the second edit.
+// The writes: the account document and its write ID, the first edit, both writes of the compaction, the second edit.
 test.each([1, 2, 3, 4, 5, 6])(
   'an app killed after write %i loses no saved data',
   async lastWrite => {

@@ -1,8 +1,7 @@
 /**
- * Stores an account as one document. A large one also has a small delta with the changes since it was written
- * (documentDelta.ts). Each delta names the document that it belongs to, so the pair is consistent even if the
- * app is killed between two writes. The last text written ends with a write ID, which can be checked without
- * parsing the text.
+ * Stores an account as one JSON document. A large one also has a small delta with the changes since it was written
+ * (documentDelta.ts). Each delta names the document that it belongs to, so the pair is consistent even if the app is
+ * killed between two writes. The last text written ends with a write ID, which can be checked without parsing the text.
  */
 import {isRecord, UserFacingError} from '@/auth/api/errors'
 import type {KeyValueStore} from '@/platform/types'
@@ -38,7 +37,7 @@ interface DocumentDependencies {
   read: () => StoredAccount | null
   createStamp: () => string
   scheduleTimeout: (ms: number, callback: () => void) => () => void
-  /** Runs a job after all other operations on the document. */
+  /** Runs a job after all other operations on the account document. */
   runInOrder: (job: () => Promise<void>) => Promise<void>
   fullWriteMaxLength?: number
 }
@@ -85,13 +84,13 @@ function readVersions(text: string): unknown[] {
 const matchesStamp = (version: unknown, stamp: unknown) =>
   isRecord(version) && version.stamp === stamp
 
-/** Applies the delta that names this document, if there is one. */
+/** Applies the delta that names this account document, if there is one. */
 function applyMatchingDelta(stored: Record<string, unknown>, versions: unknown[]) {
   const ownDelta = versions.find(version => matchesStamp(version, stored.stamp))
   return ownDelta ? applyDelta(stored, ownDelta) : stored
 }
 
-/** Parses the document and applies its delta. */
+/** Parses the account document and applies its delta. */
 export function readStoredAccount(text: string, changes: string | null | undefined) {
   const stored = readDocument(text)
   return changes ? applyMatchingDelta(stored, readVersions(changes)) : stored
@@ -146,8 +145,8 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
     await storage.setItem(key, text)
     // Another browser tab may have taken over and written its own delta.
     if (!read()) return
-    // For a large account the write ID is also stored under the small delta key, so that checking it doesn't
-    // require reading the document.
+    // For a large account the write ID is also stored under the small delta key, so that checking it doesn't require
+    // reading the account document.
     if (text.length >= fullWriteMaxLength)
       await storage.setItem(changesKey, JSON.stringify([stamp]))
     else if (hasChangesKey) await storage.removeItem(changesKey)
@@ -185,7 +184,7 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
   }
 
   /**
-   * Replaces the document. The deltas for the old and the new document are written first, so the data is
+   * Replaces the account document. The deltas for the old and the new document are written first, so the data is
    * complete whenever the app is killed.
    */
   async function replaceDocument(text: string, stamp: string, {lists}: StoredAccount) {
@@ -196,7 +195,8 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
     // The content is the same, so the write ID stays valid.
     const nextWriteId = (older.text === storedDelta && writeId) || createWriteId()
     await writeDelta(`${older.text},${newer.text}`, nextWriteId)
-    // If another tab has taken over, it writes deltas to the stored document, so the document must not be replaced.
+    // If another tab has taken over, it writes deltas to the stored document, so the account document must not be
+    // replaced.
     if (!read()) return
     clearState()
     await storage.setItem(key, text)
@@ -215,7 +215,7 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
       const text = await stringifyInChunks(state, stamp)
       await runInOrder(() => replaceDocument(text, stamp, state))
     } catch {
-      // The next edit writes the missing changes.
+      // After a failed write, the next edit writes the missing changes.
     } finally {
       isCompacting = false
     }
@@ -269,7 +269,7 @@ export function createAccountDocument(dependencies: DocumentDependencies): Accou
         restoreState(stored, text.length, versions)
         return merged
       } catch {
-        // The delta is unreadable, but the document can still be used.
+        // The delta is unreadable, but the account document can still be used.
         unreadable = loaded
         return stored
       }

@@ -4,7 +4,7 @@
  */
 import {isRecord, UserFacingError} from '@/auth/api/errors'
 
-/** A range of unchanged records from the document: start index and length. */
+/** A range of unchanged records from the account document: start index and length. */
 type Run = [from: number, count: number]
 type Piece = Run | object
 
@@ -65,11 +65,11 @@ function diffList(before: readonly object[], after: readonly object[]): Piece[] 
 
 interface DocumentDelta {
   text: string
-  /** Length of the longest record in the delta. A single long note is no reason to rewrite the document. */
+  /** Length of the longest record in the delta. A single long note is no reason to rewrite the account document. */
   longest: number
 }
 
-/** Builds the delta from `before` to `after`. `stamp` identifies the document that contains `before`. */
+/** Builds the delta from `before` to `after`. `stamp` identifies the account document that contains `before`. */
 export function createDelta(
   stamp: string,
   before: Lists,
@@ -94,8 +94,8 @@ const isRun = (piece: unknown): piece is Run =>
   Array.isArray(piece) && piece.length === 2 && piece.every(part => Number.isSafeInteger(part))
 
 /**
- * Applies the delta to its document. Throws when it refers to records that the document doesn't have, like
- * for invalid JSON.
+ * Applies the delta to its document. Throws when it refers to records that the account document doesn't have, like for
+ * invalid JSON.
  */
 export function applyDelta(
   document: Record<string, unknown>,

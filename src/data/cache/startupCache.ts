@@ -44,7 +44,7 @@ export async function readStartupCache(
     ])
     if (text === null) return null
     const {of, days} = JSON.parse(text) as StoredStartupCache
-    // Small documents have no delta, so the write ID is in the document itself.
+    // Small documents have no delta, so the write ID is in the account document itself.
     const latest = changes ?? (await storage.getItem(key))
     if (latest === null || !endsWithWriteId(latest, of)) return null
     const today = startOfDay(new Date(now)).getTime()

@@ -71,7 +71,7 @@ export interface TaskRun {
   result?: unknown
   lastActiveStatus?: string | null
   acknowledgedInputRequestId?: string | null
-  /** Timestamp of the device's clock, in milliseconds. */
+  /** When the user's answer was accepted, as a timestamp of the device's clock in milliseconds. */
   inputAcknowledgedAt?: number | null
 }
 

@@ -17,7 +17,7 @@ function applyChangesSinceDelete(core: StoreCore, kind: RecordKind, removed: Rem
     getEntityServerUpdatedAt(record),
     core.writeTracker.getOwnVersion(kind, record.id),
   ]
-  // Both are ISO instants, so they can be sorted as text.
+  // Both versions are ISO timestamps, so they can be sorted as text.
   const newest = versions
     .filter(version => version !== null)
     .sort()

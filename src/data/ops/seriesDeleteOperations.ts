@@ -211,7 +211,7 @@ export function createSeriesDeleteOperations<Item extends Task | CalendarEvent>(
           removedOccurrences.delete(removedOccurrence)
           const current =
             removedOccurrence.stored ?? moveToConfirmedSeries([item], seriesId)[0] ?? item
-          // It has also been deleted remotely.
+          // Don't restore an occurrence that has also been deleted remotely.
           if (core.writeTracker.isDeletedSince(adapter.kind, current.id, writePosition)) return
           core.update(state => {
             const items = adapter.itemsOf(state)

@@ -259,7 +259,7 @@ export function createSnapshotApplier(
       const {kind, id, isDelete, payload} = parseChange(change)
       const {conflict} = core.get()
       if (isDelete && conflict?.kind === kind && conflict.entityId === id) {
-        // One of the conflicting versions has been deleted.
+        // The remote version in the open conflict sheet has been deleted, so load the conflict again.
         conflictResolution.retrySyncConflictLoad()
       }
       runs.upsertTaskRun(getTaskRunFromSyncPayload(payload, {taskId: id || null}))

@@ -106,7 +106,7 @@ export function getListedAttendeeIds(
   return [...new Set(attendeeIds)].filter(id => !workspace?.members || isListed(id))
 }
 
-// Keeping the fields in line
+// Dependent fields
 
 const startsRepeat = ({
   recurring,

@@ -54,7 +54,7 @@ const contentOf = (form: EventForm) =>
 const FIELDS: Record<keyof ReturnType<typeof contentOf>, readonly (keyof EventEditorPayload)[]> = {
   title: ['title'],
   type: ['type'],
-  // Sent without its date, a time would apply to a date that somebody else has chosen since.
+  // Dates and times are always sent together. A time alone would apply to a date that another user has chosen since.
   day: TIMES,
   hours: TIMES,
   workspaceId: ['workspaceId', 'workspace', 'attendees'],

@@ -91,7 +91,7 @@ export function RelativeReminder({
           value={custom}
           onChangeText={text => {
             setCustom(text.replace(/\D/g, ''))
-            // An empty field selects nothing, not the previous preset.
+            // Typing a number deselects the preset, also when the field is cleared again.
             setPreset(null)
           }}
           onSubmitEditing={save}

@@ -23,7 +23,7 @@ const isCopy = (value: unknown): value is NoteCopy =>
 
 export interface CollaborationJoinCallbacks {
   storage: KeyValueStore
-  /** Reads the page's content. Rejects if it takes too long. */
+  /** Reads the editor page's content. Rejects if it takes too long. */
   readPage: () => Promise<Pick<NoteCopy, 'content' | 'text'>>
   /** Returns the title in the sheet. */
   getTitle: () => string

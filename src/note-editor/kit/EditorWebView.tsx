@@ -9,12 +9,12 @@ import {noteEditorCopy} from '../copy'
 import {useSheetKeyboardTarget} from './sheetKeyboardTarget'
 import type {EditorPageView, EditorWebViewProps} from './types'
 
-/** Loading the page during the sheet's opening animation would make the animation stutter. */
+/** Loading the editor page during the sheet's opening animation would make the animation stutter. */
 const MOUNT_DELAY_MS = 180
 /** The spinner appears after this delay. For a note that opens sooner it would only flicker. */
 const SLOW_MS = 500
 
-/** A page that crashes again within this time is not reloaded, because it would keep crashing. */
+/** An editor page that crashes again within this time is not reloaded, because it would keep crashing. */
 const CRASH_LOOP_MS = 60_000
 
 /** Renders the editor page inside the note sheet. */
@@ -31,7 +31,7 @@ export function EditorWebView({page}: EditorWebViewProps) {
   )
 }
 
-/** Reloads a page that the system has terminated, as soon as the app is in the foreground. */
+/** Reloads an editor page that the system has terminated, as soon as the app is in the foreground. */
 function useReloadAfterCrash(giveUp: () => void) {
   const [reloadCount, setReloadCount] = useState(0)
   const [isTerminated, setTerminated] = useState(false)

@@ -4,7 +4,7 @@ import {NOTE_CALL_SUMMARY_NODE, NOTE_COLLABORATION_BRIDGE_NAME} from './setup'
 /** A feature of the editor page that the app enables by name. */
 export interface EditorBridge {
   name: string
-  /** Styles for the page, tagged with the bridge's name. */
+  /** Styles for the editor page, tagged with the bridge's name. */
   css?: string
 }
 

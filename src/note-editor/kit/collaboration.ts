@@ -33,13 +33,13 @@ export const isPermanentRefusal = ({error}: CollaborationRefusal) => error === 4
 
 interface JoinedNote {
   canEdit: boolean
-  /** True until the note's content is in the shared document. A page that may edit then sends "note:seed". */
+  /** True until the note's content is in the shared document. An editor page that may edit then sends "note:seed". */
   isEmpty: boolean
   /** The whole shared document as the service has it, in base64. */
   state: string
 }
 
-/** The page's requests and the service's answers. Any request can also be answered with a refusal. */
+/** The editor page's requests and the service's answers. Any request can also be answered with a refusal. */
 export interface CollaborationRequests {
   'note:join': {payload: {noteId: string}; answer: JoinedNote}
   /** Only the first seed is applied. Every sender gets the resulting document. */
@@ -49,10 +49,10 @@ export interface CollaborationRequests {
   'note:awareness': {payload: {noteId: string; update: string}; answer: {isSent: true}}
 }
 
-/** Events from the service. A page gets none for its own updates. */
+/** Events from the service. An editor page gets none for its own updates. */
 export interface CollaborationEvents {
   'note:updated': {noteId: string; update: string}
   'note:awareness-updated': {noteId: string; update: string}
-  /** The user's permissions for this note may have changed. The page joins again to get them. */
+  /** The user's permissions for this note may have changed. The editor page joins again to get them. */
   'note:access-changed': {noteId: string}
 }

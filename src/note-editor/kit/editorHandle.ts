@@ -85,8 +85,8 @@ export function createEditorHandle() {
           resolve()
         })
       }),
-    // The page runs commands in order and saves a shared note's unsent edits before it answers a read, so the image is
-    // saved once this read resolves.
+    // The editor page runs commands in order and saves a shared note's unsent edits before it answers a read, so the
+    // image is saved once this read resolves.
     async setImage(url) {
       send('insert-image', url)
       await read('json')
@@ -118,12 +118,12 @@ export function createEditorHandle() {
     handle,
     /** Reads the document and its text. Unlike `getJSON`, this doesn't save unsent edits first. */
     readNote: () => read('note') as Promise<Pick<NoteCopy, 'content' | 'text'>>,
-    /** Called when the page runs. Sends the queued commands, and all later ones, with `next`. */
+    /** Called when the editor page runs. Sends the queued commands, and all later ones, with `next`. */
     connect(next: WebViewHandle['send']) {
       post = next
       for (const text of queuedCommands.splice(0)) post(text)
     },
-    /** Called when the page is unloaded. Rejects all pending requests. */
+    /** Called when the editor page is unloaded. Rejects all pending requests. */
     disconnect() {
       post = undefined
       queuedCommands = []
@@ -133,7 +133,7 @@ export function createEditorHandle() {
       pendingRequests.clear()
     },
     setState: state.set,
-    /** Called when the page reports a change of its document. */
+    /** Called when the editor page reports a change of its document. */
     markChanged() {
       isChanged = true
       lastRequestBeforeChange = lastRequestId

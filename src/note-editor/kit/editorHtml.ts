@@ -4,9 +4,9 @@ import {toScriptLiteral} from './toScriptLiteral'
 import type {EditorSetup} from './setup'
 
 interface EditorPageParts {
-  /** The page's `lang` attribute, which screen readers use for pronunciation. */
+  /** The editor page's `lang` attribute, which screen readers use for pronunciation. */
   language: AppLocale
-  /** The page's script, `editorCode`. */
+  /** The editor page's script, `editorCode`. */
   code: string
   setup: EditorSetup
   /** Styles for the first frame. The app can replace each of them later by its tag. */

@@ -2,7 +2,7 @@ import {systemCopy} from '@/i18n/systemCopy'
 import {NOTE_IMAGE_PICKER_MESSAGE} from './messages'
 import {toScriptLiteral} from './toScriptLiteral'
 
-/** The configuration with which the page uploads images itself. */
+/** The configuration with which the editor page uploads images itself. */
 export interface NoteImagePickerRuntimeConfig {
   apiUrl: string
   locale: string
@@ -19,7 +19,9 @@ export interface ImagePickerTexts {
   failed: string
 }
 
-/** Returns a script that installs the image picker in the page, or updates its configuration if it is installed. */
+/**
+ * Returns a script that installs the image picker in the editor page, or updates its configuration if it is installed.
+ */
 export function createNoteImagePickerRuntimeJS(config: NoteImagePickerRuntimeConfig): string {
   const {pick, tapToPick, timeout, failed} = systemCopy.imagePicker
   const texts: ImagePickerTexts = {pick, tapToPick, timeout, failed}

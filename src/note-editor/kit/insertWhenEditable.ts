@@ -1,8 +1,8 @@
 import type {EditorHandle} from './types'
 
 /**
- * Inserts content once the note is editable, and retries if the page is unloaded meanwhile. Returns true when the
- * content is in the note, false when it is no longer wanted.
+ * Inserts content once the note is editable, and retries if the editor page is unloaded meanwhile. Returns true when
+ * the content is in the note, false when it is no longer wanted.
  */
 export async function insertWhenEditable(
   {whenEditable}: Pick<EditorHandle, 'whenEditable'>,
@@ -16,7 +16,7 @@ export async function insertWhenEditable(
       await insert()
       return true
     } catch {
-      // The page was unloaded: retry in the next one.
+      // The editor page was unloaded: retry in the next one.
     }
   }
 }

@@ -57,7 +57,7 @@ export interface NoteAudioBlockAttributes {
   status?: 'local' | 'ready' | 'error'
 }
 
-/** A box in the page's viewport, in CSS pixels. */
+/** A box in the editor page's viewport, in CSS pixels. */
 export interface PageRect {
   left: number
   top: number
@@ -122,7 +122,7 @@ export interface UnsentEdits {
   copy: NoteCopy
 }
 
-/** Messages from the page to the app, with their payloads. */
+/** Messages from the editor page to the app, with their payloads. */
 export interface NoteEditorMessages {
   /** The editor is running. Contains the document as loaded, because a later read may already include typed text. */
   'editor-ready': {content: NoteContent; text: string}
@@ -131,9 +131,9 @@ export interface NoteEditorMessages {
   'content-update': Pick<NoteCopy, 'content' | 'text'> | null
   /** The answer to the command with this `requestId`. */
   'document-read': {requestId: number; value: unknown}
-  /** A link was pressed. The app opens it, not the page. */
+  /** A link was pressed. The app opens it, not the editor page. */
   'link-press': string
-  /** Escape was pressed. The app gets no key events from the page, so the page reports this key. */
+  /** Escape was pressed. The app gets no key events from the editor page, so the page reports this key. */
   'escape-press': undefined
   /** Edits of a shared note that the service hasn't confirmed yet; null once it has confirmed all of them. */
   'unsent-edits': UnsentEdits | null
@@ -150,7 +150,7 @@ export interface NoteEditorMessages {
   'tandeo-note-image-picker': NoteImagePickerPayload
 }
 
-/** Commands from the app to the page, with their payloads. */
+/** Commands from the app to the editor page, with their payloads. */
 export interface NoteEditorCommands {
   /** Answered with "document-read". "note" returns the document together with its text. */
   read: {requestId: number; what: 'json' | 'text' | 'html' | 'note'}
@@ -164,8 +164,8 @@ export interface NoteEditorCommands {
   'set-editable': boolean
   focus: undefined
   /**
-   * Whether a text field of the app, such as the title, has the focus. The page then doesn't take it (and the keyboard)
-   * when it inserts blocks.
+   * Whether a text field of the app, such as the title, has the focus. The editor page then doesn't take it (and the
+   * keyboard) when it inserts blocks.
    */
   'set-app-field-focused': boolean
   blur: undefined

@@ -13,7 +13,7 @@ const note: HostedNote = {
   userId: 'anna',
 }
 
-/** Creates a page host. The test sends the messages of the page. */
+/** Creates a page host. The test sends the editor page's messages. */
 function openPage(changes: Partial<HostedNote> = {}) {
   const clock = createVirtualClock()
   const editor = createEditorHandle()

@@ -26,7 +26,7 @@ const STATUSES: readonly unknown[] = [
   'error',
 ] satisfies NoteCollaborationStatus[]
 
-/** The note that the page shows, with the user's session. */
+/** The note that the editor page shows, with the user's session. */
 export interface HostedNote {
   noteId: string
   visible: boolean
@@ -42,7 +42,7 @@ interface PageHandlers {
 }
 
 interface PageState {
-  /** Number of times that a page has started, including reloads. */
+  /** Number of times that an editor page has started, including reloads. */
   starts: number
   hasFailed: boolean
   collaborationStatus: NoteCollaborationStatus
@@ -79,7 +79,7 @@ const isPresence = (value: unknown): value is NoteCollaborationPresence => {
   return Array.isArray(userIds) && userIds.every(id => typeof id === 'string' && id !== '')
 }
 
-/** Returns the reported document, or null if it is invalid: a malicious note may have compromised the page. */
+/** Returns the reported document, or null if it is invalid: a malicious note may have compromised the editor page. */
 function parseDocument(value: unknown): Pick<NoteCopy, 'content' | 'text'> | null {
   const {content, text} = (value ?? {}) as Partial<NoteCopy>
   return content?.type === 'doc' && typeof text === 'string' ? {content, text} : null
@@ -94,7 +94,7 @@ const isState = (value: unknown): value is EditorState => {
 export function createPageHost(editor: ConnectedEditor, clock: Clock) {
   const state = createStore(initialState)
   let hostedNote: HostedNote | undefined
-  /** The last status that the page reported. Presence is only accepted while it is `connected`. */
+  /** The last status that the editor page reported. Presence is only accepted while it is `connected`. */
   let pageStatus: NoteCollaborationStatus = 'idle'
   let reportTimer: unknown
   /** The note's content from the editor page's last change message; null once the note has been read after it. */
@@ -125,7 +125,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
             unreportedContent = null
             state.change(copy)
           },
-          // The page was unloaded: keep the last reported content.
+          // The editor page was unloaded: keep the last reported content.
           () => {},
         )
       },
@@ -181,12 +181,12 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
         hasFailed: false,
       })
     },
-    /** Called when a page starts to load. */
+    /** Called when an editor page starts to load. */
     start() {
       forgetPresence()
       state.change({collaborationStatus: hostedNote?.isCollaborative ? 'connecting' : 'idle'})
     },
-    /** Called when the page is unloaded. Clears the reported content. */
+    /** Called when the editor page is unloaded. Clears the reported content. */
     end() {
       clock.clearTimeout(reportTimer)
       reportTimer = undefined

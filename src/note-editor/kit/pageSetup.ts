@@ -20,7 +20,7 @@ import {getNoteCollaborationSocketUrl} from './socketUrl'
 import {buildNoteEditorThemeCss} from './themeCss'
 import type {EditorHandle, EditorPageOptions} from './types'
 
-/** The parts of the session that the page needs. */
+/** The parts of the session that the editor page needs. */
 type PageAuth = Pick<
   AuthContextValue,
   'apiUrl' | 'accessToken' | 'authSessionVersion' | 'fingerprint' | 'user'
@@ -102,7 +102,7 @@ interface PageLook {
   scrollInset: number
 }
 
-/** Returns the styles that the page needs from its first frame, each with its tag. */
+/** Returns the styles that the editor page needs from its first frame, each with its tag. */
 export const buildPageStyles = (
   isCollaborative: boolean,
   {palette, scrollInset}: PageLook,
@@ -116,7 +116,9 @@ export const buildPageStyles = (
   ['tandeo-note-audio-block', NOTE_AUDIO_RUNTIME_CSS],
 ]
 
-/** Sends the current permissions, styles and scripts to a running page. Resending unchanged values has no effect. */
+/**
+ * Sends the current permissions, styles and scripts to a running editor page. Resending unchanged values has no effect.
+ */
 export function updatePage(
   editor: EditorHandle,
   {isCollaborative, canEdit}: Pick<PageNote, 'isCollaborative' | 'canEdit'>,

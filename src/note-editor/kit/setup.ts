@@ -34,7 +34,7 @@ export interface EditorSetup {
     taskList: {emptyItem: string}
   }
   isEditable: boolean
-  /** Nonce of the Content Security Policy: the page only runs scripts that have it. */
+  /** Nonce of the Content Security Policy: the editor page only runs scripts that have it. */
   nonce: string
 }
 

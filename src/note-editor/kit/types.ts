@@ -12,12 +12,12 @@ import type {
 
 /** The interface of the sheet and the toolbar to the editor page. Its functions are stable references. */
 export interface EditorHandle {
-  /** Rejects when the page is unloaded. Has no timeout. */
+  /** Rejects when the editor page is unloaded. Has no timeout. */
   getJSON: () => Promise<NoteContent>
   getText: () => Promise<string>
   /** Whether the user has typed something that no answered read contains yet. */
   hasUnreadChanges: () => boolean
-  /** The last state that the page reported. */
+  /** The last state that the editor page reported. */
   getState: () => EditorState
   /** Calls `listener` after every change of the state. Returns a function that unsubscribes it. */
   subscribe: (listener: () => void) => () => void
@@ -25,7 +25,7 @@ export interface EditorHandle {
   setContent: (content: NoteContent) => void
   /**
    * Shows a newer version from another device, which undo doesn't revert. Resolves with the resulting note, or with
-   * null if the page's document no longer equals `known`.
+   * null if the editor page's document no longer equals `known`.
    */
   replaceContentIfUnchanged: (
     known: NoteContent,
@@ -39,7 +39,10 @@ export interface EditorHandle {
   blur: () => void
   /** Resolves once the note is editable. */
   whenEditable: () => Promise<void>
-  /** This and `insertAudioBlock` resolve once the block is in the note, and reject if the page is unloaded before. */
+  /**
+   * This and `insertAudioBlock` resolve once the block is in the note, and reject if the editor page is unloaded
+   * before.
+   */
   setImage: (url: string) => Promise<void>
   insertAudioBlock: (attributes: NoteAudioBlockAttributes) => Promise<void>
   toggleHeading: (level: number) => void
@@ -80,22 +83,22 @@ export interface EditorPageOptions {
   onTitle?: (title: string) => void
   /** Called when the service permanently refuses the unsent edits, so that they can only be saved as a copy. */
   onEditsRefused: (copy: NoteCopy) => Promise<void>
-  /** Called when Escape is pressed in the page. */
+  /** Called when Escape is pressed in the editor page. */
   onEscape?: () => void
 }
 
 /** The state of the editor page, which `EditorWebView` renders. */
 export interface EditorPage {
   editor: EditorHandle
-  /** The page crashed or couldn't load. The user has to close and reopen the note. */
+  /** The editor page crashed or couldn't load. The user has to close and reopen the note. */
   hasFailed: boolean
   collaborationStatus: NoteCollaborationStatus
   /** Others who have the shared note open now. */
   onlineUserIds: ReadonlySet<string>
-  /** The document and its text, read 220 ms after a change; undefined until the page runs. */
+  /** The document and its text, read 220 ms after a change; undefined until the editor page runs. */
   content: NoteContent | undefined
   text: string | undefined
-  /** Returns newer content that the page has sent but `content` doesn't include yet, or null. */
+  /** Returns newer content that the editor page has sent but `content` doesn't include yet, or null. */
   getUnreportedContent: () => Pick<NoteCopy, 'content' | 'text'> | null
   view: EditorPageView
 }
@@ -104,7 +107,7 @@ export interface EditorPage {
 export interface EditorPageView {
   /** A different key loads a new page. */
   pageKey: string
-  /** Reads the unsent edits and returns the page's HTML. */
+  /** Reads the unsent edits and returns the editor page's HTML. */
   prepare: () => Promise<string>
   baseUrl: string
   background: string

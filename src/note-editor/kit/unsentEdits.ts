@@ -9,19 +9,19 @@ import type {SynchronousStore, KeyValueStore, Tabs} from '@/platform/types'
 import type {NoteCopy, UnsentEdits} from './messages'
 import {createNoteJournal} from './noteJournal'
 
-/** Identifies edits by the page that saved them and that page's version counter. */
+/** Identifies edits by the editor page that saved them and that page's version counter. */
 interface Version {
   page: string
   version: number
 }
 
-/** Unsent edits of one page. Each version includes the page's earlier ones, so only the last is stored. */
+/** Unsent edits of one editor page. Each version includes the page's earlier ones, so only the last is stored. */
 interface StoredEdits extends UnsentEdits, Version {}
 
-/** A journal entry: the edits of one page, with their note. */
+/** A journal entry: the edits of one editor page, with their note. */
 interface JournalEdits extends StoredEdits {
   noteId: string
-  /** Edits of earlier pages that this page started with. They are included in its own edits. */
+  /** Edits of earlier pages that this editor page started with. They are included in its own edits. */
   replaces: readonly Version[]
 }
 
@@ -61,9 +61,9 @@ const concatCopies = (copies: readonly NoteCopy[]): NoteCopy =>
   }))
 
 /**
- * Creates the store for unsent edits of shared notes, which are persisted for each user. A page can be terminated at
- * any moment, so its edits are first written to a synchronous journal and then moved to the main storage, which is
- * larger but asynchronous.
+ * Creates the store for unsent edits of shared notes, which are persisted for each user. An editor page can be
+ * terminated at any moment, so its edits are first written to a synchronous journal and then moved to the main storage,
+ * which is larger but asynchronous.
  */
 export function createUnsentEditsStore(
   storage: KeyValueStore,

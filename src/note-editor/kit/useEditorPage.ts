@@ -62,13 +62,13 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
     return undefined
   }, [visible, isCollaborative, noteId])
   // The service may have refused the connection because the access token has expired. This requests a new one, and the
-  // page reconnects with it.
+  // editor page reconnects with it.
   useEffect(() => {
     if (visible && collaborationStatus === 'error') void getRealtimeAccessToken().catch(() => null)
   }, [visible, collaborationStatus, getRealtimeAccessToken])
 
   const pageEdits = useRef<ReturnType<typeof unsentEdits.startPage>>(undefined)
-  /** A failed write is only logged, because the page still sends the edits to the service. */
+  /** A failed write is only logged, because the editor page still sends the edits to the service. */
   const persistUnsentEdits = (edits: UnsentEdits | null) =>
     (edits ? pageEdits.current?.keep(edits) : pageEdits.current?.forget())?.catch(
       (error: unknown) => console.warn('Unsent edits could not be kept', error),

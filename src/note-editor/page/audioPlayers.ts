@@ -20,7 +20,7 @@ declare global {
 const VERSION = 21
 const BLOCK = '.tandeo-audio-block'
 
-/** Creates a player for every audio block in the page, including those that the editor renders later. */
+/** Creates a player for every audio block in the editor page, including those that the editor renders later. */
 function installAudioPlayers(texts: AudioPlayerTexts) {
   if (window.__tandeoAudioRuntime?.version === VERSION) {
     window.__tandeoAudioRuntime.refresh()

@@ -14,7 +14,7 @@ declare global {
 
 const app = window.parent
 
-// In a browser the page is an iframe inside the app.
+// In a browser the editor page is an iframe inside the app.
 if (!window.ReactNativeWebView && app !== window)
   window.ReactNativeWebView = {postMessage: text => app.postMessage(text, '*')}
 

@@ -3,13 +3,13 @@ import type {NoteCollaborationSession, NoteEditorCommand} from '../kit/messages'
 import {setEditableKeepingFocus} from './setEditableKeepingFocus'
 
 /**
- * The page's collaboration state. It outlives the first editor, which only shows the note until the page has joined the
- * shared document.
+ * The editor page's collaboration state. It outlives the first editor, which only shows the note until the page has
+ * joined the shared document.
  */
 export interface CollaborationStorage {
-  /** The shared document's metadata, such as its title; null until the page has joined. */
+  /** The shared document's metadata, such as its title; null until the editor page has joined. */
   meta: {set: (key: string, value: string) => unknown} | null
-  /** A title that the app sent before `meta` was set. */
+  /** A title that the app sent before the page had joined the shared document. It is applied then. */
   pendingTitle: string | null
   session: NoteCollaborationSession | null
   onSessionChange: ((session: NoteCollaborationSession) => void) | null

@@ -44,7 +44,7 @@ export function openCollaborationSocket(
         isSignedOut ||= answer?.error === 401
         return answer
       } catch (error) {
-        // A connection without answers is broken, so reconnect. The page then joins the note again.
+        // A connection without answers is broken, so reconnect. The editor page then joins the note again.
         if (socket.connected) socket.disconnect().connect()
         throw error
       }

@@ -26,7 +26,7 @@ const UPLOAD_TIMEOUT_MS = 45_000
  * button.
  */
 const FALLBACK_MS = 800
-/** Some systems fire the `change` event only after the page has regained the focus. */
+/** Some systems fire the `change` event only after the editor page has regained the focus. */
 const CHANGE_EVENT_DELAY_MS = 700
 
 interface Request {

@@ -1,4 +1,4 @@
-/** Adds the app's CSS to the page, or replaces earlier CSS with the same tag. */
+/** Adds the app's CSS to the editor page, or replaces earlier CSS with the same tag. */
 
 export function injectCss({css, tag}: {css: string; tag: string}) {
   const known = document.head.querySelector<HTMLStyleElement>(

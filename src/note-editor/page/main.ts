@@ -36,7 +36,7 @@ declare global {
 /** Changes are reported to the app at most once in this time. */
 const REPORT_MS = 100
 /**
- * Documents up to this size are sent to the app with each change, so that the last edits survive if the page is
+ * Documents up to this size are sent to the app with each change, so that the last edits survive if the editor page is
  * terminated.
  */
 const MAX_INLINE_SIZE = 20_000
@@ -72,7 +72,7 @@ function createEditor(canEdit: boolean, more: Extensions, content?: NoteContent)
     ],
     // The `delete` event is unused, and computing it would slow down every keystroke.
     enableCoreExtensions: {delete: false},
-    // A shared note with content that this page doesn't know becomes read-only, so that nothing is lost.
+    // A shared note with content that this editor page doesn't know becomes read-only, so that nothing is lost.
     enableContentCheck: more.length > 0,
     onContentError: ({disableCollaboration}) => {
       disableCollaboration()
@@ -105,7 +105,7 @@ function reportContent(maxSize = MAX_INLINE_SIZE) {
   window.onbeforeunload ??= flushBeforeUnload
 }
 
-/** The browser runs this before it unloads the page, so the last edits still reach the app. */
+/** The browser runs this before it unloads the editor page, so the last edits still reach the app. */
 function flushBeforeUnload() {
   if (shared) shared.saveUnsentEdits()
   else reportContent(Infinity)
@@ -141,7 +141,7 @@ const collaboration = createCollaborationStorage()
 const mayWrite = () =>
   Boolean(shared?.canEdit()) && (collaboration.session?.canEdit ?? config.canEdit)
 
-/** Until the page has joined the shared document, the note is shown as the app has it and is read-only. */
+/** Until the editor page has joined the shared document, the note is shown as the app has it and is read-only. */
 function applyEditable() {
   setEditableKeepingFocus(editor, collaboration.meta !== null && mayWrite())
   reportEditableChange()
@@ -206,7 +206,7 @@ function startCollaboration() {
 
 // Commands from the app
 
-/** Commands for a shared document that the page hasn't joined yet. */
+/** Commands for a shared document that the editor page hasn't joined yet. */
 const queuedCommands: NoteEditorCommand[] = []
 const commandsBeforeJoin = new Set<keyof NoteEditorCommands>([
   'inject-css',
@@ -238,7 +238,7 @@ function replaceContentIfUnchanged({
 }
 
 function read({requestId, what}: NoteEditorCommands['read']) {
-  // The app may close the page after any read except "note", so save unsent edits first.
+  // The app may close the editor page after any read except "note", so save unsent edits first.
   if (what !== 'note') shared?.saveUnsentEdits()
   const read = {
     json: () => serializeNote(editor.state.doc).content,
@@ -249,11 +249,11 @@ function read({requestId, what}: NoteEditorCommands['read']) {
   postToApp('document-read', {requestId, value: read[what]()})
 }
 
-/** The app's font is bundled, because the page can't load files of the app. */
+/** The app's font is bundled, because the editor page can't load files of the app. */
 const font = new FontFace('Rubik', `url(${rubik})`, {weight: '400 900'})
 document.fonts.add(font)
 
-// Links and dropped files, which would navigate away from the page
+// Links and dropped files, which would navigate away from the editor page
 
 function onLinkPress(event: Event) {
   const link = (event.target as Element).closest?.('a')

@@ -3,7 +3,7 @@ import type {Editor} from '@tiptap/core'
 /** Editors that had the focus when they became read-only. */
 const interrupted = new WeakSet<object>()
 
-/** Returns whether nothing else has the focus, in the page or in the app around it. */
+/** Returns whether nothing else has the focus, in the editor page or in the app around it. */
 const isFocusFree = () => document.hasFocus() && document.activeElement === document.body
 
 /**

@@ -11,7 +11,7 @@ import {NOTE_CALL_SUMMARY_NODE} from '../kit/setup'
 import {noteSchema} from './extensions'
 import {unwrapUnknownBlocks, wrapUnknownBlocks} from './unknownBlocks'
 
-/** Conversions between a note and its shared Yjs document, for the page and the service. */
+/** Conversions between a note and its shared Yjs document, for the editor page and the service. */
 
 /** Exported for the service, because Yjs documents only work with the copy of the library that created them. */
 export {modifyAwarenessUpdate, Y}

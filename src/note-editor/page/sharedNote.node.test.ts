@@ -314,7 +314,7 @@ test('a refused page reconnects once the user has access again', async () => {
   expect(page.seen.status).toBe('error')
 
   invite('ben@example.com')
-  // The sheet sends the new permission to the page.
+  // The sheet sends the new permission to the editor page.
   page.setSession({accessToken: 't', fingerprint: 'f', canEdit: true})
   await later()
   page.write('Начало', 'Снова здесь')
@@ -405,7 +405,7 @@ test('random disconnects and page reloads neither lose nor duplicate lines', asy
           const unsent = note.seen.kept
           note.lose()
           notes[who] = open(devices[who]!, {unsent})
-          // The note is read-only until the page has joined.
+          // The note is read-only until the editor page has joined.
           if (!unsent) await later(100)
         } else if (what === 'wait') await later(place * 200)
         else note[what]()

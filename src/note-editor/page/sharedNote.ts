@@ -39,7 +39,7 @@ class PeerAwareness extends Awareness {
 
 type RequestName = keyof CollaborationRequests
 
-/** The connection to the service. The page implements it with Socket.IO, tests with a stub. */
+/** The connection to the service. The editor page implements it with Socket.IO, tests with a stub. */
 export interface CollaborationSocket {
   /** Rejects when the connection is lost before the answer. */
   request: <Name extends RequestName>(
@@ -70,7 +70,7 @@ interface SharedNoteOptions {
   seed: {title: string; content: NoteCopy['content']}
   openSocket: (events: CollaborationSocketEvents) => CollaborationSocket
   clock: Clock
-  /** Called when the page has joined the shared document, and when edit permission may have changed. */
+  /** Called when the editor page has joined the shared document, and when edit permission may have changed. */
   onReady: () => void
   onStatus: (status: NoteCollaborationStatus) => void
   /** Called when another user has renamed the note. */
@@ -280,16 +280,16 @@ export function createSharedNote(options: SharedNoteOptions) {
     ],
     setSession({canEdit: mayEdit, ...credentials}: CollaborationCredentials & {canEdit: boolean}) {
       socket.setCredentials(credentials)
-      // The user has access again, so rejoin.
+      // The service refused the user before, but they have access again, so rejoin the note.
       if (isRefused && mayEdit) void join().catch(() => {})
-      // The app resets the status when the page starts, so report it again.
+      // The app resets the status when the editor page starts, so report it again.
       options.onStatus(status)
     },
     saveUnsentEdits: unsent.saveNow,
     /** Sends pending edits, tells the other users that this one has left, and closes the connection. */
     leave() {
       unsent.saveNow()
-      // The page ends before the answer, but the last edits still arrive.
+      // The editor page ends before the answer, but the last edits still arrive.
       if (status === 'connected' && pendingUpdates.length > 0) {
         const update = toBase64(Y.mergeUpdates(pendingUpdates))
         void socket.request('note:update', {noteId, update}).catch(() => {})

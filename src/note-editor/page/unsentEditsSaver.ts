@@ -71,7 +71,7 @@ export function createUnsentEditsSaver(options: UnsentEditsSaverOptions, wasSave
       if (isSaved) options.forget()
       isSaved = false
     },
-    /** Called when the app has taken over the saved edits. This page no longer removes them. */
+    /** Called when the app has taken over the saved edits. This editor page no longer removes them. */
     detach() {
       stop()
       isSaved = false

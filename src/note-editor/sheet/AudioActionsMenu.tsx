@@ -14,7 +14,7 @@ const GAP = 8
 const TOOLBAR_HEIGHT = 74
 
 interface MenuAnchor {
-  /** The button in the page that opened the menu, if known. */
+  /** The button in the editor page that opened the menu, if known. */
   rect?: PageRect
   /** Layout of the sheet's body, and of the editor page inside it. */
   body: LayoutRectangle | null

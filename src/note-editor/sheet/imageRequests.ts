@@ -10,7 +10,7 @@ const PICKER_TIMEOUT_MS = 125_000
 interface ImageRequestOptions {
   clock: Clock
   editor: EditorHandle
-  /** Called when an upload in the page failed because the session has expired. */
+  /** Called when an upload in the editor page failed because the session has expired. */
   renewSession: () => void
 }
 
@@ -22,8 +22,8 @@ interface ImageRequest {
 }
 
 /**
- * Creates requests for an image, which the user selects in the page, one at a time. The image is inserted at the page's
- * current cursor, because a position saved here would be outdated after the next edit.
+ * Creates requests for an image, which the user selects in the editor page, one at a time. The image is inserted at the
+ * page's current cursor, because a position saved here would be outdated after the next edit.
  */
 export function createImageRequests({clock, editor, renewSession}: ImageRequestOptions) {
   let pending: ImageRequest | null = null
@@ -54,7 +54,7 @@ export function createImageRequests({clock, editor, renewSession}: ImageRequestO
         }
         editor.injectJS(createOpenNoteImagePickerJS(pending.id))
       }),
-    /** Handles the page's answer. */
+    /** Handles the editor page's answer. */
     answer({requestId, status, url, message, statusCode}: NoteImagePickerPayload) {
       if (requestId !== pending?.id) return
       if (status === 'success' && url) {

@@ -37,7 +37,7 @@ function createPage(first: NoteContent) {
   } as unknown as EditorHandle
   return {
     editor,
-    /** Callbacks that run right before and right after the page's content is replaced by a remote version. */
+    /** Callbacks that run right before and right after the editor page's content is replaced by a remote version. */
     beforeReplace,
     afterReplace,
     writeAs: (next: typeof write) => void (write = next),
@@ -137,7 +137,7 @@ test('typing that was undone before the save is not persisted', async () => {
 test('a rename before the page has loaded is saved and keeps the text', async () => {
   const {world, autosaver, inCloud} = await openNote()
   autosaver.rename('Ship')
-  // The page starts with an empty document.
+  // The editor page starts with an empty document.
   autosaver.handlePageReport(textToContent(''), '')
   await world.clock.advance(AUTOSAVE_MS)
   expect(inCloud()).toMatchObject({title: 'Ship', text: 'Two sails'})
@@ -198,7 +198,7 @@ test.each([
       content: textToContent('Three sails'),
     })
     await world.clock.advance(5000)
-    // The page reports its content a moment later.
+    // The editor page reports its content a moment later.
     autosaver.handlePageReport(...page.report())
     await world.clock.advance(15_000)
     expect([page.text, inCloud().text]).toEqual([typed, inCloudThen])

@@ -21,9 +21,11 @@ import {createLocalWriteHistory, isSameDocument} from './localWriteHistory'
  */
 
 export const AUTOSAVE_MS = 900
-/** If the page doesn't answer within this time, its last reported content is used. */
+/** If the editor page doesn't answer within this time, its last reported content is used. */
 const PAGE_TIMEOUT_MS = 450
-/** Timeout while the page has unread changes, which would be lost. A slow phone needs this long for a long note. */
+/**
+ * Timeout while the editor page has unread changes, which would be lost. A slow phone needs this long for a long note.
+ */
 const UNREAD_CHANGES_TIMEOUT_MS = 10_000
 const MAX_RETRY_DELAY_MS = 60_000
 
@@ -35,7 +37,7 @@ export type NoteChange = Partial<Note> & {id: string}
 
 type SaveStatus = 'saved' | 'saving' | 'error'
 
-/** `content` and `text` are what the page last reported or the sheet last set. */
+/** `content` and `text` are what the editor page last reported or the sheet last set. */
 interface NoteAutosaverState extends EditedNote {
   saveStatus: SaveStatus
   /** Whether the user has changed the title or content since the note was opened. */
@@ -224,7 +226,7 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     return true
   }
 
-  /** Returns the page's current content, or its last reported one if it doesn't answer in time. */
+  /** Returns the editor page's current content, or its last reported one if it doesn't answer in time. */
   async function readLatest(): Promise<EditedNote> {
     cancelTimer()
     const read = await readPage().catch(() => null)
@@ -232,7 +234,7 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     return current()
   }
 
-  /** Rejects when the page is unloaded or doesn't answer in time. */
+  /** Rejects when the editor page is unloaded or doesn't answer in time. */
   function readPage(): Promise<{content: NoteContent; text: string}> {
     if (!editor) return Promise.reject(new Error('There is no editor'))
     const {getJSON, getText} = editor
@@ -256,8 +258,8 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     const {title, pinned, content: known} = state.get()
     const content = getInitialContent(stored)
     let shown: Pick<NoteCopy, 'content' | 'text'> | null = {content, text: stored.text}
-    // The page normalizes some documents. Using its version keeps that from counting as typing, which would block the
-    // next remote change.
+    // The editor page normalizes some documents. Using its version keeps that from counting as typing, which would
+    // block the next remote change.
     if (editor && !isSameDocument(content, known))
       shown = await editor.replaceContentIfUnchanged(known, content).catch(() => null)
     if (hasEnded) return
@@ -283,14 +285,14 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     save,
     readLatest,
     readPage,
-    /** Whether the page has loaded the note. Before that, only title and pin can have changed. */
+    /** Whether the editor page has loaded the note. Before that, only title and pin can have changed. */
     hasReport: () => hasReport,
     /** Returns whether the user has changed the title or content since the note was opened. */
     isChanged: (written: NoteCopy) => state.get().hasLocalEdits || isTextChanged(written),
-    /** Applies content that was read from the page. */
+    /** Applies content that was read from the editor page. */
     applyPageContent: ({title, content, text}: NoteCopy) => change({title, content, text}),
 
-    /** Handles the content that the page reports. */
+    /** Handles the content that the editor page reports. */
     handlePageReport(content: NoteContent, text: string) {
       const isEmpty = !hasMeaningfulNoteContent(getPersistableNoteContent(content))
       const shouldWaitForInitialNoteContent = !hasReport && startHasContent && isEmpty
@@ -298,7 +300,7 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
       const isFirst = !hasReport
       hasReport = true
       change({content, text})
-      // The page normalizes some documents when it loads them, which is no edit by the user.
+      // The editor page normalizes some documents when it loads them, which is no edit by the user.
       if (isFirst && !isRestored) setSaved(persistable({...saved, content, text}))
       scheduleAutosave()
     },
@@ -315,7 +317,7 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
       change({pinned: !state.get().pinned})
       scheduleAutosave()
     },
-    /** Replaces the page's document. The change is saved like typing. */
+    /** Replaces the editor page's document. The change is saved like typing. */
     replaceContent(content: NoteContent) {
       editor?.setContent(content)
       change({content, saveStatus: 'saving'})

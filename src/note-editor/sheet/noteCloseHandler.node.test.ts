@@ -19,7 +19,7 @@ const savedNote = (fields: Partial<Note> = {}): Note => ({
 
 interface Situation {
   note?: Note
-  /** Text in the page; null if the page has crashed. */
+  /** Text in the editor page; null if the page has crashed. */
   page?: string | null
   hasShown?: boolean
   answer?: boolean

@@ -146,7 +146,7 @@ export function createNoteCloseHandler(options: NoteCloseOptions) {
       await options.rescueCopy()
       return leave()
     }
-    // The page never loaded the note, so only its title or pin can have changed.
+    // The editor page never loaded the note, so only its title or pin can have changed.
     if (!autosaver.isDraft && !autosaver.hasReport()) return saveAndLeave(autosaver.flush)
     const written = await autosaver.readLatest()
     if (autosaver.isDraft) return closeDraft(written)

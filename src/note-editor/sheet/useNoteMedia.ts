@@ -51,7 +51,7 @@ export function useNoteMedia({editor, autosaver, canEdit, isShown}: NoteMediaOpt
   }, [removed])
   if (removed && !isShown) setRemoved(null)
 
-  /** Applies `change` to the page's current document, so that recent typing is kept. */
+  /** Applies `change` to the editor page's current document, so that recent typing is kept. */
   async function changeDocument(
     verb: 'delete' | 'restore',
     change: (content: NoteContent) => NoteContent | null,
@@ -81,7 +81,7 @@ export function useNoteMedia({editor, autosaver, canEdit, isShown}: NoteMediaOpt
     void changeDocument('restore', content => restoreAudioBlock(content, removed))
   }
 
-  /** The page shows AI actions for uploaded files, but they aren't available yet. */
+  /** The editor page shows AI actions for uploaded files, but they aren't available yet. */
   async function explainFileAi(id: string) {
     const block = findAudioBlock(await editor.getJSON(), id)
     if (block?.attrs?.source !== 'upload') return

@@ -98,7 +98,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     visible: isShown,
     isPending: isJoinPending,
     hasLostRights: knownShared && mode.hasLostRight,
-    // Before the page has loaded the note, nothing can have been typed.
+    // Before the editor page has loaded the note, nothing can have been typed.
     readPage: async () => (autosaver.hasReport() ? autosaver.readPage() : autosaver.current()),
     getTitle: () => autosaver.get().title,
     isChanged: copy => autosaver.isChanged(copy),
@@ -181,7 +181,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
   const {getUnreportedContent} = page
   useEffect(() => {
     if (content && text !== undefined) return autosaver.handlePageReport(content, text)
-    // The page was unloaded. The next one starts with its last content.
+    // The editor page was unloaded. The next one starts with its last content.
     const lastContent = getUnreportedContent()
     if (lastContent) autosaver.applyPageContent({title: autosaver.get().title, ...lastContent})
   }, [autosaver, content, text, getUnreportedContent])
@@ -224,7 +224,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
       if (isLive) editor.setCollaborationTitle(title)
     },
     togglePinned: () => autosaver.togglePinned(),
-    /** Persists the page's current content, in case the page or the app is terminated. */
+    /** Persists the editor page's current content, in case the page or the app is terminated. */
     keepWritten: async () => {
       await autosaver.readLatest()
       autosaver.scheduleAutosave()

@@ -8,7 +8,7 @@ interface RequestSession {
   fingerprint: string
 }
 
-/** Computes the waveform of a recording for its player in the page. A new request aborts the previous one. */
+/** Computes the waveform of a recording for its player in the editor page. A new request aborts the previous one. */
 export function createWaveformAnalyzer(
   editor: Pick<EditorHandle, 'injectJS'>,
   getSession: () => RequestSession,

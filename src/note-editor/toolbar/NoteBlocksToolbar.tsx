@@ -28,7 +28,9 @@ interface NoteBlocksToolbarProps {
   noteId: string
   /** If false, only the panels of running recordings and uploads are shown. */
   canEdit: boolean
-  /** Called when a recording was inserted into the page. Resolves once the note is persisted outside the page. */
+  /**
+   * Called when a recording was inserted into the editor page. Resolves once the note is persisted outside the page.
+   */
   onInserted: () => Promise<void>
   /**
    * Called when the user finishes a recording. `insertion` resolves when it is in the note or the upload has failed.

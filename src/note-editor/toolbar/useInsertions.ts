@@ -70,7 +70,9 @@ interface VoiceNoteOptions {
   editor: EditorHandle
   noteId: string
   canEdit: boolean
-  /** Called when the recording was inserted into the page. Resolves once the note is persisted outside the page. */
+  /**
+   * Called when the recording was inserted into the editor page. Resolves once the note is persisted outside the page.
+   */
   onInserted: () => Promise<void>
   /**
    * Called when the user finishes a recording. `insertion` resolves when it is in the note or the upload has failed.

@@ -10,7 +10,7 @@ afterAll(() => warn.mockRestore())
 
 interface RecordingOptions {
   isDraft?: boolean
-  /** Whether the page doesn't accept blocks yet. */
+  /** Whether the editor page doesn't accept blocks yet. */
   isPageUnavailable?: boolean
 }
 

@@ -42,7 +42,7 @@ async function openNote() {
     shown = content
     autosaver.handlePageReport(content, textOf(content))
   }
-  // The first report only tells the autosaver that the page has loaded the note.
+  // The first report only tells the autosaver that the editor page has loaded the note.
   show(shown)
   return {
     world,

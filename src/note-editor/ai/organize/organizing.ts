@@ -25,7 +25,7 @@ interface OrganizeOptions extends SyncOptions {
 const isSameText = (left: NoteContent, right: NoteContent) =>
   isSameDocument(getPersistableNoteContent(left), getPersistableNoteContent(right))
 
-/** Replaces the page's document, and saves it as the page has normalized it. */
+/** Replaces the editor page's document, and saves it as the page has normalized it. */
 export async function replaceAndSaveContent(
   autosaver: NoteAutosaver,
   content: NoteContent,

@@ -141,7 +141,7 @@ const styles = StyleSheet.create({
   list: {gap: 12},
   more: {alignSelf: 'center'},
   add: {flex: 1, minHeight: 40, paddingHorizontal: 8},
-  // Small enough for two buttons side by side on a narrow phone.
+  // With this font size, two buttons fit side by side on a narrow phone.
   addLabel: {fontSize: 13, fontWeight: '500'},
   link: {minHeight: 32, flexDirection: 'row', alignItems: 'center', gap: 8},
   buttons: {marginTop: 4, flexDirection: 'row', gap: 8},
