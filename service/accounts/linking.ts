@@ -103,7 +103,7 @@ function connectBot(context: RequestContext) {
   return renderHtmlPage(locale, title, `<h1>${title}</h1><p>${done}</p>`)
 }
 
-export const linking: ServiceModule = {
+export const accountLinking: ServiceModule = {
   schema: `
     CREATE TABLE IF NOT EXISTS bot_starts (
       digest TEXT PRIMARY KEY, userId TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,

@@ -1,5 +1,5 @@
 import type {ServiceModule} from '../types'
-import {linking} from './linking'
+import {accountLinking} from './linking'
 import {profile} from './profile'
 import {providerSignIn} from './providers'
 import {registration} from './registration'
@@ -13,5 +13,5 @@ export const accountModules: readonly ServiceModule[] = [
   profile,
   security,
   providerSignIn,
-  linking,
+  accountLinking,
 ]

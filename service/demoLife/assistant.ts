@@ -71,7 +71,7 @@ export const finishedByAgent = {
 }
 
 /** Assigned to the analyst agent this morning. Its title is too vague, so the agent asks questions. */
-export const questionedByAgent = titles.hotel
+export const taskWithAgentQuestions = titles.hotel
 
 export const dayPlan = {
   strategy: 'realistic',

@@ -315,7 +315,7 @@ function addAgentRuns({request, clock, story, taskIds, projectIds}: DemoSeedCont
   const {updatedAt} = request('GET', `/notes/${noteId}`)
   request('PUT', `/notes/${noteId}`, {...documentOf(story.finishedByAgent.blocks), updatedAt})
   clock.goTo(clock.startedAt - 30 * MINUTE)
-  assign(story.questionedByAgent)
+  assign(story.taskWithAgentQuestions)
 }
 
 function addNotifications({request, clock, story, taskIds}: DemoSeedContext) {

@@ -125,7 +125,7 @@ const CASCADE_DELETED_KINDS: Partial<Record<StoredRecord['kind'], RecordKind>> =
   eventSeries: 'event',
 }
 
-export function findCascadeDeleted(
+export function findCascadeDeletedRecords(
   db: DatabaseSync,
   {kind, id}: Pick<StoredRecord, 'kind' | 'id'>,
 ) {

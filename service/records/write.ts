@@ -8,7 +8,7 @@ import {localizedError} from './localizedErrors'
 import {planReminders} from './reminderPlan'
 import {
   findSubtasks,
-  findCascadeDeleted,
+  findCascadeDeletedRecords,
   findRecord,
   isIdOfOtherKind,
   isSeries,
@@ -162,7 +162,7 @@ function restoreRecord(context: ServiceContext, record: StoredRecord) {
     )
   }
   const restored = restore(record, {parentId: parent && !parent.deletedAt ? parent.id : null})
-  for (const companion of findCascadeDeleted(db, record)) restore(companion)
+  for (const companion of findCascadeDeletedRecords(db, record)) restore(companion)
   if (record.kind === 'workspace') reattachOrphanedRecords(context, record.id)
   return restored
 }

@@ -6,7 +6,7 @@ import {
 } from '@/data/calendar/dates'
 import type {CalendarItem} from '@/data/calendar/items'
 import type {CalendarEvent, Task} from '@/data/types'
-import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
+import {getMinuteOfDay, minutesToTime} from '@/i18n/clockTimes'
 import {useTaskCardNow} from '@/i18n/minuteClock'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
@@ -138,7 +138,7 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
         </View>
         {nowTop !== null && (
           <View style={[styles.nowPlace, {top: nowTop * scale, width: timesWidth + 2}]}>
-            <Text style={themed.nowTime}>{minutesToTime(minuteOfDay(now))}</Text>
+            <Text style={themed.nowTime}>{minutesToTime(getMinuteOfDay(now))}</Text>
           </View>
         )}
       </View>

@@ -5,7 +5,7 @@ import {
   MOBILE_TIMELINE_START_HOUR as START_HOUR,
 } from '@/data/calendar/dates'
 import {type CalendarItem, getItemsForDay, getTimelineItemsForDay} from '@/data/calendar/items'
-import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
+import {getMinuteOfDay, minutesToTime} from '@/i18n/clockTimes'
 import {isSameDay} from '@/i18n/dates'
 
 /**
@@ -53,7 +53,7 @@ export function getDayTimeline(
   const timed = getTimelineItemsForDay(items, selectedDate).filter(
     item => getTimelineItemPosition(item, HOUR_HEIGHT, 24) !== null,
   )
-  const minute = isSameDay(selectedDate, now) ? minuteOfDay(now) : null
+  const minute = isSameDay(selectedDate, now) ? getMinuteOfDay(now) : null
   const endHour = Math.max(
     getTimelineEndHourForItems(timed),
     minute !== null && minute > START_MINUTE ? Math.min(24, Math.ceil((minute + 60) / 60)) : 0,

@@ -13,7 +13,7 @@ export const plainText = (value: unknown): string =>
 export const textOrNull = (value: unknown) => (typeof value === 'string' ? value : null)
 
 /** Returns the first non-blank text, trimmed. */
-export function firstText(...values: unknown[]): string | null {
+export function findFirstText(...values: unknown[]): string | null {
   for (const value of values) {
     const text = typeof value === 'string' ? value.trim() : ''
     if (text !== '') return text
@@ -25,7 +25,7 @@ const EXCEPTION = /^\w*(Error|Exception)\b/
 
 /** Returns the first error message that is suitable for users. Codes and exceptions are only logged. */
 export function firstReason(...values: unknown[]): string | null {
-  const texts = values.flatMap(value => firstText(value) ?? [])
+  const texts = values.flatMap(value => findFirstText(value) ?? [])
   const reason = texts.find(text => readableReasonOrEmpty(text) !== '' && !EXCEPTION.test(text))
   if (reason === undefined && texts.length > 0) console.warn('[service]', ...texts)
   return reason ?? null

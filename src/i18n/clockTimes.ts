@@ -7,7 +7,7 @@ const NO_TIME = '--:--'
 /** Returns whether the text is a time or the placeholder for no time. */
 export const isClockTime = (text: string): boolean => /^(\d{1,2}|--):(\d{2}|--)$/.test(text)
 
-export const minuteOfDay = (date: Date): number => date.getHours() * 60 + date.getMinutes()
+export const getMinuteOfDay = (date: Date): number => date.getHours() * 60 + date.getMinutes()
 
 function clockTextToMinutes(text: string): number | null {
   const parts = /^(\d{1,2}):(\d{2})$/.exec(text)
@@ -22,7 +22,7 @@ export function timeToMinutes(value: unknown): number | null {
   const minutes = typeof value === 'string' ? clockTextToMinutes(value) : null
   if (minutes !== null) return minutes
   const date = safeDate(value)
-  return date && minuteOfDay(date)
+  return date && getMinuteOfDay(date)
 }
 
 /** Formats minutes since midnight as "HH:mm". */

@@ -1,7 +1,7 @@
 import {isTaskHelpRunStatusValue} from '@/agents/taskHelp/taskHelpStatus'
 import {isRecord} from '@/auth/api/errors'
 import {isUnder} from '@/auth/postAuthRedirect'
-import {type Fields, objectOrEmpty, firstText} from '@/data/replyFields'
+import {type Fields, objectOrEmpty, findFirstText} from '@/data/replyFields'
 import {PAYLOAD_KINDS, TASK_HELP_NOTIFICATION_KIND} from './kinds'
 
 /**
@@ -69,7 +69,7 @@ export function getSafeInternalNotificationRoute(link?: string | null): string |
 }
 
 function parseHelpLink(link: unknown) {
-  const path = parseInternalLink(firstText(link))?.pathname
+  const path = parseInternalLink(findFirstText(link))?.pathname
   const segments = path?.match(/^\/tasks\/([^/]+)\/help\/([^/]+)$/)
   if (!segments) return undefined
   try {
@@ -86,11 +86,11 @@ export function getTaskHelpNotificationData(value: unknown): TaskHelpNotificatio
   if (!payload) return undefined
   const link =
     parseHelpLink(payload.url) ?? parseHelpLink(payload.deepLink) ?? parseHelpLink(payload.route)
-  const kind = firstText(payload.kind, payload.type)
+  const kind = findFirstText(payload.kind, payload.type)
   if (kind?.toUpperCase() !== TASK_HELP_NOTIFICATION_KIND && !link) return undefined
 
-  const taskId = firstText(payload.taskId) ?? link?.taskId
-  const runId = firstText(payload.runId) ?? link?.runId
+  const taskId = findFirstText(payload.taskId) ?? link?.taskId
+  const runId = findFirstText(payload.runId) ?? link?.runId
   if (!taskId || !runId) return undefined
   const {status, revision} = payload
   return {
@@ -99,7 +99,7 @@ export function getTaskHelpNotificationData(value: unknown): TaskHelpNotificatio
     runId,
     status: isTaskHelpRunStatusValue(status) ? status.trim().toLowerCase() : undefined,
     revision: typeof revision === 'number' && Number.isFinite(revision) ? revision : undefined,
-    inputRequestId: firstText(payload.inputRequestId) ?? undefined,
+    inputRequestId: findFirstText(payload.inputRequestId) ?? undefined,
   }
 }
 
@@ -131,9 +131,9 @@ export function getTaskRunNotificationData(value: unknown): TaskRunNotificationD
   const run = objectOrEmpty([payload.run, payload.taskRun].find(isRecord))
   const result = objectOrEmpty(payload.result)
 
-  const taskId = firstText(payload.taskId, run.taskId)
-  const runId = firstText(payload.runId, run.id)
-  const status = firstText(payload.status, run.status)?.toUpperCase()
+  const taskId = findFirstText(payload.taskId, run.taskId)
+  const runId = findFirstText(payload.runId, run.id)
+  const status = findFirstText(payload.status, run.status)?.toUpperCase()
   if (!taskId || !runId || !isTaskRunStatus(status)) return undefined
   return {
     ...payload,
@@ -141,14 +141,16 @@ export function getTaskRunNotificationData(value: unknown): TaskRunNotificationD
     runId,
     status,
     noteId:
-      firstText(
+      findFirstText(
         payload.noteId,
         payload.resultEntityId,
         run.noteId,
         run.resultEntityId,
         result.noteId,
       ) ?? undefined,
-    url: firstText(payload.url, payload.resultUrl, run.url, run.resultUrl, result.url) ?? undefined,
+    url:
+      findFirstText(payload.url, payload.resultUrl, run.url, run.resultUrl, result.url) ??
+      undefined,
   }
 }
 
@@ -192,4 +194,4 @@ export function areTaskRunNotificationsSemanticDuplicates(first: unknown, second
 // AI project manager
 
 export const isPmProjectUpdateNotificationData = (data?: Fields | null): boolean =>
-  data?.kind === PAYLOAD_KINDS.projectUpdate && firstText(data.workspaceId) !== null
+  data?.kind === PAYLOAD_KINDS.projectUpdate && findFirstText(data.workspaceId) !== null

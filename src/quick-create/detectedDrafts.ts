@@ -1,5 +1,5 @@
 import {omit} from '@/data/model/changes'
-import {firstText} from '@/data/replyFields'
+import {findFirstText} from '@/data/replyFields'
 import {
   getEventReminderBase,
   getTaskReminderBase,
@@ -269,12 +269,12 @@ export function applySmartCaptureToolCall(
   account: Account,
 ): DetectedDrafts {
   if (name === 'needsClarification') {
-    const question = firstText(given.question) ?? quickCreateCopy.clarifyWhat
+    const question = findFirstText(given.question) ?? quickCreateCopy.clarifyWhat
     // The retry question is a fixed Russian text, so show a translated one.
     const isRefusal = question === SMART_CAPTURE_RETRY_QUESTION
     return {...before, clarification: isRefusal ? quickCreateCopy.sayAgain : question}
   }
-  if (name === 'appendToNote' && firstText(given.text) === null) {
+  if (name === 'appendToNote' && findFirstText(given.text) === null) {
     return {...before, clarification: quickCreateCopy.sayNoteText}
   }
   const drafts = {...before, clarification: null}

@@ -1,5 +1,5 @@
 import type {CalendarEvent, Task} from '@/data/types'
-import {minuteOfDay} from '@/i18n/clockTimes'
+import {getMinuteOfDay} from '@/i18n/clockTimes'
 import {
   addDays,
   formatDate,
@@ -28,7 +28,7 @@ export const getUpcomingDays = (now: Date): Date[] =>
 
 const startMinute = ({date, start}: CalendarEvent) => {
   const at = composeDate(date, start)
-  return at ? minuteOfDay(at) : Infinity
+  return at ? getMinuteOfDay(at) : Infinity
 }
 
 export function buildUpcomingItemsByDay(

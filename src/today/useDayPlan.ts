@@ -4,7 +4,7 @@ import {showErrorAlert} from '@/auth/api/showErrorAlert'
 import {useAuth} from '@/auth/AuthProvider'
 import {useApiFetchWithTimeout} from '@/auth/useApiFetchWithTimeout'
 import {useDataSelector, useStartupCache} from '@/data/context'
-import {datePlan} from '@/data/store/overview'
+import {setPlanDate} from '@/data/store/overview'
 import type {TodayPlan} from '@/data/types'
 import {useCompleteTutorialAction} from '@/onboarding/useCompleteTutorialAction'
 import {requestFailureText} from './aiSheet/requestFailureText'
@@ -38,7 +38,7 @@ export function useDayPlan(today: Date) {
     summary: summary ?? draft.summary,
     readDraft: draft.read,
     apply: (applied: TodayPlan) => {
-      setPlan(datePlan(applied, today))
+      setPlan(setPlanDate(applied, today))
       completeTutorialAction('dayPlan')
       draft.read()
       // Refresh the store, which persists the plan for an offline start.

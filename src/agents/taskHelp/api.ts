@@ -1,7 +1,7 @@
 import {ApiError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import type {TaskRunInputPayload} from '@/data/model/aiTypes'
-import {objectOrEmpty, firstText} from '@/data/replyFields'
+import {objectOrEmpty, findFirstText} from '@/data/replyFields'
 import {getApiLocale, getDeviceTimeZone} from '@/i18n/locale'
 import {
   normalizeTaskHelpCommandResult,
@@ -86,5 +86,5 @@ export function isTransientTaskHelpError(error: unknown): boolean {
 export function getTaskHelpConflictRunId(error: unknown): string | null {
   if (!(error instanceof ApiError) || error.status !== TASK_HELP_ACTIVE_RUN_CONFLICT) return null
   const payload = objectOrEmpty(error.payload)
-  return firstText(payload.runId, objectOrEmpty(payload.run).id, payload.id)
+  return findFirstText(payload.runId, objectOrEmpty(payload.run).id, payload.id)
 }

@@ -14,7 +14,7 @@ import {normalizeTaskHelpResponse} from './run'
 import type {TaskHelpRunIndex} from './runIndex'
 import {toggleTaskHelpSubtaskSelection} from './selection'
 import {createTaskHelpStarter} from './taskHelpStarter'
-import {createTimeout, type TaskHelpDependencies} from './dependencies'
+import {createWithTimeout, type TaskHelpDependencies} from './dependencies'
 
 /**
  * State and actions of the task-help sheet. The service does the work; this module follows its run,
@@ -25,7 +25,7 @@ export function createTaskHelp(
   getDependencies: () => TaskHelpDependencies,
   {clock, index}: {clock: Clock; index: TaskHelpRunIndex},
 ) {
-  const withTimeout = createTimeout(clock)
+  const withTimeout = createWithTimeout(clock)
   const runStore = createTaskHelpRunStore(getDependencies, index)
   const {startOrResume, giveUp} = createTaskHelpStarter(getDependencies, {
     runStore,

@@ -19,7 +19,7 @@ export type WithTimeout = <Result>(request: Promise<Result>) => Promise<Result>
 const REQUEST_TIMEOUT_MS = 60_000
 
 /** Rejects if a request takes longer than a minute. The request itself isn't aborted. */
-export const createTimeout =
+export const createWithTimeout =
   (clock: Clock): WithTimeout =>
   request => {
     let timer: unknown

@@ -4,7 +4,7 @@ import type {
   TaskRunInputQuestion,
   TaskRunInputRequest,
 } from '@/data/model/aiTypes'
-import {type Fields, objectOrEmpty, firstText, readEach} from '@/data/replyFields'
+import {type Fields, objectOrEmpty, findFirstText, readEach} from '@/data/replyFields'
 import {normalizeTaskHelpStatus, type TaskHelpStatus} from './taskHelpStatus'
 
 /** Parses task-help runs from replies and socket events, whose field names vary. */
@@ -69,33 +69,33 @@ const finiteOrNull = (value: unknown) =>
   typeof value === 'number' && Number.isFinite(value) ? value : null
 
 const readTexts = (value: unknown): string[] => [
-  ...new Set(readEach(value, item => firstText(item))),
+  ...new Set(readEach(value, item => findFirstText(item))),
 ]
 
 // Questions
 
 function readOption(value: unknown): TaskRunInputOption | null {
   const {id, label, title, name, value: ownValue} = objectOrEmpty(value)
-  const shown = firstText(value, label, title, name, ownValue)
-  return shown === null ? null : {id: firstText(id), label: shown}
+  const shown = findFirstText(value, label, title, name, ownValue)
+  return shown === null ? null : {id: findFirstText(id), label: shown}
 }
 
 function readQuestion(value: unknown): TaskRunInputQuestion | null {
   const question = objectOrEmpty(value)
-  const id = firstText(question.id)
-  const text = firstText(question.text, question.label, question.question, question.title)
+  const id = findFirstText(question.id)
+  const text = findFirstText(question.text, question.label, question.question, question.title)
   if (id === null || text === null) return null
   return {
     id,
     text,
-    type: firstText(question.type, question.kind),
+    type: findFirstText(question.type, question.kind),
     required: question.required === true,
-    placeholder: firstText(question.placeholder),
+    placeholder: findFirstText(question.placeholder),
     allowSkip: question.allowSkip === true,
     multiple: question.multiple === true,
     allowMultiple: question.allowMultiple === true,
-    selectionMode: firstText(question.selectionMode),
-    selectionType: firstText(question.selectionType),
+    selectionMode: findFirstText(question.selectionMode),
+    selectionType: findFirstText(question.selectionType),
     options: readEach(question.options, readOption),
   }
 }
@@ -106,7 +106,7 @@ function readInputRequest(run: Fields): TaskRunInputRequest | null {
     firstPresent(request.questions, run.questions, run.clarificationQuestions),
     readQuestion,
   )
-  const id = firstText(
+  const id = findFirstText(
     request.id,
     request.inputRequestId,
     request.requestId,
@@ -117,12 +117,12 @@ function readInputRequest(run: Fields): TaskRunInputRequest | null {
   if (questions.length === 0 || id === null) return null
   return {
     id,
-    type: firstText(request.type),
-    message: firstText(request.message, run.message),
-    text: firstText(request.text),
-    prompt: firstText(request.prompt),
-    title: firstText(request.title),
-    freeResponsePlaceholder: firstText(
+    type: findFirstText(request.type),
+    message: findFirstText(request.message, run.message),
+    text: findFirstText(request.text),
+    prompt: findFirstText(request.prompt),
+    title: findFirstText(request.title),
+    freeResponsePlaceholder: findFirstText(
       request.freeResponsePlaceholder,
       run.freeResponsePlaceholder,
     ),
@@ -134,31 +134,31 @@ function readInputRequest(run: Fields): TaskRunInputRequest | null {
 
 /** Returns the entry's ID, or else one made from its position in the list. */
 const createId = (item: Fields, kind: string, index: number) =>
-  firstText(item.id) ?? `${kind}-${index + 1}`
+  findFirstText(item.id) ?? `${kind}-${index + 1}`
 
 const readDependencies = (item: Fields) =>
   readTexts(firstPresent(item.dependsOn, item.dependencies))
 
 function readStep(value: unknown, index: number): TaskHelpStep | null {
   const item = objectOrEmpty(value)
-  const title = firstText(value, item.title, item.text, item.label)
+  const title = findFirstText(value, item.title, item.text, item.label)
   if (title === null) return null
   return {
     id: createId(item, 'plan', index),
     title,
-    description: firstText(item.description),
+    description: findFirstText(item.description),
     dependsOn: readDependencies(item),
   }
 }
 
 function readSubtask(value: unknown, index: number): ProposedSubtask | null {
   const item = objectOrEmpty(value)
-  const title = firstText(value, item.title, item.text, item.label, item.description)
+  const title = findFirstText(value, item.title, item.text, item.label, item.description)
   if (title === null) return null
   return {
     id: createId(item, 'subtask', index),
     title,
-    description: firstText(item.description),
+    description: findFirstText(item.description),
     dependsOn: readDependencies(item),
     order: finiteOrNull(item.order),
     selectedByDefault: item.selectedByDefault !== false,
@@ -167,10 +167,10 @@ function readSubtask(value: unknown, index: number): ProposedSubtask | null {
 
 function readSource(value: unknown, index: number): TaskHelpSource | null {
   const item = objectOrEmpty(value)
-  const title = firstText(value, item.title, item.label, item.url)
+  const title = findFirstText(value, item.title, item.label, item.url)
   return title === null
     ? null
-    : {id: createId(item, 'source', index), title, url: firstText(item.url)}
+    : {id: createId(item, 'source', index), title, url: findFirstText(item.url)}
 }
 
 /** Sorts by `order`, or by the position in the list if there is none. */
@@ -182,7 +182,7 @@ const sortSubtasks = (subtasks: readonly ProposedSubtask[]) =>
 
 function readResult(run: Fields): TaskHelpResult | null {
   const source = [run.preview, run.result].find(isRecord) ?? run
-  const approach = firstText(source.approach)
+  const approach = findFirstText(source.approach)
   const plan = firstPresent(
     source.plan,
     source.orderedPlan,
@@ -199,7 +199,7 @@ function readResult(run: Fields): TaskHelpResult | null {
     source.steps,
   )
   const result = {
-    explanation: firstText(source.explanation, source.summary),
+    explanation: findFirstText(source.explanation, source.summary),
     approach,
     plan: readEach(plan, readStep),
     proposedSubtasks: sortSubtasks(readEach(subtasks, readSubtask)),
@@ -223,26 +223,26 @@ export function normalizeTaskHelpResponse(payload: unknown): TaskHelpRun {
   const inputRequest = readInputRequest(run)
   const status = normalizeTaskHelpStatus(run.status)
   return {
-    id: firstText(run.id, run.runId),
-    taskId: firstText(run.taskId, envelope.taskId, outer.taskId),
-    inputRequestId: firstText(run.inputRequestId) ?? inputRequest?.id ?? null,
+    id: findFirstText(run.id, run.runId),
+    taskId: findFirstText(run.taskId, envelope.taskId, outer.taskId),
+    inputRequestId: findFirstText(run.inputRequestId) ?? inputRequest?.id ?? null,
     revision: finiteOrNull(firstPresent(run.revision, run.sequence)),
     status: inputRequest && status === 'UNDERSTANDING' ? 'WAITING_FOR_INPUT' : status,
-    publicMessage: firstText(run.publicMessage),
+    publicMessage: findFirstText(run.publicMessage),
     inputRequest,
     result: readResult(run),
-    errorMessage: firstText(run.errorMessage, run.error, run.blockedReason),
+    errorMessage: findFirstText(run.errorMessage, run.error, run.blockedReason),
     createdSubtaskCount: finiteOrNull(run.createdSubtaskCount),
-    updatedAt: firstText(run.updatedAt),
+    updatedAt: findFirstText(run.updatedAt),
   }
 }
 
 export function normalizeTaskHelpCommandResult(payload: unknown): TaskHelpCommandResult {
   const reply = objectOrEmpty(payload)
-  const runStatus = firstText(reply.runStatus, reply.status_run)
+  const runStatus = findFirstText(reply.runStatus, reply.status_run)
   return {
-    accepted: [null, 'accepted', 'ok'].includes(firstText(reply.status)?.toLowerCase() ?? null),
-    runId: firstText(reply.runId),
+    accepted: [null, 'accepted', 'ok'].includes(findFirstText(reply.status)?.toLowerCase() ?? null),
+    runId: findFirstText(reply.runId),
     revision: finiteOrNull(reply.revision),
     runStatus: runStatus === null ? null : normalizeTaskHelpStatus(runStatus),
   }

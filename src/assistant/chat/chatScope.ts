@@ -12,7 +12,7 @@ export type ScopeId = string
 export const ALL_WORK: ScopeId = 'all'
 const WORKSPACE_PREFIX = 'workspace:'
 
-export const scopeIdOfWorkspace = (workspaceId: string): ScopeId => WORKSPACE_PREFIX + workspaceId
+export const getWorkspaceScopeId = (workspaceId: string): ScopeId => WORKSPACE_PREFIX + workspaceId
 
 export const isSupportedChatScopeId = (id: ScopeId | null): id is ScopeId =>
   id !== null && (id === ALL_WORK || id.startsWith(WORKSPACE_PREFIX))
@@ -29,10 +29,11 @@ export const getScopeLabel = (scope: AiChatScope): string =>
 
 /** Returns null for a session without a scope. */
 export function chatScopeIdFromSession({scope, context}: AiChatSession): ScopeId | null {
-  if (scope?.type === 'workspace' && scope.workspaceId) return scopeIdOfWorkspace(scope.workspaceId)
+  if (scope?.type === 'workspace' && scope.workspaceId)
+    return getWorkspaceScopeId(scope.workspaceId)
   if (scope?.type === 'all') return ALL_WORK
   if (context?.type === 'workspace' && context.workspaceId) {
-    return scopeIdOfWorkspace(context.workspaceId)
+    return getWorkspaceScopeId(context.workspaceId)
   }
   return null
 }

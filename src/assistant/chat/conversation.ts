@@ -11,7 +11,7 @@ import {
   getSendKey,
   isSupportedChatScopeId,
   type ScopeId,
-  scopeIdOfWorkspace,
+  getWorkspaceScopeId,
   toChatScope,
 } from './chatScope'
 
@@ -102,7 +102,7 @@ export function createConversation(firstOptions: ConversationOptions, draft = ''
       const {scopeId} = state.get()
       const scope = toChatScope(scopeId, [])
       if (scope.type !== 'workspace') return
-      const current = scopeIdOfWorkspace(next.getCurrentId(scope.workspaceId))
+      const current = getWorkspaceScopeId(next.getCurrentId(scope.workspaceId))
       if (current !== scopeId) state.change({scopeId: current})
     },
     setDraft: (draft: string) => state.change({draft}),
@@ -114,7 +114,7 @@ export function createConversation(firstOptions: ConversationOptions, draft = ''
       const isListed = options.workspaces.some(({id}) => id === workspaceId)
       state.change({
         ...NEW_CONVERSATION_STATE,
-        scopeId: isListed ? scopeIdOfWorkspace(workspaceId) : ALL_WORK,
+        scopeId: isListed ? getWorkspaceScopeId(workspaceId) : ALL_WORK,
       })
     },
     reopen: () => {

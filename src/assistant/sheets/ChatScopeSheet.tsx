@@ -8,7 +8,7 @@ import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {aiScreenCopy} from '../copy'
-import {ALL_WORK, type ScopeId, scopeIdOfWorkspace} from '../chat/chatScope'
+import {ALL_WORK, type ScopeId, getWorkspaceScopeId} from '../chat/chatScope'
 import {hexToRgb} from '@/ui/theme/hexColors'
 import {DragSheet} from './DragSheet'
 import {SheetHead} from './SheetHead'
@@ -26,7 +26,7 @@ interface ScopeContext {
 
 export const scopeContextsOf = (workspaces: readonly Workspace[]): ScopeContext[] =>
   workspaces.map(({id, name, color}) => ({
-    id: scopeIdOfWorkspace(id),
+    id: getWorkspaceScopeId(id),
     label: name,
     group: 'projects',
     color: hexToRgb(color) ? color! : PROJECT_COLOR,

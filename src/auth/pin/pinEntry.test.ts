@@ -1,5 +1,5 @@
 import type {PinSetupMode} from '../types'
-import {getPinFormHeading, startPinForm, pinFormReducer, type PinForm} from './pinEntry'
+import {getPinFormHeading, createPinForm, pinFormReducer, type PinForm} from './pinEntry'
 
 /** Digits are typed, "<" deletes, "+" submits, "-" dismisses. "ok" and "!CODE" are results of the request. */
 function enterKeys(mode: PinSetupMode, keys: string): PinForm {
@@ -11,7 +11,7 @@ function enterKeys(mode: PinSetupMode, keys: string): PinForm {
     if (key === '-') return pinFormReducer(form, {type: 'dismiss'})
     if (key === 'ok') return pinFormReducer(form, {type: 'done'})
     return pinFormReducer(form, {type: 'failed', message: key.slice(1)})
-  }, startPinForm(mode))
+  }, createPinForm(mode))
 }
 
 test.each<[string, PinSetupMode, string, string, Partial<PinForm>]>([
@@ -52,7 +52,7 @@ test.each<[string, PinSetupMode, string, string, Partial<PinForm>]>([
   ['one entry removes the PIN', 'disable', '1111+', 'disable', {request: {pin: '1111'}}],
   ['the device can’t store it', 'setup', '1234+1234+!DISK_FULL', 'setup', {error: 'unavailable'}],
   ['a failed dismissal', 'setup', '123-!DISK_FULL', 'setup', {entry: '123', error: 'unlockFailed'}],
-  ['setting the PIN resets the form', 'setup', '1234+1234+ok', 'setup', startPinForm('setup')],
+  ['setting the PIN resets the form', 'setup', '1234+1234+ok', 'setup', createPinForm('setup')],
 ])('%s', (_situation, mode, keys, step, expected) => {
   const form = enterKeys(mode, keys)
   expect(form).toMatchObject(expected)

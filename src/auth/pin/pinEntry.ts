@@ -48,7 +48,7 @@ const SAVE_ERRORS: Record<string, PinFormError> = {
   LOCAL_PIN_INVALID: 'invalid',
 }
 
-export const startPinForm = (mode: PinSetupMode): PinForm => ({
+export const createPinForm = (mode: PinSetupMode): PinForm => ({
   mode,
   entry: '',
   currentPin: '',
@@ -62,10 +62,10 @@ export const needsCurrentPin = ({mode, currentPin}: PinForm): boolean =>
 
 /** Returns the same object if the event changes nothing. */
 export function pinFormReducer(form: PinForm, event: PinFormEvent): PinForm {
-  if (event.type === 'done') return startPinForm(form.mode)
+  if (event.type === 'done') return createPinForm(form.mode)
   if (event.type === 'failed') {
     if (form.request === 'dismissal') return {...form, request: null, error: 'unlockFailed'}
-    return {...startPinForm(form.mode), error: SAVE_ERRORS[event.message] ?? 'unavailable'}
+    return {...createPinForm(form.mode), error: SAVE_ERRORS[event.message] ?? 'unavailable'}
   }
   if (form.request) return form
   switch (event.type) {

@@ -1,6 +1,6 @@
 import {useRef, useState} from 'react'
 import type {PinSetupMode} from '../types'
-import {type PinFormEvent, type PinFormRequest, startPinForm, pinFormReducer} from './pinEntry'
+import {type PinFormEvent, type PinFormRequest, createPinForm, pinFormReducer} from './pinEntry'
 import {playPinHaptic} from './playPinHaptic'
 
 interface PinFormOperations {
@@ -10,7 +10,7 @@ interface PinFormOperations {
 }
 
 export function usePinForm({mode, onSetPin, onDismiss}: PinFormOperations) {
-  const [form, setForm] = useState(() => startPinForm(mode))
+  const [form, setForm] = useState(() => createPinForm(mode))
   // Two digits may be typed before the next render, so events are applied to the latest state.
   const latest = useRef(form)
 

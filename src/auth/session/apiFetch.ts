@@ -19,7 +19,7 @@ import {
   canRetryWithRotatedAccessToken,
   getBearerAuthorization,
   isCurrentAuthSession,
-  userIdOf,
+  getSessionUserId,
 } from './record'
 import type {SessionRefresher} from './sessionRefresher'
 import {fireAndForget} from './service'
@@ -90,7 +90,7 @@ export function createApiFetch(
   async function waitForRefresh(startUserId: string | null): Promise<AuthSession> {
     if (!(await refreshSession())) throw new Error('SERVER_SESSION_UNAVAILABLE')
     const live = core.session()
-    if (userIdOf(live) !== startUserId) throw new Error('Auth session changed')
+    if (getSessionUserId(live) !== startUserId) throw new Error('Auth session changed')
     return live
   }
 
@@ -102,7 +102,8 @@ export function createApiFetch(
     const latest = core.session()
     const isSameToken = latest.accessToken === sent.accessToken
     if (!isSameToken && canRetryWithRotatedAccessToken(sent, latest)) return latest
-    if (!isSameToken || !latest.deviceSessionToken || userIdOf(latest) !== startUserId) return null
+    if (!isSameToken || !latest.deviceSessionToken || getSessionUserId(latest) !== startUserId)
+      return null
     core.isSessionConfirmed = false
     return waitForRefresh(startUserId)
   }
@@ -115,7 +116,7 @@ export function createApiFetch(
     const isSignInStart = url.split('?')[0] === `${platform.apiUrl}${TELEGRAM_SIGN_IN_START_PATH}`
     const hasSession = isOurApi && !isSignInStart
 
-    const startUserId = userIdOf(core.session())
+    const startUserId = getSessionUserId(core.session())
     if (userId !== null && userId !== startUserId)
       throw abortError('Auth session was replaced before the request was sent')
     const state = core.state()

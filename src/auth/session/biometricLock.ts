@@ -9,7 +9,7 @@ import {
   isSessionLocked,
 } from './core'
 import type {LockState} from './lockState'
-import {isSameSession, userIdOf} from './record'
+import {isSameSession, getSessionUserId} from './record'
 import {fireAndForget} from './service'
 import {SESSION_STORAGE_KEYS} from './storage'
 import {bindLockToAccount, unlockSession, singleFlight} from './unlocking'
@@ -104,7 +104,7 @@ export function createBiometricLock(core: SessionCore) {
         showResult('unavailable')
         return false
       }
-      const userId = userIdOf(core.session())
+      const userId = getSessionUserId(core.session())
       const {success, error} = await authenticate(
         systemCopy.auth.enableWith(biometricLabel),
         systemCopy.auth.notNow,
@@ -117,7 +117,7 @@ export function createBiometricLock(core: SessionCore) {
       }
 
       // The session may have ended while the prompt was open. The next user must not get this lock.
-      if (userIdOf(core.session()) !== userId) return false
+      if (getSessionUserId(core.session()) !== userId) return false
       // Stored before the state changes, so that a setting shown as on is also on after a restart.
       if (userId) await keyValueStore.setItem(SESSION_STORAGE_KEYS.biometricUserId, userId)
       await keyValueStore.setItem(SESSION_STORAGE_KEYS.biometricEnabled, 'true')
@@ -216,7 +216,7 @@ export function createBiometricLock(core: SessionCore) {
     state.path !== null &&
     !ROUTES_WITHOUT_OFFER.test(state.path)
   core.watch(
-    state => [isOfferDue(state), state.path, userIdOf(state.session)],
+    state => [isOfferDue(state), state.path, getSessionUserId(state.session)],
     () => {
       if (isOfferDue(core.state()))
         core.set({biometricSetupState: 'offer', biometricSetupPromptVisible: true})

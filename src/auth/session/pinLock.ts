@@ -8,7 +8,7 @@ import {
 } from '../pin/pinRecord'
 import type {AuthSession, PinUnlockError} from '../types'
 import {type SessionCore, isSessionLocked} from './core'
-import {isSameSession, userIdOf} from './record'
+import {isSameSession, getSessionUserId} from './record'
 import {fireAndForget} from './service'
 import {SESSION_STORAGE_KEYS} from './storage'
 import {bindLockToAccount, unlockSession, singleFlight} from './unlocking'
@@ -63,7 +63,7 @@ export function createPinLock(core: SessionCore) {
     }
     return storage.enqueueStorageWrite(async () => {
       assertSameSession()
-      const userId = userIdOf(before) ?? core.state().pinUserId
+      const userId = getSessionUserId(before) ?? core.state().pinUserId
       if (!userId) throw new Error('LOCAL_PIN_REAUTH_REQUIRED')
       const record = await storage.pin.getLocalPin()
       if (!record) return checkLegacyPin(pin, userId, assertSameSession)
@@ -132,7 +132,7 @@ export function createPinLock(core: SessionCore) {
     const mode = state.pinSetupMode === 'setup' && state.pinEnabled ? 'change' : state.pinSetupMode
     if (mode === 'change' && !isValidPin(currentPin ?? '')) throw new Error('LOCAL_PIN_INVALID')
     const before = core.session()
-    const userId = userIdOf(before)
+    const userId = getSessionUserId(before)
     if (!userId || isSessionLocked(state)) throw new Error('LOCAL_PIN_REAUTH_REQUIRED')
 
     await whileAuthenticatingPin(async () => {
@@ -202,7 +202,7 @@ export function createPinLock(core: SessionCore) {
 
     reauthenticateForPin() {
       core.set({
-        pendingPinResetUserId: userIdOf(core.session()) ?? '',
+        pendingPinResetUserId: getSessionUserId(core.session()) ?? '',
         isPinReauthPending: true,
         pinUnlockRequired: false,
         biometricUnlockRequired: false,

@@ -62,7 +62,7 @@ export function replaceAuthSession(live: AuthSession, next: SessionValues): Auth
 export const isCurrentAuthSession = (a: AuthSession, b: AuthSession): boolean =>
   a.version === b.version
 
-export const userIdOf = (session: Pick<AuthSession, 'user'>): string | null =>
+export const getSessionUserId = (session: Pick<AuthSession, 'user'>): string | null =>
   session.user?.id ?? null
 
 /**
@@ -71,7 +71,7 @@ export const userIdOf = (session: Pick<AuthSession, 'user'>): string | null =>
  */
 export const isSameSession = (before: AuthSession, live: AuthSession): boolean =>
   isCurrentAuthSession(before, live) ||
-  (userIdOf(before) !== null && userIdOf(before) === userIdOf(live))
+  (getSessionUserId(before) !== null && getSessionUserId(before) === getSessionUserId(live))
 
 export const advanceAuthSessionVersion = (session: AuthSession): AuthSession => ({
   ...session,

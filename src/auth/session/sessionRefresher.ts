@@ -19,7 +19,7 @@ import {
   isTerminalSessionRefreshStatus,
   readUserProfile,
   shouldRefreshAccessToken,
-  userIdOf,
+  getSessionUserId,
 } from './record'
 import {type CallService, REQUEST_TIMEOUT_MS, getUserFacingMessageOrLog} from './service'
 import type {SignIn} from './signIn'
@@ -95,7 +95,7 @@ export function createSessionRefresher(
     // tab is in progress, the token is still stored.
     const hasEnded = stored?.isSignedOut && !core.state().isSigningOut
     if ((isSame || !token) && !hasEnded) return live
-    if (stored && token && !isSame && userIdOf(stored) === userIdOf(live))
+    if (stored && token && !isSame && getSessionUserId(stored) === getSessionUserId(live))
       return core.commitAuthSession({...stored, user: live.user})
     platform.tabs.restart()
     return null

@@ -1,6 +1,6 @@
 import {consumePostAuthRedirect} from '../postAuthRedirect'
 import {type SessionCore, isAuthenticated} from './core'
-import {userIdOf} from './record'
+import {getSessionUserId} from './record'
 import {fireAndForget} from './service'
 import {SESSION_STORAGE_KEYS} from './storage'
 
@@ -35,7 +35,7 @@ export function bindLockToAccount(
 ) {
   function bind() {
     const state = core.state()
-    const userId = userIdOf(state.session)
+    const userId = getSessionUserId(state.session)
     if (!isAuthenticated(state) || !userId || !state[enabled]) return
     if (state[owner] === null) {
       core.set({[owner]: userId})
@@ -43,7 +43,12 @@ export function bindLockToAccount(
     } else if (state[owner] !== userId) removeLock()
   }
   core.watch(
-    state => [isAuthenticated(state), userIdOf(state.session), state[enabled], state[owner]],
+    state => [
+      isAuthenticated(state),
+      getSessionUserId(state.session),
+      state[enabled],
+      state[owner],
+    ],
     bind,
   )
 }

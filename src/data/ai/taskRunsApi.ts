@@ -1,7 +1,7 @@
 import {isRecord, UserFacingError} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {agentErrorCopy} from './copy'
-import {objectOrEmpty, firstText, readEach} from '../replyFields'
+import {objectOrEmpty, findFirstText, readEach} from '../replyFields'
 import type {
   TaskRun,
   TaskRunInputOption,
@@ -40,46 +40,48 @@ export const isActiveTaskRun = (run: Pick<TaskRun, 'status'> | null | undefined)
 
 function readOption(value: unknown): TaskRunInputOption | null {
   if (typeof value === 'string') {
-    const label = firstText(value)
+    const label = findFirstText(value)
     return label === null ? null : {id: null, label}
   }
   if (!isRecord(value)) return null
-  const label = firstText(value.label, value.text, value.value)
-  return label === null ? null : {id: firstText(value.id), label, value: firstText(value.value)}
+  const label = findFirstText(value.label, value.text, value.value)
+  return label === null
+    ? null
+    : {id: findFirstText(value.id), label, value: findFirstText(value.value)}
 }
 
 function readQuestion(value: unknown): TaskRunInputQuestion | null {
   if (!isRecord(value)) return null
-  const id = firstText(value.id)
-  const text = firstText(value.text, value.prompt, value.title)
+  const id = findFirstText(value.id)
+  const text = findFirstText(value.text, value.prompt, value.title)
   if (id === null || text === null) return null
   return {
     id,
     text,
-    type: firstText(value.type),
+    type: findFirstText(value.type),
     required: value.required === true,
-    placeholder: firstText(value.placeholder),
+    placeholder: findFirstText(value.placeholder),
     allowSkip: value.allowSkip === true,
     multiple: booleanOrNull(value.multiple),
     allowMultiple: booleanOrNull(value.allowMultiple),
-    selectionMode: firstText(value.selectionMode),
-    selectionType: firstText(value.selectionType),
+    selectionMode: findFirstText(value.selectionMode),
+    selectionType: findFirstText(value.selectionType),
     options: readEach(value.options, readOption),
   }
 }
 
 export function normalizeTaskRunInputRequest(value: unknown): TaskRunInputRequest | null {
   if (!isRecord(value)) return null
-  const id = firstText(value.id, value.inputRequestId)
+  const id = findFirstText(value.id, value.inputRequestId)
   if (id === null) return null
   return {
     id,
-    type: firstText(value.type),
-    message: firstText(value.message, value.text, value.prompt, value.title),
-    text: firstText(value.text),
-    prompt: firstText(value.prompt),
-    title: firstText(value.title),
-    freeResponsePlaceholder: firstText(value.freeResponsePlaceholder),
+    type: findFirstText(value.type),
+    message: findFirstText(value.message, value.text, value.prompt, value.title),
+    text: findFirstText(value.text),
+    prompt: findFirstText(value.prompt),
+    title: findFirstText(value.title),
+    freeResponsePlaceholder: findFirstText(value.freeResponsePlaceholder),
     questions: readEach(value.questions, readQuestion),
   }
 }
@@ -94,28 +96,28 @@ export function normalizeTaskRun(value: unknown, context?: TaskRunContext): Task
   if (!isRecord(value)) return null
   const inner = typeof value.id === 'string' ? value : (value.taskRun ?? value.run)
   const run = isRecord(inner) ? inner : value
-  const taskId = firstText(run.taskId, objectOrEmpty(run.task).id, context?.taskId)
+  const taskId = findFirstText(run.taskId, objectOrEmpty(run.task).id, context?.taskId)
   if (typeof run.id !== 'string' || taskId === null) return null
 
   const result = objectOrEmpty(run.result)
   const inputRequest = normalizeTaskRunInputRequest(run.inputRequest)
-  const noteId = firstText(run.noteId, run.resultEntityId, result.noteId)
+  const noteId = findFirstText(run.noteId, run.resultEntityId, result.noteId)
   return {
     ...run,
     id: run.id,
     taskId,
     agentId: typeof run.agentId === 'string' ? run.agentId : '',
-    status: firstText(run.status)?.toUpperCase() ?? 'UNKNOWN',
+    status: findFirstText(run.status)?.toUpperCase() ?? 'UNKNOWN',
     sequence: typeof run.sequence === 'number' && Number.isFinite(run.sequence) ? run.sequence : 0,
-    publicMessage: firstText(run.publicMessage),
+    publicMessage: findFirstText(run.publicMessage),
     cancelRequested: run.cancelRequested === true,
-    cancelReason: firstText(objectOrEmpty(run.publicContract).cancelReason, run.cancelReason),
-    inputRequestId: firstText(run.inputRequestId) ?? inputRequest?.id ?? null,
+    cancelReason: findFirstText(objectOrEmpty(run.publicContract).cancelReason, run.cancelReason),
+    inputRequestId: findFirstText(run.inputRequestId) ?? inputRequest?.id ?? null,
     inputRequest,
     noteId,
-    resultEntityId: firstText(run.resultEntityId) ?? noteId,
-    resultEntityType: firstText(run.resultEntityType) ?? (noteId === null ? null : 'NOTE'),
-    resultUrl: firstText(run.resultUrl, run.url, result.url),
+    resultEntityId: findFirstText(run.resultEntityId) ?? noteId,
+    resultEntityType: findFirstText(run.resultEntityType) ?? (noteId === null ? null : 'NOTE'),
+    resultUrl: findFirstText(run.resultUrl, run.url, result.url),
   }
 }
 

@@ -1,4 +1,4 @@
-import {minuteOfDay, timeToMinutes} from '@/i18n/clockTimes'
+import {getMinuteOfDay, timeToMinutes} from '@/i18n/clockTimes'
 import {
   addDays,
   addMinutes,
@@ -62,9 +62,9 @@ const endOf = (start: Date, end: Date | null | undefined) =>
 
 /** Returns start and end as minutes of the day. An item that continues on the next day ends at midnight. */
 const spanOf = (start: Date, end: Date | null | undefined) => {
-  const from = minuteOfDay(start)
+  const from = getMinuteOfDay(start)
   const endAt = endOf(start, end)
-  const to = endAt > start && !isSameDay(endAt, start) ? 24 * 60 : minuteOfDay(endAt)
+  const to = endAt > start && !isSameDay(endAt, start) ? 24 * 60 : getMinuteOfDay(endAt)
   return {from, to: Math.max(from + DEFAULT_TIMED_MINUTES, to)}
 }
 

@@ -1,4 +1,4 @@
-import {minuteOfDay, timeToMinutes} from '@/i18n/clockTimes'
+import {getMinuteOfDay, timeToMinutes} from '@/i18n/clockTimes'
 import {addDays, addMinutes, getDateKey, safeDate, startOfDay} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {workspaceIdOf} from '../model/recordWorkspace'
@@ -131,7 +131,7 @@ function layOutEvent(event: CalendarEvent, workspace: Workspace | null): Calenda
 
 function getEventEndAt(event: CalendarEvent, day: Date, startAt: Date): Date {
   const minutes = timeToMinutes(event.end)
-  if (minutes === null || minutes === minuteOfDay(startAt)) {
+  if (minutes === null || minutes === getMinuteOfDay(startAt)) {
     return addMinutes(startAt, DEFAULT_TIMED_MINUTES)
   }
   return getEndAfter(
@@ -247,7 +247,7 @@ export const compareCalendarItems = (a: CalendarItem, b: CalendarItem): number =
 
 /** Adds the minute of the day to the day's timestamp in milliseconds, so days never overlap. */
 const rankOf = ({date, allDay, startAt}: CalendarItem) =>
-  date.getTime() + (allDay ? 0 : 1 + (startAt ? minuteOfDay(startAt) : 24 * 60))
+  date.getTime() + (allDay ? 0 : 1 + (startAt ? getMinuteOfDay(startAt) : 24 * 60))
 
 // The items of a day
 

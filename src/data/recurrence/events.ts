@@ -22,7 +22,7 @@ import {
   isEventSeriesOccurrence,
   serializeSimpleRecurrence,
 } from './rules'
-import {type DateOrTimestamp, localMoment, parseDateOrNull} from './time'
+import {type DateOrTimestamp, createLocalDate, parseDateOrNull} from './time'
 
 /** An event from the editor, whose dates may still be `Date` objects. */
 interface EventInput extends Omit<
@@ -54,7 +54,7 @@ export function normalizeEventDateForApi(
 ): string {
   const day = typeof date === 'string' ? /^(\d{4})-(\d\d)-(\d\d)$/.exec(date) : null
   const moment = day
-    ? localMoment(Number(day[1]), Number(day[2]) - 1, Number(day[3]))
+    ? createLocalDate(Number(day[1]), Number(day[2]) - 1, Number(day[3]))
     : new Date(parseDateOrNull(date) ?? now)
   const clock = typeof start === 'string' ? /^(\d{1,2}):(\d\d)$/.exec(start) : null
   if (clock) moment.setHours(Number(clock[1]), Number(clock[2]), 0, 0)
@@ -80,7 +80,7 @@ export function getExclusiveAllDayEndDate(
   const start = readLocalDate(startDate)
   if (start === null) return toLocalDateInput(addDays(new Date(now), 1))
   const [year, month, day] = start.split('-').map(Number) as [number, number, number]
-  return toLocalDateInput(localMoment(year, month - 1, day + 1))
+  return toLocalDateInput(createLocalDate(year, month - 1, day + 1))
 }
 
 function readClock(start: unknown): {hours: number; minutes: number} | null {

@@ -1,6 +1,6 @@
 import type {RecurringRule} from '@/data/types'
 import {DAY_MS, twoDigits} from '@/i18n/units'
-import {type DateOrTimestamp, localMoment, parseTimestamp} from './time'
+import {type DateOrTimestamp, createLocalDate, parseTimestamp} from './time'
 import {WEEKDAYS} from './zones'
 
 /**
@@ -54,7 +54,7 @@ function readLocalDateTime(text: string): Date | null {
     const [year, month, day, hours, minutes, seconds] = parts
       .slice(1)
       .map(part => Number(part ?? 0)) as [number, number, number, number, number, number]
-    return localMoment(year, month - 1, day, hours, minutes, seconds)
+    return createLocalDate(year, month - 1, day, hours, minutes, seconds)
   }
   const instant = parseTimestamp(trimmed)
   return instant === null ? null : new Date(instant)
@@ -66,8 +66,8 @@ function readUntil(value: string): Date | null {
   if (!parts) return readLocalDateTime(text)
   const [year, month, day] = parts.slice(1, 4).map(Number) as [number, number, number]
   return parts[4] === undefined
-    ? localMoment(year, month - 1, day, 23, 59, 59)
-    : localMoment(year, month - 1, day, Number(parts[4]), Number(parts[5]), Number(parts[6]))
+    ? createLocalDate(year, month - 1, day, 23, 59, 59)
+    : createLocalDate(year, month - 1, day, Number(parts[4]), Number(parts[5]), Number(parts[6]))
 }
 
 /** Returns the integer part of a positive decimal number, and 0 for any other text. */
@@ -197,7 +197,7 @@ function createDayToInstant(hours: number, minutes: number, seconds: number) {
   const timeOfDay = ((hours * 60 + minutes) * 60 + seconds) * 1000
   const getOffset = (number: number) => {
     const {year, month, day} = toCalendarDay(number)
-    const instant = localMoment(year, month, day, hours, minutes, seconds).getTime()
+    const instant = createLocalDate(year, month, day, hours, minutes, seconds).getTime()
     return number * DAY_MS + timeOfDay - instant
   }
   let offset = 0

@@ -14,7 +14,7 @@ import type {EventSeriesContent, TaskSeriesContent} from './contents'
 import type {EventSeriesPayload} from './events'
 import {expandLocalRecurrence} from './expand'
 import type {TaskSeriesPayload} from './tasks'
-import {type DateOrTimestamp, localMoment, normalizeInstant} from './time'
+import {type DateOrTimestamp, createLocalDate, normalizeInstant} from './time'
 
 const virtualId = (seriesId: string, occurrenceAt: string) => `virtual:${seriesId}:${occurrenceAt}`
 
@@ -54,7 +54,7 @@ export function buildLocalTaskSeriesOccurrences({
   const {recurrence} = seriesPayload
   const reference = new Date(now)
   const builtAt = reference.toISOString()
-  const tomorrow = localMoment(
+  const tomorrow = createLocalDate(
     reference.getFullYear(),
     reference.getMonth(),
     reference.getDate() + 1,

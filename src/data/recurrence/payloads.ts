@@ -1,6 +1,6 @@
 import type {RecurringRule, Reminder} from '@/data/types'
 import {normalizeSeriesRrule} from './rules'
-import {type DateOrTimestamp, localMoment, normalizeInstant} from './time'
+import {type DateOrTimestamp, createLocalDate, normalizeInstant} from './time'
 
 /** Parts of request bodies that tasks and events share. */
 
@@ -49,7 +49,7 @@ export interface CalendarWindow {
 /** Returns the date range whose occurrences the device fetches: about half a year in both directions. */
 export function calendarWindow(now: DateOrTimestamp): CalendarWindow {
   const day = new Date(now)
-  const from = localMoment(day.getFullYear(), day.getMonth(), day.getDate() - WINDOW_DAYS_BACK)
+  const from = createLocalDate(day.getFullYear(), day.getMonth(), day.getDate() - WINDOW_DAYS_BACK)
   return {from, to: new Date(from.getTime() + WINDOW_LENGTH_MS)}
 }
 

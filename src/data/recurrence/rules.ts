@@ -6,7 +6,7 @@ import type {
   SimpleRecurrenceFrequency,
   Task,
 } from '@/data/types'
-import {isLocalDateInput, localMoment, normalizeInstant, parseDateOrNull} from './time'
+import {isLocalDateInput, createLocalDate, normalizeInstant, parseDateOrNull} from './time'
 import {wallTimeIn} from './zones'
 
 export {isLocalDateInput}
@@ -65,7 +65,7 @@ export function simpleRecurrenceUntilToDate(until: unknown, timezone: string): D
   const lastDay = normalizeSimpleRecurrenceUntil(until, timezone)
   if (lastDay === null) return null
   const [year, month, day] = lastDay.split('-').map(Number) as [number, number, number]
-  return localMoment(year, month - 1, day)
+  return createLocalDate(year, month - 1, day)
 }
 
 /** Converts a series' rule to a simple recurrence; null for weekly rules, which have no equivalent. */

@@ -41,7 +41,7 @@ export function isLocalDateInput(value: unknown): value is string {
  * Returns a `Date` in the device's time zone. Fields out of range roll over. A time skipped by a clock change
  * moves forward by the gap; for one that occurs twice, the earlier is returned.
  */
-export function localMoment(
+export function createLocalDate(
   year: number,
   monthIndex: number,
   day: number,
@@ -68,7 +68,7 @@ export function parseTimestamp(text: string): number | null {
   const zone = parts[8]?.toUpperCase()
   if (!isDateAlone && zone === undefined)
     return (
-      localMoment(year!, month! - 1, day!, time.hours, time.minutes, time.seconds).getTime() +
+      createLocalDate(year!, month! - 1, day!, time.hours, time.minutes, time.seconds).getTime() +
       milliseconds
     )
   const utc = new Date(0)

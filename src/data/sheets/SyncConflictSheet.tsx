@@ -10,7 +10,7 @@ import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {extractTextFromNoteContent} from '../model/noteContent'
-import {firstText} from '../replyFields'
+import {findFirstText} from '../replyFields'
 import type {CalendarEvent, ConflictKind, Note, SyncConflict, Task} from '../types'
 import {trimToFirstDifference} from '../ops/trimToFirstDifference'
 
@@ -163,12 +163,12 @@ function Choices({
 
 /** For a call, `text` is the transcript, and what the user wrote is only in the document. */
 const getNotePreview = ({kind, content, text, summary}: Note) =>
-  firstText(kind === 'call' && extractTextFromNoteContent(content), text, summary)
+  findFirstText(kind === 'call' && extractTextFromNoteContent(content), text, summary)
 
 const previewOf = (record: ConflictRecord, kind: ConflictKind) =>
   kind === 'note'
     ? getNotePreview(record as Note)
-    : firstText(
+    : findFirstText(
         (record as Task | CalendarEvent).description,
         kind === 'event' ? (record as CalendarEvent).location : null,
       )

@@ -290,5 +290,5 @@ export function extractTodayPlan(reply: unknown): TodayPlan | null {
 }
 
 /** Sets the local day that a plan was requested for. The service may send `date` in any form, or none. */
-export const datePlan = (plan: TodayPlan | null, day: Date): TodayPlan | null =>
+export const setPlanDate = (plan: TodayPlan | null, day: Date): TodayPlan | null =>
   plan && {...plan, date: toLocalDateInput(day)}

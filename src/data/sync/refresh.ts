@@ -3,7 +3,7 @@ import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {DAY_MS} from '@/i18n/units'
 import {dataCopy} from '../copy'
 import {applyNoteSharingMetadata} from '../model/noteProtection'
-import {datePlan, emptyTodayOverview, extractTodayPlan} from '../store/overview'
+import {setPlanDate, emptyTodayOverview, extractTodayPlan} from '../store/overview'
 import {removeRecord} from '../store/records'
 import {isForbidden, isNotFoundError} from '../flush/send'
 import {type CalendarWindow, calendarWindow} from '../recurrence/payloads'
@@ -147,7 +147,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
         ...lists,
         ...(plan.status === 'fulfilled' &&
           listFetch.claimIfNewest('plan') && {
-            todayPlan: datePlan(extractTodayPlan(plan.value), day),
+            todayPlan: setPlanDate(extractTodayPlan(plan.value), day),
           }),
         error: failed ? getErrorMessage(failed.reason, dataCopy.errors.partialLoad) : null,
       }

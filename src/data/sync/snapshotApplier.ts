@@ -12,7 +12,7 @@ import {
   removeRecord,
 } from '../store/records'
 import {addRequiredFields, coerceFieldTypes} from '../store/coerceRecords'
-import {datePlan} from '../store/overview'
+import {setPlanDate} from '../store/overview'
 import {isPendingDelete} from '../store/removal'
 import type {ConflictResolution} from '../store/moduleInterfaces'
 import {applyQueuedChangesToRecord} from '../outbox/applyQueuedChanges'
@@ -351,7 +351,7 @@ export function createSnapshotApplier(
         return {
           ...lists,
           ...('todayPlan' in snapshot && {
-            todayPlan: datePlan(todayPlan ?? null, new Date(core.now())),
+            todayPlan: setPlanDate(todayPlan ?? null, new Date(core.now())),
           }),
           ...(typeof cursor === 'string' && cursor && {cursor}),
           error: null,

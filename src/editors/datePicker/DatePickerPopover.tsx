@@ -1,7 +1,7 @@
 import {useState} from 'react'
 import {StyleSheet} from 'react-native'
 import {GestureHandlerRootView} from 'react-native-gesture-handler'
-import {minuteOfDay} from '@/i18n/clockTimes'
+import {getMinuteOfDay} from '@/i18n/clockTimes'
 import {startOfDay} from '@/i18n/dates'
 import {pickerCard} from '@/ui/pickerCard'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -67,7 +67,7 @@ export function DatePickerPopover({
           date={
             minimumDay && date < minimumDay ? moveDateToLocalCalendarDay(date, minimumDay) : date
           }
-          hasTime={selectedHasTime ?? minuteOfDay(date) > 0}
+          hasTime={selectedHasTime ?? getMinuteOfDay(date) > 0}
           showTime={showTime}
           today={today}
           minimumDay={minimumDay}

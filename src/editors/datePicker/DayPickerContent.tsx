@@ -2,7 +2,7 @@ import Clock from 'lucide-react-native/icons/clock'
 import X from 'lucide-react-native/icons/x'
 import {useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
-import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
+import {getMinuteOfDay, minutesToTime} from '@/i18n/clockTimes'
 import {addDays, isSameDay, startOfDay, startOfMonth} from '@/i18n/dates'
 import {useTranslation} from '@/i18n/i18n'
 import {Button} from '@/ui/kit/Button'
@@ -41,7 +41,7 @@ const choiceOf = (date: Date, hasTime: boolean, showTime: boolean): Choice => ({
   month: startOfMonth(date),
   day: date,
   hasTime: showTime && hasTime,
-  time: hasTime ? minutesToTime(minuteOfDay(date)) : getNextQuarterTime(),
+  time: hasTime ? minutesToTime(getMinuteOfDay(date)) : getNextQuarterTime(),
   wheelOpen: false,
 })
 

@@ -1,4 +1,4 @@
-import {minuteOfDay, minutesToTime, timeToMinutes} from '@/i18n/clockTimes'
+import {getMinuteOfDay, minutesToTime, timeToMinutes} from '@/i18n/clockTimes'
 import {addDays, addMonths, getDateKey, startOfDay, startOfWeek} from '@/i18n/dates'
 
 /** Returns the days of the month in whole weeks from Monday, in four to six rows. */
@@ -26,7 +26,7 @@ export const shiftTime = (time: string, minutes: number): string =>
 
 /** Returns the next quarter of an hour as "HH:mm", or the current one if it has just started. */
 export const getNextQuarterTime = (now: Date = new Date()): string =>
-  shiftTime('00:00', Math.ceil(minuteOfDay(now) / 15) * 15)
+  shiftTime('00:00', Math.ceil(getMinuteOfDay(now) / 15) * 15)
 
 export function atTime(day: Date, time: string): Date {
   const minutes = timeToMinutes(time) ?? 0

@@ -1,5 +1,5 @@
 import {scheduleReminders} from '@/data/recurrence/reminderTimes'
-import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
+import {getMinuteOfDay, minutesToTime} from '@/i18n/clockTimes'
 import {isSameDay, startOfDay} from '@/i18n/dates'
 import {MINUTE_MS} from '@/i18n/units'
 import {isBeforeLocalCalendarDay, moveDateToLocalCalendarDay} from '../recurrenceUi'
@@ -9,7 +9,7 @@ export {isBeforeLocalCalendarDay}
 
 export const EVENT_TIME_STEP_MINUTES = 15
 
-export const toClockTime = (date: Date): string => minutesToTime(minuteOfDay(date))
+export const toClockTime = (date: Date): string => minutesToTime(getMinuteOfDay(date))
 
 export function roundUpToMinuteStep(instant: Date, minutes = EVENT_TIME_STEP_MINUTES): Date {
   const step = Math.max(1, minutes) * MINUTE_MS
@@ -18,7 +18,7 @@ export function roundUpToMinuteStep(instant: Date, minutes = EVENT_TIME_STEP_MIN
 
 /** Returns the default start of a new event: the time in `day`, or the next quarter of an hour. */
 export function getSuggestedEventStart(day: Date, now: Date = new Date()): Date {
-  if (minuteOfDay(day) > 0) {
+  if (getMinuteOfDay(day) > 0) {
     const start = new Date(day)
     start.setSeconds(0, 0)
     return start

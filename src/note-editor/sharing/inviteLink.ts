@@ -1,6 +1,6 @@
 import {getHttpStatus as statusOfReply} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {type Fields, objectOrEmpty, firstText} from '@/data/replyFields'
+import {type Fields, objectOrEmpty, findFirstText} from '@/data/replyFields'
 import {safeDate} from '@/i18n/dates'
 import type {ShareKind} from './shareApi'
 
@@ -43,9 +43,9 @@ export function normalizeShareInvite(
     status: statusOf(invite, now),
     role: oneOf(invite.role, ['editor', 'viewer', 'commenter']),
     resource: {
-      id: firstText(resource.id, named.id, invite[`${kind}Id`], invite.resourceId),
+      id: findFirstText(resource.id, named.id, invite[`${kind}Id`], invite.resourceId),
       kind,
-      title: firstText(
+      title: findFirstText(
         resource.title,
         resource.name,
         named.title,

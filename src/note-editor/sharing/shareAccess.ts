@@ -1,4 +1,4 @@
-import {type Fields, objectOrEmpty, firstText} from '@/data/replyFields'
+import {type Fields, objectOrEmpty, findFirstText} from '@/data/replyFields'
 
 export type ShareRole = 'owner' | 'admin' | 'editor' | 'viewer'
 
@@ -66,16 +66,16 @@ const hasLeft = ({isActive, removedAt}: Fields) => isActive === false || Boolean
 export function normalizeShareMember(value: unknown, fallbackName = 'Member'): ShareMember | null {
   const entry = objectOrEmpty(value)
   const user = objectOrEmpty(entry.user)
-  const userId = firstText(entry.userId, user.id)
+  const userId = findFirstText(entry.userId, user.id)
   if (userId === null || hasLeft(entry)) return null
   return {
-    id: firstText(entry.id) ?? userId,
+    id: findFirstText(entry.id) ?? userId,
     userId,
     role: normalizeShareRole(entry.role) ?? 'viewer',
-    name: firstText(entry.name, user.name, entry.email, user.email) ?? fallbackName,
-    email: firstText(entry.email, user.email),
-    avatarUrl: firstText(entry.avatarUrl, user.avatarUrl),
-    color: firstText(entry.color),
+    name: findFirstText(entry.name, user.name, entry.email, user.email) ?? fallbackName,
+    email: findFirstText(entry.email, user.email),
+    avatarUrl: findFirstText(entry.avatarUrl, user.avatarUrl),
+    color: findFirstText(entry.color),
   }
 }
 
@@ -84,15 +84,15 @@ export function normalizeShareInvite(value: unknown): ShareAccessInvite | null {
   const reply = objectOrEmpty(value)
   const nested = objectOrEmpty(reply.invite)
   const invite = Object.keys(nested).length > 0 ? nested : reply
-  const id = firstText(invite.id)
+  const id = findFirstText(invite.id)
   if (id === null) return null
   return {
     id,
-    email: firstText(invite.email),
+    email: findFirstText(invite.email),
     role: normalizeShareRole(invite.role) ?? 'viewer',
-    status: firstText(invite.status) ?? 'pending',
-    inviteUrl: firstText(reply.inviteUrl, invite.inviteUrl),
-    expiresAt: firstText(invite.expiresAt),
+    status: findFirstText(invite.status) ?? 'pending',
+    inviteUrl: findFirstText(reply.inviteUrl, invite.inviteUrl),
+    expiresAt: findFirstText(invite.expiresAt),
   }
 }
 

@@ -1,5 +1,5 @@
 import type {Note} from '@/data/types'
-import {minuteOfDay, minutesToTime} from '@/i18n/clockTimes'
+import {getMinuteOfDay, minutesToTime} from '@/i18n/clockTimes'
 import {addDays, formatDate, formatTime, isSameDay, safeDate} from '@/i18n/dates'
 import {twoDigits} from '@/i18n/units'
 import {noteEditorCopy} from '../copy'
@@ -25,7 +25,7 @@ export function getHeaderDate(
         : formatDate(date, full),
     short: {
       day: `${twoDigits(date.getDate())}.${twoDigits(date.getMonth() + 1)}`,
-      time: minutesToTime(minuteOfDay(date)),
+      time: minutesToTime(getMinuteOfDay(date)),
     },
   }
 }

@@ -1,6 +1,6 @@
 import {isRecord} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {type Fields, objectOrEmpty, firstText, findListField} from '@/data/replyFields'
+import {type Fields, objectOrEmpty, findFirstText, findListField} from '@/data/replyFields'
 
 /** An entry of the service's activity log. */
 export interface ActivityItem {
@@ -33,25 +33,25 @@ function findEntries(reply: unknown): unknown[] {
 
 function normalizeActivity(entry: unknown, workspaceId: string | null): ActivityItem | undefined {
   if (!isRecord(entry)) return undefined
-  const id = firstText(entry.id)
-  const entityId = firstText(entry.entityId)
-  const eventType = firstText(entry.eventType)
-  const createdAt = firstText(entry.createdAt)
+  const id = findFirstText(entry.id)
+  const entityId = findFirstText(entry.entityId)
+  const eventType = findFirstText(entry.eventType)
+  const createdAt = findFirstText(entry.createdAt)
   if (!id || !entityId || !eventType || !createdAt) return undefined
   const payload = objectOrEmpty(entry.payload)
   return {
     id,
-    workspaceId: firstText(entry.workspaceId) ?? workspaceId,
-    workspaceName: firstText(entry.workspaceName),
-    actorUserId: firstText(entry.actorUserId) ?? '',
-    entityType: firstText(entry.entityType) ?? '',
+    workspaceId: findFirstText(entry.workspaceId) ?? workspaceId,
+    workspaceName: findFirstText(entry.workspaceName),
+    actorUserId: findFirstText(entry.actorUserId) ?? '',
+    entityType: findFirstText(entry.entityType) ?? '',
     entityId,
     eventType,
     payload: {
       ...payload,
-      title: firstText(payload.title) ?? undefined,
-      assigneeId: firstText(payload.assigneeId),
-      completedAt: firstText(payload.completedAt),
+      title: findFirstText(payload.title) ?? undefined,
+      assigneeId: findFirstText(payload.assigneeId),
+      completedAt: findFirstText(payload.completedAt),
     },
     createdAt,
   }
@@ -72,7 +72,7 @@ export async function getUserActivity(
 ): Promise<ActivityPage> {
   const cursor = before ? `&before=${encodeURIComponent(before)}` : ''
   const reply = await apiFetch(`/activity?limit=${limit}${cursor}`, signal && {signal})
-  return {items: parseActivities(reply), nextCursor: firstText(objectOrEmpty(reply).nextCursor)}
+  return {items: parseActivities(reply), nextCursor: findFirstText(objectOrEmpty(reply).nextCursor)}
 }
 
 export async function getWorkspaceActivity(
@@ -91,8 +91,8 @@ export async function getWorkspaceActivity(
  */
 export function getDisplayName(person: Fields): string | null {
   const {name, displayName, fullName, firstName, lastName, email} = person
-  const names = [firstText(firstName), firstText(lastName)].filter(Boolean).join(' ')
-  return firstText(name, displayName, fullName, names, email)
+  const names = [findFirstText(firstName), findFirstText(lastName)].filter(Boolean).join(' ')
+  return findFirstText(name, displayName, fullName, names, email)
 }
 
 const MEMBER_LISTS = ['members', 'collaborators', 'users']
@@ -115,7 +115,7 @@ export function getWorkspaceMemberNames(reply: unknown): Map<string, string> {
     for (const [key, member] of Object.entries(collection)) {
       if (!isRecord(member)) continue
       const user = objectOrEmpty(member.user)
-      const id = firstText(member.userId, member.id, user.id) ?? (isList ? '' : key)
+      const id = findFirstText(member.userId, member.id, user.id) ?? (isList ? '' : key)
       const name = getDisplayName(member) ?? getDisplayName(user)
       if (id && name) names.set(id, name)
     }

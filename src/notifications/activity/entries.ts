@@ -1,4 +1,4 @@
-import {firstText} from '@/data/replyFields'
+import {findFirstText} from '@/data/replyFields'
 import type {Workspace} from '@/data/types'
 import {toDate} from '@/i18n/dates'
 import {type ActivityItem, getDisplayName} from './api'
@@ -102,7 +102,7 @@ function buildEntry(
     isCounted: action.counted === true,
     occurredAt,
     title: `${getActorName(actorUserId, activityContext) ?? activityCopy.member} ${activityCopy.actions[action.label]}`,
-    subtitle: payload.title ?? firstText(payload.name) ?? activityCopy.fallbacks[kind],
+    subtitle: payload.title ?? findFirstText(payload.name) ?? activityCopy.fallbacks[kind],
     context: project ? activityCopy.projectContext(project) : activityCopy.personal,
     contextChip: project
       ? {

@@ -10,7 +10,7 @@ import {recordKindStyles} from '../hub/recordKindStyles'
 import {RecordKindIcon} from '../hub/RecordKindIcon'
 import type {TrashItem} from './api'
 import {trashCopy} from './copy'
-import {itemTitle, trashDateLabels} from './itemTexts'
+import {getTrashItemTitle, trashDateLabels} from './itemTexts'
 
 interface TrashActionSheetProps {
   visible: boolean
@@ -81,7 +81,7 @@ function ItemDetails({item, error, onErrorShown}: ItemDetailsProps) {
         <View style={styles.texts}>
           <Text style={styles.type}>{trashCopy.types[kind].toUpperCase()}</Text>
           <TruncatedText numberOfLines={2} style={styles.title}>
-            {itemTitle(item)}
+            {getTrashItemTitle(item)}
           </TruncatedText>
           <TruncatedText numberOfLines={1} style={styles.text}>
             {context ?? trashCopy.personal}

@@ -7,7 +7,7 @@ import {recordKindStyles} from '../hub/recordKindStyles'
 import {RecordKindIcon} from '../hub/RecordKindIcon'
 import type {TrashItem} from './api'
 import {trashCopy} from './copy'
-import {itemTitle, trashDateLabels} from './itemTexts'
+import {getTrashItemTitle, trashDateLabels} from './itemTexts'
 
 interface TrashRowProps {
   item: TrashItem
@@ -20,7 +20,7 @@ export function TrashRow({item, onPress}: TrashRowProps) {
   const {kind, resource, id, context} = item
   const {deletedLabel, purgeLabel} = trashDateLabels(item.deletedAt)
   const type = trashCopy.types[kind]
-  const title = itemTitle(item)
+  const title = getTrashItemTitle(item)
   return (
     <Pressable
       accessibilityRole="button"

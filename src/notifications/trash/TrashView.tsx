@@ -15,7 +15,7 @@ import {HubHeading} from '../hub/HubHeading'
 import {LoadingCard, RetryButton} from '../hub/HubStates'
 import type {TrashItem} from './api'
 import {trashCopy} from './copy'
-import {itemTitle} from './itemTexts'
+import {getTrashItemTitle} from './itemTexts'
 import {createTrashStore, type TrashState} from './trash'
 import {TrashActionSheet} from './TrashActionSheet'
 import {TrashRow} from './TrashRow'
@@ -148,7 +148,7 @@ function useRestoreSheet(trash: ReturnType<typeof createTrashStore>, {restoringK
       return
     }
     setVisible(false)
-    announce(trashCopy.restored(itemTitle(restored)))
+    announce(trashCopy.restored(getTrashItemTitle(restored)))
     // The store reports errors itself.
     void refreshAll()
   }

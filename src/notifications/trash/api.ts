@@ -1,6 +1,6 @@
 import {isRecord} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
-import {objectOrEmpty, firstText, findListField} from '@/data/replyFields'
+import {objectOrEmpty, findFirstText, findListField} from '@/data/replyFields'
 
 /** The service has a separate trash for each kind of record. */
 const KINDS = {notes: 'note', tasks: 'task', events: 'event', workspaces: 'workspace'} as const
@@ -36,16 +36,20 @@ export const getTrashCollection = (reply: unknown, resource: TrashResource): unk
 
 export function normalizeTrashItem(entry: unknown, resource: TrashResource): TrashItem | undefined {
   if (!isRecord(entry)) return undefined
-  const id = firstText(entry.id, entry.noteId, entry.taskId, entry.eventId, entry.workspaceId)
-  const deletedAt = firstText(entry.deletedAt, entry.removedAt)
+  const id = findFirstText(entry.id, entry.noteId, entry.taskId, entry.eventId, entry.workspaceId)
+  const deletedAt = findFirstText(entry.deletedAt, entry.removedAt)
   if (!id || !deletedAt || Number.isNaN(Date.parse(deletedAt))) return undefined
   return {
     key: `${resource}:${id}`,
     id,
     kind: KINDS[resource],
     resource,
-    title: firstText(entry.title, entry.name) ?? '',
-    context: firstText(entry.workspaceName, objectOrEmpty(entry.workspace).name, entry.projectName),
+    title: findFirstText(entry.title, entry.name) ?? '',
+    context: findFirstText(
+      entry.workspaceName,
+      objectOrEmpty(entry.workspace).name,
+      entry.projectName,
+    ),
     deletedAt,
   }
 }

@@ -10,7 +10,7 @@ export interface PagerFacts {
   isAwaitingAi: boolean
 }
 
-export const isPageDone = ({flow, isAwaitingAi}: PagerFacts, page: number): boolean =>
+export const isOnboardingPageDone = ({flow, isAwaitingAi}: PagerFacts, page: number): boolean =>
   [
     !isAwaitingAi,
     flow.notificationsCompleted,
@@ -19,7 +19,7 @@ export const isPageDone = ({flow, isAwaitingAi}: PagerFacts, page: number): bool
   ][page] ?? false
 
 export function firstOpenPage(facts: PagerFacts): number {
-  const open = [0, 1, 2, 3].find(page => !isPageDone(facts, page))
+  const open = [0, 1, 2, 3].find(page => !isOnboardingPageDone(facts, page))
   return open ?? LAST_PAGE
 }
 
@@ -38,12 +38,13 @@ export const isSwipe = (dx: number, dy: number) => Math.abs(dx) > 12 && Math.abs
 
 /** Returns how far the pages move with the finger: 0 when there is no page in that direction. */
 export function getDragOffset(facts: PagerFacts, page: number, dx: number): number {
-  const isBlocked = dx > 0 ? page <= minimumPage(facts) : !isPageDone(facts, page)
+  const isBlocked = dx > 0 ? page <= minimumPage(facts) : !isOnboardingPageDone(facts, page)
   return isBlocked ? 0 : dx
 }
 
 export function getPageAfterSwipe(facts: PagerFacts, page: number, dx: number): number {
-  if (dx <= -MIN_SWIPE_DISTANCE && isPageDone(facts, page)) return clampPage(facts, page + 1)
+  if (dx <= -MIN_SWIPE_DISTANCE && isOnboardingPageDone(facts, page))
+    return clampPage(facts, page + 1)
   if (dx >= MIN_SWIPE_DISTANCE) return clampPage(facts, page - 1)
   return page
 }
