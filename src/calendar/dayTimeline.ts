@@ -89,7 +89,7 @@ interface PlacedCard {
   /** Index of the card's column; `columns` is their number. */
   column: number
   columns: number
-  /** Left indent in percent of the width, which keeps the cards behind it visible. */
+  /** Left indent of an overlapping card, in percent of the width, so that the cards behind it stay visible. */
   indent: number
 }
 

@@ -56,8 +56,8 @@ export function useOpenEventNote(
     openIds.add(event.id)
     try {
       const {id, occurrenceAt} = event
-      // A note needs a stored event. An occurrence gets one with its first change, so update it
-      // first.
+      // A note can only refer to a stored event. The service stores an occurrence when it is first updated, so
+      // send an empty update.
       const storedEvent = event.isVirtual
         ? await updateEvent({id, seriesId: getEventSeriesId(event), occurrenceAt})
         : event

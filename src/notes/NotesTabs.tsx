@@ -3,7 +3,7 @@ import {ListTabs} from '@/ui/listTools/ListTabs'
 import {notesScreenCopy} from './copy'
 import {NOTES_TABS, type NotesTab} from './feed'
 
-/** How the tabs share the width that remains beside their labels. */
+/** The share of the remaining width that each tab gets in addition to its label's width. */
 const SHARES: Readonly<Record<NotesTab, number>> = {all: 0.72, notes: 1, meetings: 1, pinned: 0.44}
 
 interface NotesTabsProps {

@@ -86,7 +86,7 @@ export function SettingsSheet({
           onBeforeSessionExit={closeBeforeSessionExit}
           onOpenOnboarding={() => {
             onClose()
-            // A new value each time, so the checklist expands again.
+            // The Today screen expands the checklist when this parameter changes, so it needs a new value each time.
             router.replace({pathname: '/', params: {expandOnboarding: String(Date.now())}})
           }}
           onRequestAiConsent={() =>

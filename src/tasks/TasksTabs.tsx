@@ -5,7 +5,7 @@ import {ListTabs} from '@/ui/listTools/ListTabs'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {TASK_TABS, type TaskTab} from './constants'
 
-/** How the tabs share the width that their labels don't need. */
+/** The share of the remaining width that each tab gets in addition to its label's width. */
 const SHARES: Readonly<Record<TaskTab, number>> = {
   all: 0.72,
   today: 1,

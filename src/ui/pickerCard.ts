@@ -15,7 +15,7 @@ export const pickerCard = (colors: ThemePalette): ViewStyle => ({
   backgroundColor: colors.surface,
   ...Platform.select<ViewStyle>({
     web: {
-      // A zoomed page may be narrower than the card.
+      // When the user zooms the browser page, its width may be smaller than the card's.
       maxWidth: 'calc(100vw - 16px)' as DimensionValue,
       boxShadow: '0 2px 8px rgba(17, 24, 39, 0.16)',
     },

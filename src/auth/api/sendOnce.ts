@@ -3,7 +3,10 @@ import type {ApiFetch} from '../types'
 import {getHttpStatus, isServiceAnswer} from './errors'
 import {withTimeout} from './timeout'
 
-/** Short, because the user has already waited for the write's reply. */
+/**
+ * Timeout for checking whether a write without a reply was applied. Short, because the user has already waited for the
+ * reply.
+ */
 const VERIFY_TIMEOUT_MS = 10_000
 
 /** A service that supports these headers applies writes with the same key only once. */

@@ -80,7 +80,7 @@ export function createSignIn(
         await keyValueStore.setItem(SESSION_STORAGE_KEYS.sentDeviceSettings, JSON.stringify(device))
         return device.lang
       } catch {
-        // Retried when the app returns to the foreground or loads the user.
+        // The settings are sent again when the app returns to the foreground or loads the user.
         return null
       } finally {
         timeout.stop()

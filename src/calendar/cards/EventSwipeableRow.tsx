@@ -18,9 +18,9 @@ import {calendarScreenCopy} from '../copy'
 interface EventSwipeableRowProps {
   title: string
   children: ReactNode
-  /** Shown by a swipe to the right. */
+  /** Action that a swipe to the right reveals. */
   onPrepare?: () => void
-  /** Like `onDelete`, shown by a swipe to the left. */
+  /** Action that a swipe to the left reveals, like `onDelete`. */
   onNote?: () => void
   onDelete?: () => void
 }

@@ -60,7 +60,7 @@ export const ensureCallNotificationCategory = (notifications: Notifications) =>
   }))
 
 /**
- * Schedules notifications for upcoming calls that aren't handled yet, and cancels outdated ones.
+ * Schedules a notification for the start of each upcoming call that isn't in `handled`, and cancels outdated ones.
  */
 export async function syncCallStartNotifications(
   notifications: Notifications,

@@ -17,7 +17,7 @@ import {notesScreenCopy} from '../copy'
 
 interface NoteSwipeableRowProps {
   title: string
-  /** The card itself. */
+  /** The note's card. */
   children: ReactNode
   /** Shows only the delete action. */
   deleteOnly?: boolean

@@ -37,7 +37,7 @@ export function TaskRunPushCoordinator() {
         const last = notifications.getLastTap()
         if (last) handleTap(last)
       })
-      // If the notifications API fails to load, there are no taps.
+      // Without the notifications API, no notification can be tapped, so the error is ignored.
       .catch(() => {})
     return () => {
       isUnmounted = true

@@ -38,7 +38,7 @@ type PinProps = Pick<AuthContextValue, 'isPinAuthenticating' | 'pinEnabled'> & {
 type SecurityPanelProps = BiometricProps &
   PinProps &
   Pick<AuthContextValue, 'apiFetch'> & {
-    /** Receives the password reset link. */
+    /** The address to which the password reset link is sent. */
     email: string | null
     /** Scrolls to the sessions at the end of the panel. */
     onShowSessions: () => void

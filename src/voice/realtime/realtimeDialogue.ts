@@ -32,7 +32,7 @@ export interface DialogueOptions {
   onRealtimeActivity?: (kind: RealtimeActivityKind) => void
   /** False refuses the model's tool calls; only the transcript is used. */
   parseTranscript?: boolean
-  /** The model responds with speech, which stops when the user speaks. */
+  /** If true, the model answers with speech after its tool calls. The speech stops when the user speaks. */
   spokenToolFollowup?: boolean
 }
 
