@@ -126,7 +126,7 @@ export function createDemoDatabase({
     clock.goTo(clock.startedAt - 30 * DAY)
     const {request} = signUp({...account, password})
     seedDemoAccount({email: account.email, locale, request, clock}, friend =>
-      // Nobody signs in as a friend, so the password is random.
+      // Nobody signs in to the accounts of the demo user's friends, so their passwords are random.
       signUp({...friend, password: randomToken(options.randomBytes)}),
     )
     request('POST', '/auth/logout')

@@ -38,7 +38,7 @@ interface Interception {
 interface EmitInterception {
   event: string
   times?: number
-  /** Acknowledges with this value without running the handler. */
+  /** Acknowledges the event with this value without running its handler. */
   reply?: unknown
   /** Runs the handler, but the client gets no acknowledgement. */
   isWithheld?: boolean
@@ -137,7 +137,7 @@ export function createTestControl(dependencies: ControlDependencies) {
     refuseHandshakes: ({times}: {times: number}) => void (handshakesToRefuse = times),
     /** Applies to tokens issued from now on. Without `ms`, resets the default. */
     setAccessTokenLifetime: ({ms}: {ms?: number}) => void (accessTokenLifetimeMs = ms),
-    /** Removes all rules and settings. The recorded requests are kept. */
+    /** Removes all faults and settings that tests have added. The recorded requests are kept. */
     reset() {
       interceptions = []
       emitInterceptions = []

@@ -56,7 +56,7 @@ export interface ServiceRequest {
 
 export interface ServiceReply {
   status: number
-  /** A `StreamedBody` is sent in chunks. */
+  /** Sent as JSON, except for pages and files. A `StreamedBody` is sent in chunks. */
   body?: unknown
   headers?: Record<string, string>
   /** Delays the reply. Set by the test control. */
@@ -171,7 +171,7 @@ export interface ServiceModule {
   tick?: (context: ServiceContext) => readonly Step[]
 }
 
-/** The part of a request that is known before its body is read. */
+/** Method, path and headers of a request, which are known before its body is read. */
 export type RequestHead = Pick<ServiceRequest, 'method' | 'path' | 'headers'>
 
 export interface BodyLimit {

@@ -137,7 +137,7 @@ const findStreamEnd = (text: string, due: number) =>
     ? text.length
     : text.slice(0, text.lastIndexOf(' ', due) + 1).replace(/\n[-#*\s]*$/, '').length
 
-/** Sends the part of the answer that is due by now. */
+/** Streams an AI answer: sends the part of its text that is due by now. */
 function streamDueText({db, now, push}: ServiceContext, answer: Answer, isAll = false) {
   const {sessionId, userId, messageId, text} = answer
   const elapsedMs = now() - answer.startedAt - ANSWER_DELAY_MS

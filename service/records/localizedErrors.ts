@@ -1,4 +1,4 @@
-/** Errors that users read, in their language. */
+/** Error messages for users, in the user's language. */
 import {serviceError} from '../serviceError'
 import type {ServiceLocale} from '../types'
 

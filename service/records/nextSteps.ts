@@ -89,7 +89,7 @@ const minutesFor: Readonly<Record<Kind, number>> = {
   next: 30,
 }
 
-/** Returns 15 for "I have 15 minutes". */
+/** Returns the minutes that the user has, for example 15 for "I have 15 minutes". Infinity without a number. */
 function parseMinutes(wishes: string) {
   const match = /(\d+)\s*(?:мин|min)/i.exec(wishes)
   return match ? Number(match[1]) : Infinity

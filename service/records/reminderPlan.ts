@@ -8,7 +8,7 @@ import {getRecurrenceRule} from './recordSerializers'
 export const reminderPlanSchema = `
   CREATE TABLE IF NOT EXISTS planned_reminders (
     dueAt INTEGER NOT NULL, kind TEXT NOT NULL, recordId TEXT NOT NULL,
-    /* The occurrence, if the record is a series. */
+    /* The occurrence that the reminder is for, if the record is a series. */
     occurrence TEXT,
     PRIMARY KEY (kind, recordId, dueAt)
   ) WITHOUT ROWID;

@@ -29,7 +29,7 @@ const nextUpdatedAt = ({now}: Pick<ServiceContext, 'now'>, previous?: string) =>
 
 interface StorageLimits {
   record: number
-  /** For all records of a workspace together, or the user's own outside of workspaces. */
+  /** Limit for all records of a workspace together, or for a user's own records outside of workspaces. */
   total: number
   /** Records up to this size are accepted even when the total is reached. */
   alwaysAccepted: number

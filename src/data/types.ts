@@ -164,7 +164,7 @@ export interface Task extends SyncedRecord, RecurrenceFields {
   title: string
   description?: string | null
   priority?: TaskPriority
-  /** Never sent: the service derives it. */
+  /** The service derives the status from the task's dates, so the app never sends it. */
   status?: TaskStatus
   scheduledAt?: string | null
   scheduledHasTime?: boolean
@@ -279,7 +279,7 @@ export interface CalendarEvent extends SyncedRecord, RecurrenceFields {
   location?: string | null
   url?: string | null
   type?: EventType
-  /** The day, as an instant. */
+  /** The event's day, as an ISO timestamp. */
   date?: string
   /** "HH:MM", "--:--" for an all-day event, or an instant. */
   start?: string

@@ -22,7 +22,7 @@ interface ChipButtonProps extends ChipColors {
   accessibilityRole?: AccessibilityRole
   accessibilityState?: AccessibilityState
   accessibilityHint?: string
-  /** Whether the field has a value. */
+  /** Whether the chip's field has a value, which is then highlighted. */
   filled?: boolean
   maxWidth?: number
   disabled?: boolean

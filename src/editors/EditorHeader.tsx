@@ -11,7 +11,7 @@ export interface RecordEditor {
   form: {title: string}
   change: (action: {type: 'change'; fields: {title: string}}) => void
   visible: boolean
-  /** Changes whenever the form is filled again. */
+  /** A counter that changes whenever the form is filled again. */
   opening: number
   isNew: boolean
   isSaving: boolean

@@ -29,7 +29,7 @@ export interface EventVoiceButtonProps {
   /** Accessibility label. */
   label: string
   disabled?: boolean
-  /** "inline" is for use inside a text field. */
+  /** "inline" is the style for a button inside a text field. */
   variant?: 'default' | 'inline'
   onPress: () => void
   style?: StyleProp<ViewStyle>

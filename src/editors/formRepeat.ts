@@ -7,7 +7,7 @@ import {chooseSimpleRecurrence, withDeviceTimeZone} from './pickers/repeatRules'
 
 /** The recurrence fields of a form. */
 export interface FormRepeat {
-  /** At most one of these two is set. */
+  /** At most one of `simpleRecurrence` and `recurring` is set. */
   simpleRecurrence: SimpleRecurrence | null
   recurring: RecurringRule | null
   /** Whether the user chose the rule. A series' own rule only changes with its dates. */

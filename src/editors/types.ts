@@ -95,7 +95,7 @@ export interface EventEditorPayload extends Partial<
   url: string | null
   description: string | null
   allDay: boolean
-  /** The day after the last one. */
+  /** The day after the last day of an all-day event. */
   allDayEndDate: string | null
   simpleRecurrence: SimpleRecurrence | null
   recurring?: RecurringRule | null

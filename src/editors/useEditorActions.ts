@@ -81,7 +81,7 @@ export function useEditorActions({
       ((store && findRecord(store.get(), kind, saved.id)) ?? saved) as Record,
     isSaving,
     isDeleting: isBusy && !isSaving,
-    /** Buttons can still be pressed during the exit animation. */
+    /** Returns whether an action can start. False during the exit animation, when buttons can still be pressed. */
     isFree: () => visible && isFree(),
     run,
     remove,

@@ -24,7 +24,7 @@ export function useOpenPicker<Name extends string>(owner: unknown) {
     close()
     const request = requests.current
     const anchor = await measureAnchor(control)
-    // Another control may have been pressed in the meantime.
+    // Ignore this request if the user has pressed another control during the measurement.
     if (request === requests.current) setOpened({name, anchor, owner})
   }
   return {opened: opened?.owner === owner ? opened : null, open, close}

@@ -63,7 +63,7 @@ const readContext = (value: unknown): AiAnalysisContext | null => {
     : null
 }
 
-/** Parses an event; null if it lacks the data of its stage. */
+/** Parses a socket event of an AI analysis; null if it lacks the data of its stage. */
 export function readAnalysisEvent(
   operation: AiOperation,
   stage: AnalysisStage,

@@ -52,7 +52,7 @@ export type CreatedSeries = Partial<RecurringRule> & {id?: string}
 interface SeriesResult<Item> {
   series: CreatedSeries
   listFetch: ListFetch
-  /** Null when the request failed. */
+  /** The occurrences fetched after the create; null when fetching them failed. */
   occurrences: Item[] | null
 }
 

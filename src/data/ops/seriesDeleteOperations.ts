@@ -90,7 +90,7 @@ export function createSeriesDeleteOperations<Item extends Task | CalendarEvent>(
           }
           for (const {id} of stored) await deleteStored(id, position)
         } catch (error) {
-          // Another device has deleted the whole series.
+          // A 404 means that another device has deleted the whole series.
           if (!isNotFoundError(error)) throw error
         }
       })

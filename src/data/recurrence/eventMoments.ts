@@ -41,7 +41,7 @@ export function convertEventTimesToInstants<Fields extends Times>(
   const startsAt = toInstant(start)
   let endsAt = toInstant(end)
   const begins = startsAt ?? stored?.start
-  // An end before the start is after midnight, so on the next day.
+  // If the end time is before the start time, the event ends on the next day.
   if (endsAt !== end && endsAt && begins && new Date(endsAt) < new Date(begins)) {
     endsAt = addDays(new Date(endsAt), 1).toISOString()
   }

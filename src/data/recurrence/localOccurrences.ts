@@ -84,7 +84,7 @@ export function buildLocalTaskSeriesOccurrences({
     id: virtualId(localSeriesId, occurrenceAt),
     occurrenceAt,
     scheduledAt: occurrenceAt,
-    // Both are normalized instants, so comparing them as text compares their times.
+    // Both are ISO timestamps in the same format, so they can be compared as text.
     status: occurrenceAt < tomorrow ? TaskStatus.Today : TaskStatus.Upcoming,
   }))
 }

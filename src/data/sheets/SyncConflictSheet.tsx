@@ -48,7 +48,7 @@ export function SyncConflictSheet({
       onClose={() => {
         if (!isResolving) onClose()
       }}
-      // In the footer, so that all choices are visible: the first one overwrites the other version.
+      // The footer doesn't scroll, so users see all choices before they press the first, which overwrites a version.
       footer={shown && <Choices conflict={shown} isResolving={isResolving} {...choices} />}
     >
       {shown && <Versions conflict={shown} isResolving={isResolving} onRetry={onRetry} />}
@@ -182,7 +182,7 @@ function VersionCard({
 }: {
   label: string
   record: ConflictRecord
-  /** The other version; null until it has been fetched. */
+  /** The conflicting version, to show the differences; null until it has been fetched. */
   other: ConflictRecord | null
   kind: ConflictKind
   tone: 'local' | 'remote'

@@ -67,7 +67,7 @@ function coerceFields(
   return next
 }
 
-/** Without a prototype, because a record can have a field named "constructor". */
+/** Creates a lookup of coercers without a prototype, because a record can have a field named "constructor". */
 const createCoercers = (fields: Record<string, Coercer>): Coercers =>
   Object.assign(Object.create(null) as Record<string, Coercer>, fields)
 

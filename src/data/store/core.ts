@@ -135,7 +135,7 @@ export interface StoreCore {
    * after a minute by default.
    */
   request: (path: string, options?: ApiFetchOptions) => Promise<unknown>
-  /** Returns whether the service responds at all. */
+  /** Sends a test request. Resolves with whether the service responds. */
   isReachable: () => Promise<boolean>
   requireAuthenticated: () => void
   /** Throws when the user is only a viewer of the workspace. */
@@ -252,7 +252,7 @@ export function createStoreCore(deps: StoreDependencies): StoreCore {
     } catch (error) {
       if (isAiConsentRequiredError(error)) session.markAiConsentMissing()
       if (error instanceof ApiError) throw error
-      // Network and session errors have messages for developers.
+      // The messages of network and session errors are for developers, so show a general one.
       throw new UserFacingError(dataCopy.socket.noConnection, {cause: error})
     }
   }

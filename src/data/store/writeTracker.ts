@@ -40,7 +40,7 @@ export interface WriteTracker {
 interface RecordHistory {
   changedAt: number
   isGone: boolean
-  /** The newest `updatedAt` from the service. */
+  /** The newest `updatedAt` that the service has sent for the record. */
   newest: string | null
   ownVersion: string | null
   /** Position of this device's delete; 0 when its last write wasn't a delete. */

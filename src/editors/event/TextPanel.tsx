@@ -43,7 +43,7 @@ export function TextPanel({editor, name, onDone}: TextPanelProps) {
   } as const
   return (
     <ExpandedTextField
-      // A new key resets the field when another text is opened.
+      // The key remounts the text field when the user opens another one of the event's texts.
       key={name}
       {...fields[name]}
       value={form[name]}

@@ -47,7 +47,7 @@ export interface EventForm extends FormReminders, FormRepeat {
   location: string
   url: string
   description: string
-  /** These two never change while the form is open. */
+  /** `isSaved` and `isOccurrence` never change while the form is open. */
   isSaved: boolean
   isOccurrence: boolean
 }
@@ -68,9 +68,10 @@ export const getSavedEvent = (event: CalendarEvent | null | undefined): Calendar
  */
 export const getEventFormKey = ({event, draft}: EventFormSource): string => {
   const saved = getSavedEvent(event)
-  // A slot drawn on the timeline has no title: its draft may be restored over another slot.
-  const said = draft?.title ? draft : null
-  return JSON.stringify(saved ? getEventIdentity(saved) : [event ?? said])
+  // A draft without a title comes from a slot drawn on the timeline. All slots share one key, so that unsaved input is
+  // restored for any of them.
+  const titledDraft = draft?.title ? draft : null
+  return JSON.stringify(saved ? getEventIdentity(saved) : [event ?? titledDraft])
 }
 
 /** The event's start; midnight for an all-day event. */

@@ -30,7 +30,7 @@ export interface RecurringPickerContentProps {
   value: RecurringRule | null
   /** Date and time of the task or event, on which every rule starts. */
   eventDate: Date
-  /** Defaults to all four. */
+  /** The recurrence modes to offer. Defaults to all four. */
   availableModes?: readonly RecurrenceMode[]
   /** Set for a simple recurrence, which has a first and a last day. */
   simpleRange?: SimpleRecurrenceRange

@@ -6,7 +6,7 @@ export interface TaskEditorSheetProps {
   visible: boolean
   /** A saved task is edited; a draft only fills a new one. */
   task: Task | TaskEditorDraft | null
-  /** Makes the new task its subtask. */
+  /** If set, the new task becomes a subtask of this task. */
   parentTask?: Task | null
   defaultScheduledAt?: Date | null
   defaultScheduledHasTime?: boolean

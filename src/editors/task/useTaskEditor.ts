@@ -94,7 +94,7 @@ export function useTaskEditor({
     const result = await onSubmit(payload)
     const agentId = payload.assigneeAgentId
     if (saved && agentId && agentId !== form.agentAtWorkId) {
-      // Saving a generated occurrence creates a record with a new ID.
+      // Saving a generated occurrence creates a record with a new ID, so use the ID of the saved task.
       await assignment.assignTaskAgent(idOf(result, saved), agentId)
     }
   }
@@ -130,7 +130,7 @@ export function useTaskEditor({
   const isTicking = completion.isAnimating && !isCompleted
 
   const save = async () => {
-    // Completing also saves the form and closes the editor.
+    // During the completion animation, finish it: completing the task also saves the form and closes the editor.
     if (isTicking) completion.finish()
     else if (await saveForm()) closeIfStillOpen()
   }
