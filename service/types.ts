@@ -177,7 +177,7 @@ export type RequestHead = Pick<ServiceRequest, 'method' | 'path' | 'headers'>
 export interface BodyLimit {
   /** The signed-in user, or "" without a session. */
   userId: string
-  /** In bytes. */
+  /** Maximum size of a request's body, in bytes. */
   maxBodyBytes: number
   tooLarge: ServiceReply
 }

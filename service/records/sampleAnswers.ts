@@ -112,7 +112,7 @@ export function createSampleAnswer(context: ServiceContext, workspaceId: string 
   return [...lines, texts.sample].join('\n')
 }
 
-/** In milliseconds. */
+/** Time before the first words of an answer. */
 export const ANSWER_DELAY_MS = 600
 /** Slightly faster than users read. */
 export const CHARACTERS_PER_SECOND = 110

@@ -66,7 +66,7 @@ const fromRow = (row: Record<string, unknown>): StoredRecord => ({
   fields: JSON.parse(row.fields as string) as Fields,
 })
 
-/** Also returns deleted records. */
+/** Returns the record with this ID, also if it is deleted. */
 export function findRecord(db: DatabaseSync, kind: StoredRecord['kind'], id: string) {
   const row = db.prepare('SELECT * FROM records WHERE kind = ? AND id = ?').get(kind, id)
   return row && fromRow(row)

@@ -372,7 +372,7 @@ export type OutboxOperation = 'create' | 'update' | 'delete'
 
 /** A change that the service hasn't confirmed yet. */
 export interface OutboxItem {
-  /** Also sent as the idempotency key. */
+  /** ID of the queued change, also sent as the request's idempotency key. */
   id: string
   kind: OutboxKind
   operation: OutboxOperation

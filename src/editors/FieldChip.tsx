@@ -78,7 +78,7 @@ export function FieldChip({
 
 const styles = StyleSheet.create({
   pressed: {opacity: 0.78},
-  // In browsers a long label would shrink the icon.
+  // Without this, a long label shrinks the icon in browsers.
   icon: {flexShrink: 0},
   label: {flexShrink: 1, fontSize: 13, fontWeight: '500'},
 })

@@ -31,13 +31,13 @@ export interface TaskEditorPayload {
    * the others since the form was filled.
    */
   changes?: readonly (keyof TaskEditorPayload)[]
-  /** Only of a saved task. */
+  /** Set only for a saved task. */
   id?: string
   /** Only of a whole series: when the editor showed the opened occurrence before it was moved. */
   shownAt?: Date | null
-  /** Only of a new subtask. */
+  /** ID of the parent task. Set only for a new subtask. */
   parentId?: string
-  /** These three only of an occurrence of a series. */
+  /** `seriesId` and the two fields below are set only for an occurrence of a series. */
   seriesId?: string | null
   occurrenceAt?: string | null
   isVirtual?: boolean
@@ -54,12 +54,12 @@ export interface TaskEditorPayload {
   workspace: Workspace | null
   assigneeId: string | null
   assignee: UserSummary | null
-  /** These two only when an agent is chosen. */
+  /** `assigneeAgentId` and `assigneeAgent` are set only when an agent is chosen. */
   assigneeAgentId?: string
   assigneeAgent?: AiAgent | null
-  /** Missing while the stored ones are unknown: an empty list would delete them. */
+  /** Undefined while the stored reminders are unknown, because sending an empty list would delete them. */
   reminders?: Reminder[]
-  /** Only of a new task; the service never sees it. */
+  /** Set only for a new task. Not sent to the service. */
   status?: TaskStatus
 }
 
@@ -77,9 +77,9 @@ export type EventEditorDraft = Partial<Omit<CalendarEvent, 'id' | 'date' | 'star
 export interface EventEditorPayload extends Partial<
   Omit<CalendarEvent, 'title' | 'type' | 'allDay' | 'workspace' | 'attendees'>
 > {
-  /** Of a saved event, as with a task. */
+  /** For a saved event, the fields that the user changed. Only these are saved. */
   changes?: readonly (keyof EventEditorPayload)[]
-  /** Only of a whole series, as with a task. */
+  /** Set only when a whole series is saved: when the editor showed the opened occurrence before it was moved. */
   shownAt?: Date
   title: string
   type: 'event' | 'call'
@@ -99,6 +99,6 @@ export interface EventEditorPayload extends Partial<
   allDayEndDate: string | null
   simpleRecurrence: SimpleRecurrence | null
   recurring?: RecurringRule | null
-  /** Missing while the stored ones are unknown: an empty list would delete them. */
+  /** Undefined while the stored reminders are unknown, because sending an empty list would delete them. */
   reminders?: Reminder[]
 }

@@ -34,7 +34,7 @@ export function useStoredReminders(
         reply => {
           if (isWanted) read(remindersIn(reply))
         },
-        // They stay unknown, so saving doesn't send them.
+        // After a failed request the stored reminders stay unknown, so saving doesn't send any.
         () => {},
       )
     })

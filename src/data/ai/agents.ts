@@ -30,7 +30,7 @@ import {getAgentAvatarKey} from './avatarKeys'
 import {agentErrorCopy} from './copy'
 import {getTaskRun, patchTaskAgent} from './taskRunsApi'
 
-/** Not translated, so that a copy is recognizable in every language. */
+/** Added to the name of a duplicated agent. Not translated, so that a copy is recognizable in every language. */
 const COPY_SUFFIX = ' — копия'
 
 const mapLists = (

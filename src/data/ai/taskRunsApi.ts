@@ -19,7 +19,7 @@ const booleanOrNull = (value: unknown) => (typeof value === 'boolean' ? value : 
 
 // Statuses
 
-/** In order of progress. */
+/** The statuses of a run that is still working, in order of progress. */
 const WORKING_STATUSES = ['QUEUED', 'PREPARING', 'WORKING', 'REVIEWING', 'IMPROVING']
 const WAITING_STATUSES = ['NEEDS_INPUT', 'NEEDS_REVIEW']
 

@@ -17,7 +17,7 @@ import {systemCopy} from '@/i18n/systemCopy'
 
 export const MOBILE_TIMELINE_START_HOUR = 8
 export const MOBILE_TIMELINE_END_HOUR = 19
-/** In layout points. */
+/** Height of one hour in the timeline, in layout points. */
 export const MOBILE_TIMELINE_HOUR_HEIGHT = 80
 /** The duration of an event without an end. */
 export const DEFAULT_TIMED_MINUTES = 30

@@ -71,7 +71,7 @@ function createFinder<Item extends {id: string; subtasks?: Item[]}>(current: rea
     if (current[nextIndex] === item) return current[nextIndex++]
     const {id} = item
     if (current[nextIndex]?.id === id) return current[nextIndex++]
-    // One record may have been removed.
+    // If one record was removed, the next one matches.
     if (current[nextIndex + 1]?.id === id) return current[(nextIndex += 2) - 1]
     nested ??= indexOf(current.flatMap(({subtasks}) => subtasks ?? []))
     return nested.get(id) ?? (all ??= indexOf(current)).get(id)

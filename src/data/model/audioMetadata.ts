@@ -13,7 +13,7 @@ export interface NoteAudioMetadata {
   id?: string
   audioUrl?: string
   localUrl?: string
-  /** In seconds. */
+  /** Duration of the recording, in seconds. */
   duration?: number
   participantCount?: number
   transcript?: string

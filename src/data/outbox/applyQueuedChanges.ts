@@ -90,7 +90,7 @@ export function applyQueuedChanges<Item extends SyncedRecord>(
   items: readonly OutboxItem[],
   now: string,
 ): Item[] {
-  // Only records with queued changes are looked up, which are few.
+  // Few records have queued changes, so look up only those.
   const changedIds = new Set(
     items.flatMap(item =>
       item.kind === kind ? [item.localId] : occurrencesOf(kind, item).map(({id}) => id),

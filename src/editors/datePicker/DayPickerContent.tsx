@@ -199,7 +199,7 @@ function TimeFooter({choice, onChange, onDone}: TimeFooterProps) {
 const styles = StyleSheet.create({
   quickDays: {flexDirection: 'row', flexWrap: 'wrap', gap: 6, marginBottom: 6},
   pressed: {opacity: 0.7},
-  // Also covers the card's padding.
+  // Covers the whole card, including its padding.
   wheelBackdrop: {
     position: 'absolute',
     top: -10,

@@ -18,7 +18,7 @@ export const withReminder = (reminders: readonly Reminder[], reminder: Reminder)
 
 interface RelativeReminder {
   kind: RelativeReminderKind
-  /** In minutes; null if none is selected. */
+  /** Time between the reminder and the record's start, in minutes; null if none is selected. */
   offset: number | null
   date?: Date | null
   dateHasTime: boolean

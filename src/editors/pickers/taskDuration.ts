@@ -1,7 +1,7 @@
 import {formatDuration} from '@/i18n/durations'
 import {taskEditorCopy} from '../copy'
 
-/** In minutes. */
+/** The durations that the picker offers, in minutes. */
 export const TASK_DURATION_PRESETS = [15, 30, 60, 90, 120] as const
 export const MAX_TASK_DURATION_HOURS = 99
 export const MAX_TASK_DURATION_MINUTES = 55

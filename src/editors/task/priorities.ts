@@ -1,6 +1,6 @@
 import type {TaskPriority} from '@/data/types'
 
-/** In the order in which the editor offers them. */
+/** The task priorities in the order in which the editor offers them. */
 export const EDITOR_PRIORITIES: readonly {value: TaskPriority; color: string}[] = [
   {value: 'urgent', color: '#e74c3c'},
   {value: 'high', color: '#ff6b6b'},

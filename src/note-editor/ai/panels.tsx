@@ -5,7 +5,7 @@ import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 
-/** Shown when there are no results. */
+/** Title and text of an AI panel without results. */
 export const EmptyState = (texts: {title: string; text: string}) => (
   <StateMessage {...texts} picture={<AIIcon size={44} />} style={styles.empty} />
 )

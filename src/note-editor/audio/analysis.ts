@@ -7,7 +7,7 @@ const DOWNLOAD_TIMEOUT_MS = 30_000
 const ANALYSIS_TIMEOUT_MS = 12_000
 
 export interface AudioFileAnalysis {
-  /** One level from 0 to 1 for each bar. */
+  /** The height of each waveform bar, from 0 to 1. */
   waveform: number[]
   durationMs: number
   durationSeconds: number

@@ -93,7 +93,7 @@ export interface EditorPage {
   /** The editor page crashed or couldn't load. The user has to close and reopen the note. */
   hasFailed: boolean
   collaborationStatus: NoteCollaborationStatus
-  /** Others who have the shared note open now. */
+  /** IDs of the other users who have the shared note open now. */
   onlineUserIds: ReadonlySet<string>
   /** The document and its text, read 220 ms after a change; undefined until the editor page runs. */
   content: NoteContent | undefined
@@ -103,7 +103,7 @@ export interface EditorPage {
   view: EditorPageView
 }
 
-/** Only for `EditorWebView`. */
+/** The part of the editor page that only `EditorWebView` uses. */
 export interface EditorPageView {
   /** A different key loads a new page. */
   pageKey: string

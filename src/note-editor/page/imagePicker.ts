@@ -155,7 +155,7 @@ function installImagePicker(initialConfig: NoteImagePickerRuntimeConfig, texts: 
       }),
     )
     clearTimeout(limit)
-    // Another request may have started meanwhile.
+    // Ignore the outcome if another image request has started meanwhile.
     if (active === request) finish(outcome)
   }
 

@@ -269,7 +269,7 @@ for (const type of ['dragover', 'drop'])
     const isFile = (event as DragEvent).dataTransfer?.types.includes('Files')
     if (isFile || !editor.isEditable) event.preventDefault()
   })
-// In the capture phase, because the editor stops this event.
+// Listen in the capture phase, because the editor stops the propagation of this event.
 window.addEventListener(
   'keydown',
   ({key, isComposing}) => {

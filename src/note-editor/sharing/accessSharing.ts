@@ -113,7 +113,7 @@ export function createAccessSharing(
       if (!isCurrent()) return
       if (error instanceof ApiError && error.status === 403) {
         void load()
-        // Set after `load` has started, because that clears the error.
+        // Show the error after `load` has started, because `load` clears it.
         change({error: sharingCopy.accessChanged})
       } else {
         change({error: getErrorMessage(error)})

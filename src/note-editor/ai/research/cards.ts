@@ -15,7 +15,7 @@ type ResearchSourceType = 'documentation' | 'official' | 'video' | 'article'
 
 export interface NoteAIResearchLink {
   title: string
-  /** Not validated: check it before opening it. */
+  /** The link's address as the service sent it. Validate it before opening it. */
   url: string
   sourceType: ResearchSourceType
 }
