@@ -9,7 +9,7 @@ export function SystemBars({content, background, scheme}: SystemBarsProps) {
   // The startup error screen has no theme, so it follows the device's.
   useEffect(() => () => Appearance.setColorScheme('auto'), [])
   useEffect(() => {
-    // Only visible behind the app's views, so errors are ignored.
+    // The background is only visible behind the app's views, so errors are ignored.
     setBackgroundColorAsync(background).catch(() => {})
   }, [background])
   return <StatusBar style={content} />

@@ -1,4 +1,4 @@
-/** One entry for each open sheet, panel or dialog. */
+/** The open sheets, panels and dialogs, which the browser's back button closes first. */
 const openLayers = new Set<object>()
 
 /** Key of the history entry to return to; null unless a Back navigation is being undone. */

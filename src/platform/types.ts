@@ -247,7 +247,7 @@ export interface SoundBuffer {
   data: ArrayBuffer
   /** Default: 1. */
   channels?: number
-  /** In Hz. Default: the requested rate. */
+  /** The actual sample rate in Hz; undefined if it is the requested one. */
   sampleRate?: number
 }
 
@@ -388,7 +388,7 @@ export interface Files {
 export interface PickedFile {
   uri: string
   name: string
-  /** In bytes; missing when the device doesn't provide it. */
+  /** Size of the file in bytes; undefined when the device doesn't provide it. */
   size?: number
 }
 
@@ -459,7 +459,7 @@ export interface NotificationPresentation {
 /** Settings of an Android notification channel, always with the highest importance. */
 interface NotificationChannel {
   id: string
-  /** Shown in the system settings. */
+  /** Name of the notification channel in the system settings. */
   name: string
   /** Durations in ms: pause, vibrate, pause, vibrate… */
   vibration: number[]

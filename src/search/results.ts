@@ -119,7 +119,7 @@ const SNIPPET_LENGTH = 220
 
 function shorten(text: string) {
   if (text.length <= SNIPPET_LENGTH) return text
-  // Also removes half of a surrogate pair at the cut.
+  // The cut can split an emoji (a surrogate pair), so remove a remaining half.
   return `${text.slice(0, SNIPPET_LENGTH - 3).replace(/[\s\uD800-\uDBFF]+$/, '')}…`
 }
 

@@ -84,7 +84,7 @@ export const TASK_CARD_PRIORITY_COLORS: Readonly<Record<TaskPriority, string>> =
   none: '#d1d5db',
 }
 
-/** In the order of the priority popover. */
+/** The task priorities, in the order of the priority popover. */
 export const TASK_ROW_PRIORITIES: readonly TaskPriority[] = Object.values(TaskPriority)
 
 /** Estimated sizes in points. A popover is positioned by them until it has been measured. */

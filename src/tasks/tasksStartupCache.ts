@@ -13,7 +13,7 @@ const FIRST_ROWS = 20
 /** Shown by the tasks tab at startup until the store is hydrated. */
 export interface TasksStartupCache {
   counts: Record<TaskTab, number>
-  /** Only the first tasks of the list. */
+  /** Groups with the first tasks of the list, which fill the screen. */
   groups: TaskGroup[]
   workspaces: Workspace[]
 }

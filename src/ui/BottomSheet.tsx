@@ -206,7 +206,7 @@ export function BottomSheet({
       keyboardBlurBehavior="restore"
       android_keyboardInputMode={keyboard.mode}
       bottomInset={keyboard.lift}
-      // Otherwise screen readers treat the whole sheet as one control.
+      // If the sheet itself were accessible, screen readers would treat it as one control.
       accessible={false}
       accessibilityRole={null}
       accessibilityLabel={null}

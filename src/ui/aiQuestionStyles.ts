@@ -45,7 +45,7 @@ export const aiQuestionStyles = (colors: ThemePalette) =>
     chosen: {borderColor: colors.amber, backgroundColor: colors.amberSoft},
     optionLabel: {
       flexShrink: 1,
-      // Otherwise browsers don't break long words, such as URLs.
+      // Without a minimum width of 0, browsers don't break long words, such as URLs.
       minWidth: 0,
       fontSize: 14,
       lineHeight: 19,

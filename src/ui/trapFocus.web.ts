@@ -42,7 +42,7 @@ function wrapTabFocus(event: KeyboardEvent) {
   controls.at(event.shiftKey ? -1 : 0)?.focus()
 }
 
-// In the capture phase, because text fields stop the event.
+// Listen in the capture phase, because text fields stop the event's propagation.
 document.addEventListener('keydown', wrapTabFocus, true)
 
 const dialogOf = (inside: ComponentRef<typeof View>) =>

@@ -37,7 +37,7 @@ function handleKey(event: KeyboardEvent) {
   const neighbour = isRow && findNeighbour(target, step)
   const isPressed = ACTIVATED_BY_KEY[key] && target.matches(ACTIVATED_BY_KEY[key])
   if (!neighbour && !isPressed) return
-  // Otherwise these keys scroll the page.
+  // By default, these keys scroll the page.
   event.preventDefault()
   if (neighbour) neighbour.focus()
   else if (!event.repeat) target.click()

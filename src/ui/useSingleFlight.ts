@@ -30,7 +30,7 @@ export function useSingleFlight(subject: Subject = '') {
 
   return {
     isBusy: busyWith === subject,
-    /** Also correct between a press and the next render. */
+    /** Returns whether no action is running. Also correct between a press and the next render. */
     isFree: () => runningFor.current !== subject,
     run,
   }

@@ -11,7 +11,7 @@ export interface TaskRunInputDraft {
   selectedOptionIds: Readonly<Record<string, readonly string[]>>
   /** Texts by question ID: a custom answer, or a comment on the selected option. */
   questionTexts: Readonly<Record<string, string>>
-  /** One answer to the whole request. */
+  /** A free-text answer to the whole request, not to one of its questions. */
   freeResponse: string
   skippedQuestionIds: readonly string[]
 }

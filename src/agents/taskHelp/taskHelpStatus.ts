@@ -27,7 +27,7 @@ type TaskHelpPhase = 'CLARIFICATION' | 'PREPARATION' | 'RESULT'
 
 export const TASK_HELP_STAGE_COUNT = 4
 
-/** In the order of a run's progress. */
+/** The appearance of each run status, in the order of a run's progress. */
 const STATUS_APPEARANCES = {
   UNDERSTANDING: {phase: 'CLARIFICATION', stage: 0, tone: 'ordinary'},
   WAITING_FOR_INPUT: {phase: 'CLARIFICATION', stage: 0, tone: 'attention'},

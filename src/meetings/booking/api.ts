@@ -22,10 +22,10 @@ import {
 } from '@/data/store/coerceRecords'
 import {systemCopy} from '@/i18n/systemCopy'
 
-/** In display order. */
+/** The kinds of booking links, in display order. */
 export const BOOKING_LINK_MODES = ['reusable', 'one_time'] as const
 export const BOOKING_LINK_TYPES = ['event', 'call'] as const
-/** In minutes. */
+/** The meeting durations that a link's owner can choose, in minutes. */
 export const BOOKING_LINK_DURATIONS = [15, 30, 45, 60] as const
 
 export type BookingLinkMode = (typeof BOOKING_LINK_MODES)[number]

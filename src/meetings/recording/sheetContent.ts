@@ -8,7 +8,7 @@ interface SheetContent {
   title: string
   text: string
   buttons: {label: string; kind: 'primary' | 'secondary' | 'destructive'; onPress: () => void}[]
-  /** Without it the back button does nothing. */
+  /** If undefined, the back button does nothing. */
   onBack?: () => void
   onBackdrop?: () => void
 }

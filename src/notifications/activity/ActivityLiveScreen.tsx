@@ -173,7 +173,7 @@ function FilterTabs({filter, onSelect}: FilterTabsProps) {
   )
 }
 
-/** Shown instead of the rows if there are none. */
+/** The loading, error or empty state of the activity list. */
 function NoRows({state, onRetry}: {state: ActivityFeedState; onRetry: () => void}) {
   const {loadStatus, entries, errorMessage, hasMore} = state
   if (loadStatus === 'error') {

@@ -18,7 +18,7 @@ export const activityCopy = localizedCopy({
       projects: 'Проекты',
       projectsA11y: 'Показать обновления проектов',
     },
-    // Shown below the count.
+    // Labels of the statistics, shown below each count.
     stats: {
       tasksDone: (count: number) =>
         russianPlural(count, 'задача\nвыполнена', 'задачи\nвыполнены', 'задач\nвыполнено'),

@@ -21,7 +21,7 @@ interface SlidingPillProps {
 const PILL_SPRING = {damping: 19, mass: 0.78, stiffness: 285, overshootClamping: false}
 const PUSH = {duration: 50, easing: Easing.bezier(0.22, 1, 0.36, 1)}
 const RELEASE = {duration: 260, easing: Easing.bezier(0.16, 1, 0.3, 1)}
-/** In columns per second. */
+/** Initial speed of the sliding pill, in columns per second. */
 const INITIAL_VELOCITY = 3.5
 
 /** Highlights the active tab and slides to it with a spring animation. */

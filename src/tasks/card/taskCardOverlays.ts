@@ -40,7 +40,7 @@ export function createTaskCardOverlays(
     close()
     const request = requests
     const measured = await anchor
-    // Another control may have been pressed meanwhile.
+    // Ignore this request if the user has pressed another control during the measurement.
     if (request === requests) show({Content, card, anchor: measured})
   }
   return {

@@ -33,7 +33,7 @@ interface PlanOutdatedStateProps {
   onRebuild: () => void
 }
 
-/** Shown when the draft was made for a past day. */
+/** Shown when the day plan's draft was made for a past day. */
 export function PlanOutdatedState({error, onRebuild}: PlanOutdatedStateProps) {
   const colors = useColors()
   const {planSheet} = todayCopy

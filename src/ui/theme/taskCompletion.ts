@@ -41,7 +41,7 @@ export const TASK_COMPLETION_PALETTES: Record<ThemeMode, TaskCompletionPalette> 
 
 export const TASK_COMPLETION_COLORS = TASK_COMPLETION_PALETTES.light
 
-/** In milliseconds. */
+/** Duration of the animation that plays when a task is completed, in milliseconds. */
 export const TASK_COMPLETION_ANIMATION_DURATION = 860
 
 /** Only completing a task is animated, not reopening it. `completed` is the state before the change. */

@@ -6,7 +6,7 @@ export interface VoiceRecordingResult {
   uri: string
   durationSeconds: number
   transcript: string
-  /** One level from 0 to 1 per audio buffer. */
+  /** The volume level of each audio buffer, from 0 to 1. */
   waveform: readonly number[]
 }
 
