@@ -3,7 +3,7 @@ import type {Server} from 'node:http'
 import {type AddressInfo, connect} from 'node:net'
 import {createAdaptorServer} from '@hono/node-server'
 import {applyAwarenessUpdate, Awareness, encodeAwarenessUpdate} from 'y-protocols/awareness'
-import {contentOf, createSeedUpdate, Y} from '../src/note-editor/page/sharedDocument'
+import {getSharedContent, createSeedUpdate, Y} from '../src/note-editor/page/sharedDocument'
 import {readText} from '../src/note-editor/page/documentText'
 import {createHttpApp} from './http'
 import {createAccountThrottle} from './accountThrottle'
@@ -228,7 +228,7 @@ test('nobody can write under the client ID of another user’s offline page', ()
   const {state} = pages.guest('note:join', new Uint8Array()) as {state: string}
   const stored = new Y.Doc()
   Y.applyUpdate(stored, decodeBase64(state))
-  const text = readText(contentOf(stored))
+  const text = readText(getSharedContent(stored))
   expect(text).toContain('Без сети')
   expect(text).toContain('Чужое')
   expect(text).not.toContain('Подделка')

@@ -3,7 +3,14 @@ import type {DatabaseSync} from 'node:sqlite'
 import {serviceError} from '../serviceError'
 import {storeMedia} from '../media'
 import {getFirstEntryOnboarding, getTutorial} from '../onboarding'
-import {flag, list, object, parseFields, type FieldParser, text} from '../records/fieldParsers'
+import {
+  flag,
+  list,
+  parseObjectField,
+  parseFields,
+  type FieldParser,
+  text,
+} from '../records/fieldParsers'
 import {localizedError} from '../records/localizedErrors'
 import {parseClockTime} from '../records/time'
 import {getFingerprint, getServiceOrigin} from '../callerInfo'
@@ -147,7 +154,7 @@ const settingsParsers: Readonly<Record<string, FieldParser>> = {
   workTimeEnd: clockTimeParser,
   breakTimeStart: clockTimeParser,
   breakTimeEnd: clockTimeParser,
-  pwaSettings: object,
+  pwaSettings: parseObjectField,
 }
 
 function parseSettingsChange(context: RequestContext) {

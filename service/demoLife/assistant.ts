@@ -1,4 +1,4 @@
-import {titles} from './tasks'
+import {demoTaskTitles} from './tasks'
 import {bullets, heading, paragraph} from './noteBlocks'
 
 export const agents = {
@@ -24,7 +24,7 @@ export const agents = {
 
 /** The task that was assigned to the analyst agent yesterday, with the agent's result. */
 export const finishedByAgent = {
-  task: titles.carOrTransfer,
+  task: demoTaskTitles.carOrTransfer,
   blocks: [
     paragraph({
       ru: '**Вывод:** берите трансфер. На одну ночёвку он спокойнее, а разница в цене небольшая.',
@@ -71,7 +71,7 @@ export const finishedByAgent = {
 }
 
 /** Assigned to the analyst agent this morning. Its title is too vague, so the agent asks questions. */
-export const taskWithAgentQuestions = titles.hotel
+export const taskWithAgentQuestions = demoTaskTitles.hotel
 
 export const dayPlan = {
   strategy: 'realistic',
@@ -98,8 +98,8 @@ export const dayPlan = {
       es: 'Tras la llamada quedarán fuerzas para el boceto, pero no para grabar más',
     },
   ],
-  primary: [titles.introduction, titles.electrician],
-  secondary: [titles.coursePage, titles.easyRun],
+  primary: [demoTaskTitles.introduction, demoTaskTitles.electrician],
+  secondary: [demoTaskTitles.coursePage, demoTaskTitles.easyRun],
 } as const
 
 export const chats = [

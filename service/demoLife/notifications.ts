@@ -1,4 +1,4 @@
-import {titles} from './tasks'
+import {demoTaskTitles} from './tasks'
 
 export const notifications = [
   {
@@ -24,8 +24,8 @@ export const notifications = [
       en: 'Time to send the estimate',
       es: 'Toca enviar el presupuesto',
     },
-    message: titles.estimate,
-    task: titles.estimate,
+    message: demoTaskTitles.estimate,
+    task: demoTaskTitles.estimate,
     isRead: true,
   },
   {
@@ -36,8 +36,8 @@ export const notifications = [
       en: 'Left over from the last few days',
       es: 'Quedó pendiente de estos días',
     },
-    message: titles.grout,
-    task: titles.grout,
+    message: demoTaskTitles.grout,
+    task: demoTaskTitles.grout,
     isRead: false,
   },
 ] as const

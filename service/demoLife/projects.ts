@@ -5,7 +5,7 @@ import type {LocalizedText} from './localize'
 export type ProjectKey = 'course' | 'kitchen' | 'running' | 'georgia'
 export type FriendKey = 'marina' | 'igor' | 'oleg'
 
-export const friends: Record<FriendKey, {name: LocalizedText; email: LocalizedText}> = {
+export const demoFriends: Record<FriendKey, {name: LocalizedText; email: LocalizedText}> = {
   marina: {
     name: {ru: 'Марина Ковалёва', en: 'Maya Bennett', es: 'Marta Vidal'},
     email: {

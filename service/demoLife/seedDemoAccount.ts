@@ -7,7 +7,7 @@ import * as calendar from './events'
 import {documentOf} from './noteBlocks'
 import {notes} from './notes'
 import {notifications} from './notifications'
-import {type FriendKey, friends, type ProjectKey, projects} from './projects'
+import {type FriendKey, demoFriends, type ProjectKey, projects} from './projects'
 import {type Localized, localize} from './localize'
 import {tasks, taskSeries} from './tasks'
 
@@ -29,7 +29,7 @@ interface Created {
 const story = {
   ...assistant,
   ...calendar,
-  friends,
+  demoFriends,
   projects,
   notes,
   notifications,
@@ -65,7 +65,7 @@ export function seedDemoAccount(
 ) {
   completeOnboarding(request)
   const localizedStory = localize(story, locale)
-  const people = mapValues(localizedStory.friends, signUp)
+  const people = mapValues(localizedStory.demoFriends, signUp)
   const projectIds = mapValues(localizedStory.projects, project =>
     addProject(project, request, clock, people),
   )

@@ -2,7 +2,7 @@ import type {FriendKey, ProjectKey} from './projects'
 import type {LocalizedText} from './localize'
 
 /** Titles of tasks that other demo records refer to. */
-export const titles = {
+export const demoTaskTitles = {
   introduction: {
     ru: 'Записать вступление к четвёртому уроку',
     en: 'Record the introduction to lesson four',
@@ -66,7 +66,7 @@ interface DemoTask {
 export const tasks: readonly DemoTask[] = [
   // Today
   {
-    title: titles.introduction,
+    title: demoTaskTitles.introduction,
     description: {
       ru: 'Две минуты, без суфлёра. Если с третьего дубля не вышло, переписать текст.',
       en: 'Two minutes, no teleprompter. If the third take fails, rewrite the text.',
@@ -88,7 +88,7 @@ export const tasks: readonly DemoTask[] = [
     ],
   },
   {
-    title: titles.electrician,
+    title: demoTaskTitles.electrician,
     description: {
       ru: 'Ему нужна высота: 95 см от пола или над столешницей.',
       en: 'He needs the height: 95 cm from the floor, or above the worktop.',
@@ -100,7 +100,7 @@ export const tasks: readonly DemoTask[] = [
     priority: 'urgent',
   },
   {
-    title: titles.coursePage,
+    title: demoTaskTitles.coursePage,
     project: 'course',
     at: '0 15:00',
     minutes: 40,
@@ -128,7 +128,7 @@ export const tasks: readonly DemoTask[] = [
     minutes: 20,
   },
   {
-    title: titles.easyRun,
+    title: demoTaskTitles.easyRun,
     project: 'running',
     at: '0 19:00',
     minutes: 45,
@@ -154,7 +154,7 @@ export const tasks: readonly DemoTask[] = [
 
   // Overdue
   {
-    title: titles.estimate,
+    title: demoTaskTitles.estimate,
     description: {
       ru: 'Он ждёт две цифры: с титрами и без.',
       en: 'He is waiting for two figures: with and without captions.',
@@ -176,7 +176,7 @@ export const tasks: readonly DemoTask[] = [
     minutes: 10,
   },
   {
-    title: titles.grout,
+    title: demoTaskTitles.grout,
     project: 'kitchen',
     at: -2,
     minutes: 20,
@@ -365,14 +365,14 @@ export const tasks: readonly DemoTask[] = [
     ],
   },
   {
-    title: titles.hotel,
+    title: demoTaskTitles.hotel,
     project: 'georgia',
     deadline: 6,
     priority: 'medium',
     minutes: 40,
   },
   {
-    title: titles.carOrTransfer,
+    title: demoTaskTitles.carOrTransfer,
     description: {
       ru: 'Два человека, два рюкзака, одна ночёвка в горах. Важнее спокойная дорога, чем цена.',
       en: 'Two people, two backpacks, one night in the mountains. A calm journey matters more than the price.',

@@ -8,13 +8,13 @@ import {
 } from './access'
 import {getEventTimes} from './eventTimes'
 import {
-  dayOrInstant,
+  parseDateOrInstantField,
   flag,
   id as entityId,
-  instant,
+  parseInstantField,
   list,
-  localDate,
-  object,
+  parseLocalDateField,
+  parseObjectField,
   oneOf,
   parseFields,
   type FieldParser,
@@ -40,7 +40,9 @@ import {createRecord, deleteRequestedRecord, updateRecord} from './write'
 
 /** Accepts "9:05", "--:--" or an instant. */
 const timeField: FieldParser = (value, context) =>
-  value === '--:--' || parseClockTime(value) !== undefined ? value : instant(value, context)
+  value === '--:--' || parseClockTime(value) !== undefined
+    ? value
+    : parseInstantField(value, context)
 
 export const eventFieldParsers: Readonly<Record<string, FieldParser>> = {
   title: text(2000),
@@ -48,11 +50,11 @@ export const eventFieldParsers: Readonly<Record<string, FieldParser>> = {
   location: text(2000),
   url: text(4000),
   type: oneOf('event', 'call', 'task'),
-  date: dayOrInstant,
+  date: parseDateOrInstantField,
   start: timeField,
   end: timeField,
   allDay: flag,
-  allDayEndDate: localDate,
+  allDayEndDate: parseLocalDateField,
   workspaceId: entityId,
   attendees: list(500, entityId),
   reminders,
@@ -60,7 +62,7 @@ export const eventFieldParsers: Readonly<Record<string, FieldParser>> = {
   source: text(100),
   externalId: text(1000),
   externalCalendarId: text(1000),
-  externalSource: object,
+  externalSource: parseObjectField,
 }
 
 export const reservedEventFields = [

@@ -23,13 +23,13 @@ export const oneOf =
   value =>
     values.includes(value as string) ? value : undefined
 
-export const wholeNumber: FieldParser = value =>
+export const parseWholeNumberField: FieldParser = value =>
   Number.isSafeInteger(value) && (value as number) >= 0 ? value : undefined
 
-export const number: FieldParser = value => (Number.isFinite(value) ? value : undefined)
+export const parseNumberField: FieldParser = value => (Number.isFinite(value) ? value : undefined)
 
 /** A time without a zone is in the sender's time zone. */
-export const instant: FieldParser = (value, {timeZone}) => {
+export const parseInstantField: FieldParser = (value, {timeZone}) => {
   if (typeof value !== 'string' || value.length > 40) return undefined
   const isWallTime = /^\d{4}-\d\d-\d\dT[\d:.]+$/.test(value)
   const time = Date.parse(isWallTime ? `${value}Z` : value)
@@ -38,10 +38,10 @@ export const instant: FieldParser = (value, {timeZone}) => {
 }
 
 /** A date stays a date, because it starts at another instant in each time zone. */
-export const dayOrInstant: FieldParser = (value, context) =>
-  typeof value === 'string' && isLocalDate(value) ? value : instant(value, context)
+export const parseDateOrInstantField: FieldParser = (value, context) =>
+  typeof value === 'string' && isLocalDate(value) ? value : parseInstantField(value, context)
 
-export const localDate: FieldParser = value =>
+export const parseLocalDateField: FieldParser = value =>
   typeof value === 'string' && isLocalDate(value.slice(0, 10)) ? value.slice(0, 10) : undefined
 
 export const id = text(200)
@@ -54,7 +54,7 @@ export const list =
     return items.includes(undefined) ? undefined : items
   }
 
-export const object: FieldParser = value => (isObject(value) ? value : undefined)
+export const parseObjectField: FieldParser = value => (isObject(value) ? value : undefined)
 
 export const simpleRecurrence: FieldParser = (value, context) => {
   if (!isObject(value)) return undefined
@@ -62,7 +62,7 @@ export const simpleRecurrence: FieldParser = (value, context) => {
   if (!['daily', 'weekly', 'monthly', 'yearly'].includes(frequency as string)) return undefined
   if (typeof timezone !== 'string' || !isTimeZone(timezone)) return undefined
   if (until === undefined || until === null) return {frequency, timezone}
-  const lastDay = localDate(until, context)
+  const lastDay = parseLocalDateField(until, context)
   return lastDay && {frequency, timezone, until: lastDay}
 }
 
@@ -120,7 +120,7 @@ export function parseRecurrenceRule(context: ServiceContext, value: unknown): Re
   ) {
     const start = normalizeSeriesStart(dtstart, timezone)
     const excluded = list(10_000, day =>
-      typeof day === 'string' && isLocalDate(day) ? day : instant(day, context),
+      typeof day === 'string' && isLocalDate(day) ? day : parseInstantField(day, context),
     )(exDates ?? [], context) as string[] | undefined
     const rule = start && excluded && {rrule, dtstart: start, timezone, exDates: excluded}
     if (rule && isValidRule(rule)) return rule

@@ -3,7 +3,7 @@
  * and end.
  */
 import type {NoteContent, NoteNode} from '../../src/data/types'
-import {linesOf} from '../../src/note-editor/page/documentText'
+import {getTextLines} from '../../src/note-editor/page/documentText'
 import type {ServiceLocale} from '../types'
 import {isObject} from '../payload'
 import {parseSearchWords} from './search'
@@ -77,7 +77,7 @@ const heading = (text: string): NoteNode => ({
   content: [textNode(text)],
 })
 
-const lineOf = (block: NoteNode) => linesOf(block).join(' ').trim()
+const lineOf = (block: NoteNode) => getTextLines(block).join(' ').trim()
 
 /** Groups the lines under headings. A note that already has headings is left as it is. */
 export function organizeContent({content}: NoteContent, locale: ServiceLocale): NoteContent {
@@ -168,7 +168,7 @@ export function createSampleResearchCards(
 /** Quotes the lines that share the most words with the question. */
 export function answerFromNote({content}: NoteContent, question: string, locale: ServiceLocale) {
   const texts = copy[locale]
-  const lines = content.flatMap(linesOf).filter(line => line.trim() !== '')
+  const lines = content.flatMap(getTextLines).filter(line => line.trim() !== '')
   if (lines.length === 0) return `${texts.empty}\n\n${texts.answer}`
   const questionWords = new Set(parseSearchWords(question).filter(word => word.length > 2))
   const ranked = lines

@@ -4,9 +4,9 @@ import type {
   CollaborationRequests,
 } from '../../src/note-editor/kit/collaboration'
 import {
-  contentOf,
+  getSharedContent,
   mergeNoteIntoDocument,
-  titleOf,
+  getSharedTitle,
   Y,
 } from '../../src/note-editor/page/sharedDocument'
 import {readText} from '../../src/note-editor/page/documentText'
@@ -90,8 +90,8 @@ function mergeRecordIntoDocument(context: ServiceContext, note: StoredRecord, op
 /** Returns the title and content, or undefined if devices couldn't display them. */
 function readDocument(document: Y.Doc) {
   try {
-    const title: unknown = titleOf(document) ?? ''
-    const content = contentOf(document)
+    const title: unknown = getSharedTitle(document) ?? ''
+    const content = getSharedContent(document)
     return typeof title === 'string' && !isInvalidPayload(content) ? {title, content} : undefined
   } catch {
     return undefined

@@ -10,10 +10,10 @@ import {
 import {
   flag,
   id,
-  instant,
+  parseInstantField,
   list,
-  number,
-  object,
+  parseNumberField,
+  parseObjectField,
   parseFields,
   type FieldParser,
   text,
@@ -28,7 +28,7 @@ import {createRecord, deleteRequestedRecord, findOrRestoreForUpsert, updateRecor
 const document: FieldParser = (value, context) =>
   isObject(value) &&
   value.type === 'doc' &&
-  list(100_000, object)(value.content, context) !== undefined
+  list(100_000, parseObjectField)(value.content, context) !== undefined
     ? value
     : undefined
 
@@ -45,10 +45,10 @@ const noteParsers: Readonly<Record<string, FieldParser>> = {
   type: text(100),
   noteType: text(100),
   audioUrl: text(4000),
-  audioDuration: number,
-  recordingDuration: number,
+  audioDuration: parseNumberField,
+  recordingDuration: parseNumberField,
   callRecordingUrl: text(4000),
-  archivedAt: instant,
+  archivedAt: parseInstantField,
 }
 
 const reservedNoteFields = ['agent', 'collaborators', 'isCollaboration']
@@ -96,7 +96,7 @@ function isConflictingWrite(
   stored: StoredRecord,
   write: {fields: Fields; workspaceId: string | null},
 ) {
-  const base = instant(objectOrEmpty(context.request.body).updatedAt, context)
+  const base = parseInstantField(objectOrEmpty(context.request.body).updatedAt, context)
   return (
     typeof base === 'string' &&
     base < stored.updatedAt &&

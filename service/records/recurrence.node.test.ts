@@ -1,10 +1,10 @@
-import {isValidRule, occurrencesBetween} from './recurrence'
+import {isValidRule, listOccurrencesBetween} from './recurrence'
 import {DAY} from './time'
 
 const may = [Date.parse('2026-05-01'), Date.parse('2026-06-01')] as const
 
 const daysIn = (rrule: string, dtstart = '2026-05-04T09:00:00') =>
-  occurrencesBetween({rrule, dtstart, timezone: 'Europe/Berlin', exDates: []}, ...may).map(
+  listOccurrencesBetween({rrule, dtstart, timezone: 'Europe/Berlin', exDates: []}, ...may).map(
     instant => Number(instant.slice(8, 10)),
   )
 
@@ -33,9 +33,9 @@ test.each([
 ])('jumping years ahead gives the same dates as counting from the start: %s', rrule => {
   for (const day of ['2018-05-06', '2018-05-07', '2018-05-09']) {
     const rule = {rrule, dtstart: `${day}T09:00:00`, timezone: 'Europe/Berlin', exDates: []}
-    const since = occurrencesBetween(rule, Date.parse(day), may[1])
+    const since = listOccurrencesBetween(rule, Date.parse(day), may[1])
     const isInMay = (instant: string) => Date.parse(instant) >= may[0]
-    expect(occurrencesBetween(rule, ...may)).toEqual(since.filter(isInMay))
+    expect(listOccurrencesBetween(rule, ...may)).toEqual(since.filter(isInMay))
   }
 })
 
@@ -47,7 +47,7 @@ test('a skipped clock time moves forward, and of a repeated one the first counts
     exDates: [],
   }
   const on = (day: string) =>
-    occurrencesBetween(nightly, Date.parse(day), Date.parse(day) + DAY - 1)
+    listOccurrencesBetween(nightly, Date.parse(day), Date.parse(day) + DAY - 1)
   expect(on('2026-03-29')).toEqual(['2026-03-29T01:30:00.000Z'])
   expect(on('2026-10-25')).toEqual(['2026-10-25T00:30:00.000Z'])
 })

@@ -161,7 +161,7 @@ function expand(rule: RecurringRule, from: number, to: number) {
  * Returns the occurrences from `from` to `to`, both included. Excluded dates are compared by day, so they
  * stay excluded when the series moves to another time.
  */
-export function occurrencesBetween(rule: RecurringRule, from: number, to: number) {
+export function listOccurrencesBetween(rule: RecurringRule, from: number, to: number) {
   const instants = expand(rule, from, to)
   if (rule.exDates.length === 0) return instants
   const excludedDays = new Set(
@@ -176,7 +176,7 @@ export function occurrencesBetween(rule: RecurringRule, from: number, to: number
 
 export const isOccurrence = (rule: RecurringRule, instant: string) => {
   const time = Date.parse(instant)
-  return occurrencesBetween(rule, time, time).length > 0
+  return listOccurrencesBetween(rule, time, time).length > 0
 }
 
 /**

@@ -1,6 +1,6 @@
 /** The next reminder of each record, stored so that each tick only has to look for due ones. */
 import type {ServiceContext} from '../types'
-import {occurrencesBetween} from './recurrence'
+import {listOccurrencesBetween} from './recurrence'
 import {type Fields, isSeries, type StoredRecord} from './table'
 import {DAY, MINUTE} from './time'
 import {getRecurrenceRule} from './recordSerializers'
@@ -27,7 +27,7 @@ function findNextReminders(series: StoredRecord, after: number): PlannedReminder
   return remindersOf(series).flatMap(({kind, offsetMinutes}) => {
     const shift = (kind === 'after' ? 1 : -1) * Number(offsetMinutes ?? 0) * MINUTE
     const from = after - shift + 1
-    const [next] = occurrencesBetween(getRecurrenceRule(series), from, from + 366 * DAY)
+    const [next] = listOccurrencesBetween(getRecurrenceRule(series), from, from + 366 * DAY)
     return next ? [{dueAt: Date.parse(next) + shift, occurrence: next}] : []
   })
 }

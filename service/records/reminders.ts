@@ -2,7 +2,7 @@
 import type {RequestContext, ServiceModule, ServiceContext} from '../types'
 import {objectOrEmpty, isObject, stringOrEmpty} from '../payload'
 import {requireEditableRecord, requireReadableRecord} from './access'
-import {instant, list, oneOf, type FieldParser} from './fieldParsers'
+import {parseInstantField, list, oneOf, type FieldParser} from './fieldParsers'
 import {localizedError} from './localizedErrors'
 import type {Fields, StoredRecord} from './table'
 import {toTimestamp, parseClockTime, toIsoString, isSupportedInstant, MINUTE} from './time'
@@ -25,8 +25,8 @@ const reminder: FieldParser = (value, context) => {
   const {offsetMinutes = null, remindAt = null, date = null} = value
   const parsed = {
     offsetMinutes: offsetMinutes === null ? null : offset(offsetMinutes, context),
-    remindAt: remindAt === null ? null : instant(remindAt, context),
-    date: date === null ? null : instant(date, context),
+    remindAt: remindAt === null ? null : parseInstantField(remindAt, context),
+    date: date === null ? null : parseInstantField(date, context),
   }
   if (Object.values(parsed).includes(undefined)) return undefined
   const given = Object.entries(parsed).filter(([, part]) => part !== null)

@@ -14,7 +14,7 @@ import {
   parseRequestedRange,
 } from './events'
 import {type FieldParser, parseFields, parseRecurrenceRule, requireTitle} from './fieldParsers'
-import {isOccurrence, occurrencesBetween, type RecurringRule} from './recurrence'
+import {isOccurrence, listOccurrencesBetween, type RecurringRule} from './recurrence'
 import {localizedError} from './localizedErrors'
 import {
   type Fields,
@@ -202,7 +202,7 @@ export function listOccurrences(
         occurrences.push({at, view: serializers[recordKind](record)})
       }
     }
-    for (const at of occurrencesBetween(getRecurrenceRule(series), start, end)) {
+    for (const at of listOccurrencesBetween(getRecurrenceRule(series), start, end)) {
       if (!storedInstants.has(at))
         occurrences.push({at, view: kind.serializeOccurrence(serializers, series, at)})
     }

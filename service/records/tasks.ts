@@ -10,14 +10,14 @@ import {
 import {
   flag,
   id,
-  instant,
+  parseInstantField,
   oneOf,
   parseFields,
   type FieldParser,
   requireTitle,
   simpleRecurrence,
   text,
-  wholeNumber,
+  parseWholeNumberField,
 } from './fieldParsers'
 import {findNextDate, type SimpleRecurrence} from './recurrence'
 import {localizedError} from './localizedErrors'
@@ -32,12 +32,12 @@ export const taskFieldParsers: Readonly<Record<string, FieldParser>> = {
   title: text(2000),
   description: text(100_000),
   priority: oneOf('none', 'low', 'medium', 'high', 'urgent'),
-  scheduledAt: instant,
+  scheduledAt: parseInstantField,
   scheduledHasTime: flag,
-  deadline: instant,
+  deadline: parseInstantField,
   deadlineHasTime: flag,
-  durationMinutes: wholeNumber,
-  completedAt: instant,
+  durationMinutes: parseWholeNumberField,
+  completedAt: parseInstantField,
   workspaceId: id,
   assigneeId: id,
   parentId: id,

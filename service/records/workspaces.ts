@@ -6,7 +6,16 @@ import {
   requireReadableRecord,
   requirePermission,
 } from './access'
-import {flag, id, list, number, oneOf, parseFields, type FieldParser, text} from './fieldParsers'
+import {
+  flag,
+  id,
+  list,
+  parseNumberField,
+  oneOf,
+  parseFields,
+  type FieldParser,
+  text,
+} from './fieldParsers'
 import {localizedError} from './localizedErrors'
 import {type Fields, findRecord, listRecords, listWorkspaceRecords} from './table'
 import {removeMember} from './members'
@@ -23,7 +32,7 @@ const phaseParsers: Readonly<Record<string, FieldParser>> = {
   result: text(20_000),
   status: text(20),
   dateType: text(20),
-  datePhase: number,
+  datePhase: parseNumberField,
   ...Object.fromEntries(
     [
       'plannedStart',

@@ -20,7 +20,7 @@ export function getLatestNormalEventLinkedNote(
   return sortByUpdatedAt(linked)[0] ?? null
 }
 
-export const newEventNote = (event: CalendarEvent): Partial<Note> => ({
+export const createEventNote = (event: CalendarEvent): Partial<Note> => ({
   title: event.title,
   eventId: event.id,
   workspaceId: workspaceIdOf(event),

@@ -11,7 +11,7 @@ import type {CalendarEvent, Note} from '@/data/types'
 import {useSaveWithTutorialAction} from '@/onboarding/useCompleteTutorialAction'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {calendarScreenCopy} from './copy'
-import {getLatestNormalEventLinkedNote, newEventNote} from './eventNotes'
+import {getLatestNormalEventLinkedNote, createEventNote} from './eventNotes'
 
 /**
  * Returns a function that opens an event's latest note in the notes tab, or creates one. Presses
@@ -47,7 +47,7 @@ export function useOpenEventNote(
     if (storedNote) return storedNote
     const remoteNote = isAuthenticated ? await readFromService(event.id) : null
     if (remoteNote) upsertNote(remoteNote)
-    return remoteNote ?? createNote(newEventNote(event))
+    return remoteNote ?? createNote(createEventNote(event))
   }
 
   return useLatestCallback(async event => {

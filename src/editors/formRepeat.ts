@@ -23,7 +23,7 @@ export const REPEAT_FIELDS = [
   'isWholeSeries',
 ] as const satisfies (keyof FormRepeat)[]
 
-export const noRepeat: FormRepeat = {
+export const emptyFormRepeat: FormRepeat = {
   simpleRecurrence: null,
   recurring: null,
   isRuleChosen: true,
@@ -82,7 +82,7 @@ export const toFormRepeat = (
   {simpleRecurrence}: FormRepeat,
   rule: RecurringRule | null,
 ): FormRepeat => ({
-  ...noRepeat,
+  ...emptyFormRepeat,
   ...(simpleRecurrence
     ? {simpleRecurrence: getSimpleTaskRecurrenceFromRecurring(rule)}
     : {recurring: rule}),

@@ -1,6 +1,6 @@
 import {createStoreWorld} from '../../testing/dataStore'
 import {setTimeZone} from '../../testing/timeZone'
-import {momentIn, convertRuleToDeviceZone} from '@/data/recurrence/zones'
+import {convertWallTimeToDate, convertRuleToDeviceZone} from '@/data/recurrence/zones'
 import type {CalendarEvent, RecurringRule, Task} from '@/data/types'
 import {addDays, safeDate, toLocalDateInput} from '@/i18n/dates'
 import {buildRecurringRule} from './pickers/repeatRules'
@@ -251,5 +251,5 @@ test.each(kinds)('%s with a new rule use the device’s time zone', async kind =
 
 test('a device with an unknown time zone uses its own clock', () => {
   const nine = '2026-03-11T09:00:00'
-  expect(momentIn('GMT+03:00', nine)).toEqual(new Date(nine))
+  expect(convertWallTimeToDate('GMT+03:00', nine)).toEqual(new Date(nine))
 })

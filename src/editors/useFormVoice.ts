@@ -1,6 +1,6 @@
 import {useEffect, useRef} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
-import {omit} from '@/data/model/changes'
+import {omitFields} from '@/data/model/changes'
 import {systemCopy} from '@/i18n/systemCopy'
 import {useKeepAwake} from '@/platform/keepAwake'
 import type {SmartCaptureVoiceOptions} from '@/voice/realtime/engine'
@@ -19,7 +19,8 @@ export function useFormVoice(
   const typed = useRef<readonly string[]>([])
   const voice = useSmartCaptureVoice({
     ...session,
-    onToolCall: (name, values, meta) => session.onToolCall(name, omit(values, typed.current), meta),
+    onToolCall: (name, values, meta) =>
+      session.onToolCall(name, omitFields(values, typed.current), meta),
     apiFetch,
     failedText: systemCopy.voiceInputFailed,
   })

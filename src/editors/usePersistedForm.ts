@@ -1,6 +1,6 @@
 import {useState} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
-import {dayOf, wallTimeIn} from '@/data/recurrence/zones'
+import {dayOf, getWallTimeInZone} from '@/data/recurrence/zones'
 import {safeDate} from '@/i18n/dates'
 import {useTimeZone} from '@/i18n/useTimeZone'
 import {
@@ -27,7 +27,7 @@ interface ZonedDraft<Form> extends FormDraft<Form> {
 /** Converts days, which are local midnights in `zone`, to midnights of the same days in the device's time zone. */
 function convertDaysToTimeZone<Form extends object>(form: Form, zone: string): Form {
   const days = Object.entries(form).flatMap(([name, value]) => {
-    const there = value instanceof Date && wallTimeIn(zone, value)
+    const there = value instanceof Date && getWallTimeInZone(zone, value)
     return there && there.endsWith('T00:00:00') ? [[name, safeDate(dayOf(there))]] : []
   })
   return {...form, ...Object.fromEntries(days)}

@@ -1,6 +1,6 @@
 import {useEffect} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
-import {remindersIn} from '@/data/store/coerceRecords'
+import {coerceReminders} from '@/data/store/coerceRecords'
 import type {Reminder} from '@/data/types'
 import {afterPaint} from '@/ui/useAfterPaint'
 import {useLatestCallback} from '@/ui/useLatestCallback'
@@ -32,7 +32,7 @@ export function useStoredReminders(
     const stop = afterPaint(() => {
       apiFetch(`/${kind}s-reminders/${kind}/${encodeURIComponent(missingFor)}`).then(
         reply => {
-          if (isWanted) read(remindersIn(reply))
+          if (isWanted) read(coerceReminders(reply))
         },
         // After a failed request the stored reminders stay unknown, so saving doesn't send any.
         () => {},

@@ -1,5 +1,5 @@
 import {safeDate} from './dates'
-import {twoDigits} from './units'
+import {padToTwoDigits} from './units'
 
 /** Shown in place of the time of an all-day event. */
 const NO_TIME = '--:--'
@@ -27,7 +27,7 @@ export function timeToMinutes(value: unknown): number | null {
 
 /** Formats minutes since midnight as "HH:mm". */
 export const minutesToTime = (minutes: number): string =>
-  `${twoDigits(Math.floor(minutes / 60))}:${twoDigits(minutes % 60)}`
+  `${padToTwoDigits(Math.floor(minutes / 60))}:${padToTwoDigits(minutes % 60)}`
 
 export function getTimeInput(value: unknown, fallback = '09:00'): string {
   const minutes = timeToMinutes(value)

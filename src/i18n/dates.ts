@@ -1,6 +1,6 @@
 import {i18n} from './i18n'
 import {getDateTimeLocale} from './locale'
-import {DAY_MS, MINUTE_MS, twoDigits} from './units'
+import {DAY_MS, MINUTE_MS, padToTwoDigits} from './units'
 
 /** A date, a timestamp in milliseconds or an ISO 8601 text. Empty values count as no date. */
 export type DateValue = Date | number | string | false | null | undefined
@@ -122,11 +122,11 @@ export const formatTime = (value: DateValue): string =>
 
 /** Formats the local date as "YYYY-MM-DD". */
 export const toLocalDateInput = (date: Date = new Date()): string =>
-  `${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}`
+  `${date.getFullYear()}-${padToTwoDigits(date.getMonth() + 1)}-${padToTwoDigits(date.getDate())}`
 
 /** Formats the local time as "YYYY-MM-DDTHH:mm:ss", as in the start of a recurrence rule. */
 export const toLocalDateTimeSeconds = (date: Date = new Date()): string =>
-  `${toLocalDateInput(date)}T${[date.getHours(), date.getMinutes(), date.getSeconds()].map(twoDigits).join(':')}`
+  `${toLocalDateInput(date)}T${[date.getHours(), date.getMinutes(), date.getSeconds()].map(padToTwoDigits).join(':')}`
 
 export const getDateKey = (date: Date): string => toLocalDateInput(date)
 

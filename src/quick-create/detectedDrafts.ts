@@ -1,4 +1,4 @@
-import {omit} from '@/data/model/changes'
+import {omitFields} from '@/data/model/changes'
 import {findFirstText} from '@/data/replyFields'
 import {
   getEventReminderBase,
@@ -279,7 +279,7 @@ export function applySmartCaptureToolCall(
   }
   const drafts = {...before, clarification: null}
   const isWorkspaceKnown = account.workspaces.some(({id}) => id === given.workspaceId)
-  const args = omit(given, isWorkspaceKnown ? ['draftId'] : ['draftId', 'workspaceId'])
+  const args = omitFields(given, isWorkspaceKnown ? ['draftId'] : ['draftId', 'workspaceId'])
   const kind = DRAFT_KIND_OF_TOOL[name]
   if (!kind) return createDraft(drafts, {name, args, callId}, account)
 

@@ -1,5 +1,5 @@
 import {getTimeZoneOffset} from '@/data/recurrence/zones'
-import {MINUTE_MS, twoDigits} from '@/i18n/units'
+import {MINUTE_MS, padToTwoDigits} from '@/i18n/units'
 import type {ThemePreference} from '@/ui/theme/ThemeProvider'
 
 /** Each language is listed under its own name. */
@@ -51,5 +51,5 @@ export function getTimezoneOffsetLabel(timezone: string, now = new Date()): stri
   const total = Math.abs(offset / MINUTE_MS)
   const minutes = total % 60
   const sign = offset < 0 ? '-' : '+'
-  return `GMT${sign}${Math.floor(total / 60)}${minutes ? `:${twoDigits(minutes)}` : ''}`
+  return `GMT${sign}${Math.floor(total / 60)}${minutes ? `:${padToTwoDigits(minutes)}` : ''}`
 }

@@ -1,7 +1,7 @@
 import {use} from 'react'
 import {UserFacingError} from '@/auth/api/errors'
 import {DataContext, findRecord, useDataSelector} from '@/data/context'
-import {remindersOfOccurrence} from '@/data/ops/taskReminders'
+import {getOccurrenceReminders} from '@/data/ops/taskReminders'
 import {isNotFoundError} from '@/data/flush/send'
 import {getTaskSeriesId} from '@/data/recurrence/rules'
 import type {Task, TaskPriority, Workspace, WorkspaceMember} from '@/data/types'
@@ -53,7 +53,7 @@ export function useTaskEdits() {
         return createTask({
           ...fields,
           ...(recurring && {
-            reminders: remindersOfOccurrence(payload.reminders, fields.scheduledAt),
+            reminders: getOccurrenceReminders(payload.reminders, fields.scheduledAt),
           }),
           ...(parentId && data && findRecord(data, 'task', parentId) && {parentId}),
         })

@@ -1,7 +1,11 @@
 /** Simulates notes that are open in the editor on both devices: a shared and a personal one. */
 import type {Note, NoteContent} from '@/data/types'
 import {toBase64} from '@/note-editor/page/base64'
-import {contentOf, createSeedUpdate, mergeNoteIntoDocument} from '@/note-editor/page/sharedDocument'
+import {
+  getSharedContent,
+  createSeedUpdate,
+  mergeNoteIntoDocument,
+} from '@/note-editor/page/sharedDocument'
 import {
   type CollaborationSocketEvents,
   createSharedNote,
@@ -138,7 +142,7 @@ export function createOpenNotesSimulation(world: World, checker: ConsistencyChec
       const note = pages.get(device)?.note ?? open(device)
       if (!note.canEdit()) return 'opens the shared note'
       const text = checker.newValue('line')
-      const {content} = contentOf(note.document)
+      const {content} = getSharedContent(note.document)
       const place = content.indexOf(pickRandom(content, random)!) + 1
       const next = content.toSpliced(place, 0, paragraph(text))
       mergeNoteIntoDocument(note.document, {title: TITLE, content: {type: 'doc', content: next}})

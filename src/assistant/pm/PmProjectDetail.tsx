@@ -16,10 +16,10 @@ import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {
   getOutcomeCheckRows,
-  factRows,
-  recommendationRows,
+  buildFactRows,
+  buildRecommendationRows,
   type ReportRow,
-  riskRows,
+  buildRiskRows,
   type ShownAssessment,
 } from './assessment'
 import {pmCopy} from './copy'
@@ -140,15 +140,15 @@ function ProjectCard({workspace}: {workspace: Workspace}) {
 
 function Report({assessment, workspace}: {assessment: ShownAssessment; workspace: Workspace}) {
   const checks = getOutcomeCheckRows(assessment)
-  const facts = factRows(assessment)
+  const facts = buildFactRows(assessment)
   return (
     <>
       <PhaseCard assessment={assessment} phases={workspace.phases ?? []} />
-      <ReportSection title={pmCopy.risks} items={riskRows(assessment)} />
+      <ReportSection title={pmCopy.risks} items={buildRiskRows(assessment)} />
       <ReportSection
         numbered
         title={pmCopy.recommendations}
-        items={recommendationRows(assessment)}
+        items={buildRecommendationRows(assessment)}
       />
       {/* The content is part of the key, so that a changed list is expanded again. */}
       <FoldingSection

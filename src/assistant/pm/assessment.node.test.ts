@@ -7,7 +7,7 @@ import {
   getPhaseLine,
   getPhaseProgress,
   sortProjectsByUrgency,
-  riskRows,
+  buildRiskRows,
   type ShownAssessment,
 } from './assessment'
 import {getPmWorkspaceCardTone} from './cardTone'
@@ -80,7 +80,7 @@ test.each([
 
 test('a risk without a text gets a default title', () => {
   const risks = [{risk: '', text: 'Late', why: 'Rain'}, {}]
-  expect(riskRows({risks})).toMatchObject([
+  expect(buildRiskRows({risks})).toMatchObject([
     {title: 'Late', description: 'Rain'},
     {title: 'Risk not specified'},
   ])
@@ -128,7 +128,7 @@ test('an assessment with invalid values can still be shown', () => {
       const [card] = sortProjectsByUrgency([home], projects)
       expect(getPhaseLine(card!.entry?.assessment)).not.toContain('object')
       const {headline, explanation, ...rest} = (card!.entry?.assessment ?? {}) as ShownAssessment
-      const shown = [headline, explanation, ...riskRows(rest).map(({title}) => title)]
+      const shown = [headline, explanation, ...buildRiskRows(rest).map(({title}) => title)]
       expect(shown.every(text => typeof (text ?? '') === 'string')).toBe(true)
     }
   }

@@ -135,14 +135,14 @@ const toReportRows = (
     completed: entry.completed === true,
   }))
 
-export const riskRows = ({risks}: ShownAssessment) =>
+export const buildRiskRows = ({risks}: ShownAssessment) =>
   toReportRows(risks, ({risk, text}) => firstNonEmpty(risk, text), pmCopy.noRisk)
 
-export const recommendationRows = ({recommendations}: ShownAssessment) =>
+export const buildRecommendationRows = ({recommendations}: ShownAssessment) =>
   toReportRows(recommendations, ({action, text}) => firstNonEmpty(action, text), pmCopy.noAction)
 
 export const getOutcomeCheckRows = ({outcomeChecks}: ShownAssessment) =>
   toReportRows(outcomeChecks, ({text}) => text)
 
-export const factRows = ({periodFacts}: ShownAssessment): ReportRow[] =>
+export const buildFactRows = ({periodFacts}: ShownAssessment): ReportRow[] =>
   toReportRows(periodFacts, ({text}) => text).map(({title}) => ({title}))

@@ -2,7 +2,7 @@ import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {firstReason} from '../replyFields'
 import {isRecord} from '@/auth/api/errors'
-import {omit} from '../model/changes'
+import {omitFields} from '../model/changes'
 import type {StoreCore} from '../store/core'
 import type {Realtime} from '../store/moduleInterfaces'
 import {type AiEvents, type AiPayload, changeAiState} from './aiEvents'
@@ -247,7 +247,7 @@ export function createAiChat(
       lastDeltaSequences.delete(sessionId)
       stopAnswerTimeout(sessionId)
       changeAiState(core, ({chatsBySession, sessions}) => ({
-        chatsBySession: omit(chatsBySession, [sessionId]) as Threads,
+        chatsBySession: omitFields(chatsBySession, [sessionId]) as Threads,
         sessions: sessions.filter(({id}) => id !== sessionId),
       }))
     },

@@ -1,6 +1,6 @@
 import {createStoreWorld} from '../../../testing/dataStore'
 import {flushPromises} from '../../../testing/virtualClock'
-import {omit} from '../model/changes'
+import {omitFields} from '../model/changes'
 import type {Task, Workspace} from '../types'
 
 async function startWithTask() {
@@ -142,7 +142,7 @@ test.each(['flat', 'nested'])(
     const nest = (parentId: string | null): object[] =>
       tasks
         .filter(task => (task.parentId ?? null) === parentId)
-        .map(task => ({...omit(task, ['parentId']), subtasks: nest(task.id)}))
+        .map(task => ({...omitFields(task, ['parentId']), subtasks: nest(task.id)}))
     if (form === 'nested')
       world.control.intercept({path: '/tasks', status: 200, body: nest(null), times: 9})
     world.control.intercept({method: 'DELETE', path: '/tasks/*', status: 403})

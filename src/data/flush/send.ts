@@ -3,7 +3,7 @@ import {idempotencyHeaders} from '@/auth/api/sendOnce'
 import {isAiConsentRequiredError} from '@/auth/consent/isAiConsentRequiredError'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {dataCopy} from '../copy'
-import {omit} from '../model/changes'
+import {omitFields} from '../model/changes'
 import {getEntityServerUpdatedAt, isLocalId, toServerUpdatedAt} from '../model/syncState'
 import {findTaskInTree} from '../model/taskTree'
 import {
@@ -250,7 +250,7 @@ export function createOutboxSender(
     const replacedFields = baseNote?.replaced?.filter(
       field => !Object.hasOwn(item.payload ?? {}, field),
     )
-    return send(item, 'PUT', path, {...omit(body, replacedFields ?? []), updatedAt: base})
+    return send(item, 'PUT', path, {...omitFields(body, replacedFields ?? []), updatedAt: base})
   }
 
   function sendEvent(item: OutboxItem, path: string) {

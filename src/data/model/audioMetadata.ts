@@ -1,5 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
-import {twoDigits} from '@/i18n/units'
+import {padToTwoDigits} from '@/i18n/units'
 import type {Note} from '../types'
 import {normalizeNoteText} from './noteContent'
 import {CALL_KINDS, hasCallKind} from './noteProtection'
@@ -129,6 +129,6 @@ export function formatNoteAudioDuration(value: unknown): string {
   const total = Math.round(value)
   const hours = Math.floor(total / 3600)
   const minutes = Math.floor((total % 3600) / 60)
-  const seconds = twoDigits(total % 60)
-  return hours > 0 ? `${hours}:${twoDigits(minutes)}:${seconds}` : `${minutes}:${seconds}`
+  const seconds = padToTwoDigits(total % 60)
+  return hours > 0 ? `${hours}:${padToTwoDigits(minutes)}:${seconds}` : `${minutes}:${seconds}`
 }

@@ -4,7 +4,7 @@ export function omitUndefined<Fields extends object>(fields: Fields): Fields {
   return Object.fromEntries(entries) as Fields
 }
 
-export const omit = (fields: object, names: readonly string[]): Record<string, unknown> =>
+export const omitFields = (fields: object, names: readonly string[]): Record<string, unknown> =>
   Object.fromEntries(Object.entries(fields).filter(([name]) => !names.includes(name)))
 
 /** Returns a copy of the list with the item at `index` replaced. */

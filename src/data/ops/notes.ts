@@ -1,6 +1,6 @@
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
-import {omit, omitUndefined} from '../model/changes'
+import {omitFields, omitUndefined} from '../model/changes'
 import {textToContent} from '../model/noteContent'
 import {getEntityServerUpdatedAt, toServerUpdatedAt} from '../model/syncState'
 import {buildNoteCreatePayload} from '../model/writeBodies'
@@ -58,7 +58,7 @@ export function createNoteOperations(
     async updateNote(input) {
       core.requireAuthenticated()
       const {id} = input
-      const given = omit(omitUndefined(input), ['id', 'serverUpdatedAt', 'updatedAt', 'sync'])
+      const given = omitFields(omitUndefined(input), ['id', 'serverUpdatedAt', 'updatedAt', 'sync'])
       const change: Partial<Note> =
         input.text !== undefined && input.content === undefined
           ? {...given, content: textToContent(input.text)}

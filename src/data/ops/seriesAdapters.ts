@@ -35,7 +35,7 @@ import {type DateOrTimestamp, parseDateOrNull} from '../recurrence/time'
 import type {StoreCore, StoreState} from '../store/core'
 import type {CalendarEvent, RecurringRule, Reminder, Task, Workspace} from '../types'
 import {saveEventReminders} from './eventReminders'
-import {remindersOfOccurrence} from './taskReminders'
+import {getOccurrenceReminders} from './taskReminders'
 
 export interface SeriesAdapter<Item extends Task | CalendarEvent> {
   kind: 'task' | 'event'
@@ -168,7 +168,7 @@ export const taskSeriesAdapter: SeriesAdapter<Task> = {
       ...getWorkspaceChange(change),
       ...getAssigneeChange(change),
       ...(change.reminders !== undefined && {
-        reminders: remindersOfOccurrence(change.reminders, scheduledAt),
+        reminders: getOccurrenceReminders(change.reminders, scheduledAt),
       }),
     }
     return Object.keys(fields).length > 0 ? sanitizeOrdinaryTaskPayload(fields) : null

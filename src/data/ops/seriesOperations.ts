@@ -7,7 +7,7 @@ import {sendOnce} from '@/auth/api/sendOnce'
 import type {AnalyticsProperties} from '@/platform/analytics/analytics'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
-import {omit} from '../model/changes'
+import {omitFields} from '../model/changes'
 import {findRecordWorkspace, workspaceIdOf} from '../model/recordWorkspace'
 import {hasValidRemoteEntityId, isNotFoundError} from '../flush/send'
 import {excludeOccurrence, occurrencePath, seriesPath} from '../recurrence/payloads'
@@ -105,7 +105,7 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
   async function updateOpenedOccurrence(seriesId: string, {change, opened}: SeriesEdit<Item>) {
     const occurrenceAt = normalizeInstant(opened?.occurrenceAt)
     if (opened?.isVirtual !== false || !occurrenceAt) return
-    const fields = omit(change, adapter.ruleFields as readonly string[]) as Partial<Item>
+    const fields = omitFields(change, adapter.ruleFields as readonly string[]) as Partial<Item>
     const changedNames = Object.keys(fields).filter(name => !IDENTITY_FIELDS.includes(name))
     if (changedNames.length === 0) return
     try {

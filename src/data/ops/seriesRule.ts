@@ -5,7 +5,12 @@ import {isSameDay, toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {getDeviceTimeZone} from '@/i18n/locale'
 import {findFirstRuleDay, moveSeries, type OccurrencePosition} from '../recurrence/moves'
 import {normalizeInstant, parseDateOrNull} from '../recurrence/time'
-import {dayOf, convertRuleFromDeviceZone, momentIn, wallTimeIn} from '../recurrence/zones'
+import {
+  dayOf,
+  convertRuleFromDeviceZone,
+  convertWallTimeToDate,
+  getWallTimeInZone,
+} from '../recurrence/zones'
 import type {CalendarEvent, RecurringRule, Task} from '../types'
 import type {SeriesAdapter} from './seriesAdapters'
 import type {RemoteSeries} from './seriesClient'
@@ -70,7 +75,7 @@ export function applyEditToSeriesRule<Item extends Task | CalendarEvent>(
   const willBeAllDay = start ? isAllDay : wasAllDay
 
   const timeIn = (place: string, moment: Date) =>
-    wallTimeIn(place, moment) ?? toLocalDateTimeSeconds(moment)
+    getWallTimeInZone(place, moment) ?? toLocalDateTimeSeconds(moment)
   const wallTime = (moment: Date) => timeIn(timezone, moment)
   /** All-day occurrences use the days of the series' time zone. */
   const getPosition = (moment: Date): OccurrencePosition => ({
@@ -93,7 +98,7 @@ export function applyEditToSeriesRule<Item extends Task | CalendarEvent>(
     // A rule with a COUNT starts at the next occurrence, so that past ones don't use up the count.
     const isFromStart = keepsPast && !/COUNT=/i.test(chosenRule.rrule)
     const first = isFromStart
-      ? momentIn(timezone, dayOf(dtstart) + (clockOf(dtstart) || 'T00:00:00'))
+      ? convertWallTimeToDate(timezone, dayOf(dtstart) + (clockOf(dtstart) || 'T00:00:00'))
       : next
     const days = [getPosition(first).shown, ...(start ? [startsOn] : [])].sort()
     const clock = willBeAllDay ? allDayTime : clockOf(timeIn(zone, start ?? next))
@@ -115,7 +120,7 @@ export function applyEditToSeriesRule<Item extends Task | CalendarEvent>(
     .sort((one, other) => getDistance(one) - getDistance(other))[0]
   const from = getPosition((openedAt && isOnRule(openedAt) ? openedAt : nearest) ?? next)
   const shown = isOtherDay ? startsOn : from.shown
-  const moment = momentIn(zone, shown + clockOf(timeIn(zone, start!)))
+  const moment = convertWallTimeToDate(zone, shown + clockOf(timeIn(zone, start!)))
   return moveSeries(rule, {
     from,
     to: {shown, start: willBeAllDay ? shown + allDayTime : wallTime(moment)},

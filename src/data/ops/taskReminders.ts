@@ -13,7 +13,7 @@ export const toReminderPayloads = (reminders: readonly Reminder[] | null | undef
     }))
 
 /** Computes the times of an occurrence's reminders from its start. Those of a series are relative. */
-export function remindersOfOccurrence(
+export function getOccurrenceReminders(
   reminders: readonly Reminder[] | null | undefined,
   scheduledAt: string | null | undefined,
 ): Reminder[] {

@@ -1,7 +1,7 @@
 import {UserFacingError} from '@/auth/api/errors'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
-import {omit, omitUndefined} from '../model/changes'
+import {omitFields, omitUndefined} from '../model/changes'
 import {
   moveSubtasks,
   findRecordWorkspace,
@@ -12,7 +12,7 @@ import {upsertRecordInLists} from '../store/records'
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {encodeDateOnlyFields, getStatusForDate} from '../recurrence/taskDay'
 import {attachSubtaskToTaskTree} from '../model/taskTree'
-import {textForCreate} from '../recurrence/payloads'
+import {trimTextForCreate} from '../recurrence/payloads'
 import {getListsBefore} from '../recurrence/rebaseLists'
 import {withMovedReminders} from '../recurrence/reminderTimes'
 import {isValidRecurring, normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
@@ -164,7 +164,7 @@ export function createTaskOperations(
     const isMoved = changesWorkspace(change)
     const workspaceId = workspaceIdOf(change)
     const payload: Partial<Task> = {
-      ...omit(change, FIELDS_NOT_COPIED_ON_UPDATE),
+      ...omitFields(change, FIELDS_NOT_COPIED_ON_UPDATE),
       ...(change.title !== undefined && {
         title: change.title?.trim() || dataCopy.defaults.newTask,
       }),
@@ -234,9 +234,9 @@ export function createTaskOperations(
 
       task = encodeDateOnlyFields(task)
       const payload = omitUndefined({
-        ...omit(task, FIELDS_NOT_COPIED_ON_CREATE),
+        ...omitFields(task, FIELDS_NOT_COPIED_ON_CREATE),
         title: task.title?.trim() || dataCopy.defaults.newTask,
-        description: textForCreate(task.description),
+        description: trimTextForCreate(task.description),
         priority: task.priority ?? 'none',
         scheduledAt: task.scheduledAt ?? null,
         scheduledHasTime: task.scheduledHasTime ?? false,

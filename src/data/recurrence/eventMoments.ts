@@ -6,7 +6,7 @@ import {addDays, safeDate} from '@/i18n/dates'
 import {encodeDateOnly} from './taskDay'
 import {normalizeEventDateForApi} from './events'
 import type {DateOrTimestamp} from './time'
-import {wallTimeIn} from './zones'
+import {getWallTimeInZone} from './zones'
 
 interface Times {
   allDay?: boolean
@@ -60,7 +60,7 @@ export function convertInstantsToClockTimes<Fields extends {start?: unknown; end
 ): Fields {
   const clockOf = (time: unknown) =>
     typeof time === 'string' && INSTANT.test(time)
-      ? (wallTimeIn(timezone, new Date(time))?.slice('YYYY-MM-DDT'.length, -3) ?? time)
+      ? (getWallTimeInZone(timezone, new Date(time))?.slice('YYYY-MM-DDT'.length, -3) ?? time)
       : time
   const {start, end} = fields
   return {

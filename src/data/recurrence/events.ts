@@ -2,19 +2,19 @@ import {omitUndefined} from '@/data/model/changes'
 import {type CalendarEvent, EventType, type RecurringRule, type Reminder} from '@/data/types'
 import {addDays, toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {systemCopy} from '@/i18n/systemCopy'
-import {twoDigits} from '@/i18n/units'
+import {padToTwoDigits} from '@/i18n/units'
 import {changesWorkspace, workspaceIdOf} from '../model/recordWorkspace'
 import type {EventContent, EventOccurrenceContent, EventSeriesContent} from './contents'
 import {
   type CalendarWindow,
-  textForUpdate,
+  trimTextForUpdate,
   excludeOccurrence,
   occurrencePath,
   buildRecurrenceBody,
   seriesPath,
   seriesReminders,
-  textForCreate,
-  windowQuery,
+  trimTextForCreate,
+  buildCalendarWindowQuery,
 } from './payloads'
 import {
   getEventIdentity,
@@ -113,7 +113,9 @@ function getEventSeriesDtstart(event: EventInput, ruleStart: string): string {
   if (typeof date !== 'string' || date.trim() === '') return localDateTimeForm(ruleStart.trim())
   const text = date.trim()
   if (/^\d{4}-\d\d-\d\d$/.test(text))
-    return clock ? `${text}T${twoDigits(clock.hours)}:${twoDigits(clock.minutes)}:00` : text
+    return clock
+      ? `${text}T${padToTwoDigits(clock.hours)}:${padToTwoDigits(clock.minutes)}:00`
+      : text
   const moment = clock && parseDateOrNull(text)
   return moment ? atClock(moment) : localDateTimeForm(text)
 }
@@ -132,9 +134,9 @@ export function buildOrdinaryEventPayload(event: EventInput, now: DateOrTimestam
   const workspaceId = workspaceIdOf(event)
   return omitUndefined({
     title: titleOf(event),
-    description: textForCreate(event.description),
-    location: textForCreate(event.location),
-    url: textForCreate(event.url),
+    description: trimTextForCreate(event.description),
+    location: trimTextForCreate(event.location),
+    url: trimTextForCreate(event.url),
     type: event.type ?? EventType.Event,
     date: normalizeEventDateForApi(event.date, event.start, now),
     start: allDay ? ALL_DAY_TIME : (event.start ?? DEFAULT_START),
@@ -161,9 +163,9 @@ export function buildOrdinaryEventPatchPayload(changes: EventInput, now: DateOrT
   const {title, date, allDay, allDayEndDate} = changes
   return omitUndefined({
     title: title === undefined ? undefined : titleOf(changes),
-    description: textForUpdate(changes.description),
-    location: textForUpdate(changes.location),
-    url: textForUpdate(changes.url),
+    description: trimTextForUpdate(changes.description),
+    location: trimTextForUpdate(changes.location),
+    url: trimTextForUpdate(changes.url),
     type: changes.type,
     date: date === undefined ? undefined : normalizeEventDateForApi(date, changes.start, now),
     start: allDay ? ALL_DAY_TIME : changes.start,
@@ -195,9 +197,9 @@ export function buildEventSeriesPayload(event: EventInput, rule: RecurringRule) 
     workspaceId,
     start: event.start ?? DEFAULT_START,
     end: event.end ?? DEFAULT_END,
-    url: textForCreate(event.url),
-    location: textForCreate(event.location),
-    description: textForCreate(event.description),
+    url: trimTextForCreate(event.url),
+    location: trimTextForCreate(event.location),
+    description: trimTextForCreate(event.description),
     attendees: workspaceId ? attendeeList(event.attendees) : undefined,
     reminders: seriesReminders(event.reminders),
     recurrence: buildRecurrenceBody(rule, getEventSeriesDtstart(event, rule.dtstart)),
@@ -215,9 +217,9 @@ export function buildEventSeriesPatchPayload(changes: EventInput, rule: Recurrin
     workspaceId,
     start: changes.start,
     end: changes.end,
-    url: textForUpdate(changes.url),
-    location: textForUpdate(changes.location),
-    description: textForUpdate(changes.description),
+    url: trimTextForUpdate(changes.url),
+    location: trimTextForUpdate(changes.location),
+    description: trimTextForUpdate(changes.description),
     attendees: keepsAttendees ? attendeeList(changes.attendees) : undefined,
     reminders: changes.reminders === undefined ? undefined : seriesReminders(changes.reminders),
     recurrence: buildRecurrenceBody(rule, getEventSeriesDtstart(changes, rule.dtstart)),
@@ -242,9 +244,9 @@ export const buildOccurrencePatch = (changes: EventInput, now: DateOrTimestamp) 
         : normalizeEventDateForApi(changes.date, changes.start, now),
     start: changes.start,
     end: changes.end,
-    url: textForUpdate(changes.url),
-    location: textForUpdate(changes.location),
-    description: textForUpdate(changes.description),
+    url: trimTextForUpdate(changes.url),
+    location: trimTextForUpdate(changes.location),
+    description: trimTextForUpdate(changes.description),
   } satisfies Record<EventOccurrenceContent, unknown>)
 
 // Addresses
@@ -254,9 +256,9 @@ export const getOccurrencePatchPath = (seriesId: string, occurrenceAt: string): 
 export const getEventSeriesPatchPath = (seriesId: string): string => seriesPath('events', seriesId)
 export const getEventSeriesDeletePath = getEventSeriesPatchPath
 export const getEventsRangePath = (range: CalendarWindow | DateOrTimestamp): string =>
-  `/events?${windowQuery(range)}`
+  `/events?${buildCalendarWindowQuery(range)}`
 export const getEventOccurrencesRangePath = (range: CalendarWindow | DateOrTimestamp): string =>
-  `/events/series/occurrences?${windowQuery(range)}`
+  `/events/series/occurrences?${buildCalendarWindowQuery(range)}`
 
 // Reminders
 

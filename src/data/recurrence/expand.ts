@@ -1,5 +1,5 @@
 import type {RecurringRule} from '@/data/types'
-import {DAY_MS, twoDigits} from '@/i18n/units'
+import {DAY_MS, padToTwoDigits} from '@/i18n/units'
 import {type DateOrTimestamp, createLocalDate, parseTimestamp} from './time'
 import {WEEKDAYS} from './zones'
 
@@ -213,7 +213,7 @@ function createDayToInstant(hours: number, minutes: number, seconds: number) {
   }
 }
 
-const TWO_DIGITS = Array.from({length: 60}, (_, number) => twoDigits(number))
+const TWO_DIGITS = Array.from({length: 60}, (_, number) => padToTwoDigits(number))
 
 /**
  * Returns a fast `toISOString`: it caches the texts of the month and the time, which consecutive occurrences

@@ -1,4 +1,4 @@
-import {occurrencesBetween} from '../../../service/records/recurrence'
+import {listOccurrencesBetween} from '../../../service/records/recurrence'
 import {DAY_MS} from '@/i18n/units'
 import {moveSeries, type OccurrencePosition} from './moves'
 
@@ -44,8 +44,8 @@ const table = rules.flatMap(([name, rrule]) =>
   ),
 )
 
-const listDays = (rule: Parameters<typeof occurrencesBetween>[0], from: string, to: string) =>
-  occurrencesBetween(rule, Date.parse(from), Date.parse(to)).map(at => at.slice(0, 10))
+const listDays = (rule: Parameters<typeof listOccurrencesBetween>[0], from: string, to: string) =>
+  listOccurrencesBetween(rule, Date.parse(from), Date.parse(to)).map(at => at.slice(0, 10))
 
 describe.each(table)('%s, %s, moved %s', (_name, limit, _move, rrule, days) => {
   const rule = {rrule, dtstart: '2025-02-20T10:00:00', timezone: 'UTC', exDates: []}
@@ -94,7 +94,7 @@ test('exclusions move with the series', () => {
     to: placeOn('2025-04-11', '23:30:00'),
   })
   expect(moved.rrule).toBe('FREQ=WEEKLY;BYDAY=MO,FR')
-  const days = occurrencesBetween(
+  const days = listOccurrencesBetween(
     {...moved, exDates: moved.exDates!},
     Date.parse('2025-03-15'),
     Date.parse('2025-04-12'),

@@ -6,7 +6,7 @@ import type {RecurringRule} from '@/data/types'
 import {DAY_MS} from '@/i18n/units'
 import {toCalendarDay, toDayNumber, matchingDays, parseRule, getWeekdayIndex} from './expand'
 import {isLocalDateInput} from './time'
-import {dayOf, momentIn, moveRuleDay, shiftRuleDays, wallTimeIn} from './zones'
+import {dayOf, convertWallTimeToDate, moveRuleDay, shiftRuleDays, getWallTimeInZone} from './zones'
 
 /** The position of an occurrence: its day on this device and its start in the series' time zone. */
 export interface OccurrencePosition {
@@ -165,7 +165,7 @@ export function moveSeries(rule: RecurringRule, move: SeriesMove): RecurringRule
 }
 
 const excludedDay = ({timezone}: RecurringRule, text: string) =>
-  isLocalDateInput(text) ? text : wallTimeIn(timezone, new Date(text))
+  isLocalDateInput(text) ? text : getWallTimeInZone(timezone, new Date(text))
 
 /**
  * Returns whether an exclusion matches an occurrence of the rule. A device that doesn't know of a move yet
@@ -187,8 +187,8 @@ function moveExclusion(
   clock: string,
 ): string {
   if (isLocalDateInput(text)) return toText(moveDay(toNumber(text)))
-  const zonedTime = wallTimeIn(timezone, new Date(text))
+  const zonedTime = getWallTimeInZone(timezone, new Date(text))
   if (!zonedTime) return text
   const day = toText(moveDay(toNumber(zonedTime)))
-  return momentIn(timezone, day + (clock || 'T00:00:00')).toISOString()
+  return convertWallTimeToDate(timezone, day + (clock || 'T00:00:00')).toISOString()
 }

@@ -7,10 +7,10 @@ import {type DateOrTimestamp, createLocalDate, normalizeInstant} from './time'
 type MaybeText = string | null | undefined
 
 /** For a create: blank text is omitted. */
-export const textForCreate = (text: MaybeText): string | undefined => text?.trim() || undefined
+export const trimTextForCreate = (text: MaybeText): string | undefined => text?.trim() || undefined
 
 /** For an update: blank text clears the field, and undefined leaves it unchanged. */
-export const textForUpdate = (text: MaybeText): string | null | undefined =>
+export const trimTextForUpdate = (text: MaybeText): string | null | undefined =>
   text === undefined ? undefined : text?.trim() || null
 
 /**
@@ -47,15 +47,15 @@ export interface CalendarWindow {
 }
 
 /** Returns the date range whose occurrences the device fetches: about half a year in both directions. */
-export function calendarWindow(now: DateOrTimestamp): CalendarWindow {
+export function getCalendarWindow(now: DateOrTimestamp): CalendarWindow {
   const day = new Date(now)
   const from = createLocalDate(day.getFullYear(), day.getMonth(), day.getDate() - WINDOW_DAYS_BACK)
   return {from, to: new Date(from.getTime() + WINDOW_LENGTH_MS)}
 }
 
 /** Builds the query for a window, or for the window around a given moment. */
-export function windowQuery(range: CalendarWindow | DateOrTimestamp): string {
-  const {from, to} = typeof range === 'object' && 'from' in range ? range : calendarWindow(range)
+export function buildCalendarWindowQuery(range: CalendarWindow | DateOrTimestamp): string {
+  const {from, to} = typeof range === 'object' && 'from' in range ? range : getCalendarWindow(range)
   return `from=${encodeURIComponent(from.toISOString())}&to=${encodeURIComponent(to.toISOString())}`
 }
 

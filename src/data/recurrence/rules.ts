@@ -7,7 +7,7 @@ import type {
   Task,
 } from '@/data/types'
 import {isLocalDateInput, createLocalDate, normalizeInstant, parseDateOrNull} from './time'
-import {wallTimeIn} from './zones'
+import {getWallTimeInZone} from './zones'
 
 export {isLocalDateInput}
 
@@ -39,7 +39,7 @@ export function normalizeSimpleRecurrenceUntil(until: unknown, timezone: string)
   if (typeof until !== 'string' || until === '') return null
   if (isLocalDateInput(until)) return until
   const moment = parseDateOrNull(until)
-  return (moment && wallTimeIn(timezone, moment)?.slice(0, 'YYYY-MM-DD'.length)) ?? null
+  return (moment && getWallTimeInZone(timezone, moment)?.slice(0, 'YYYY-MM-DD'.length)) ?? null
 }
 
 export function normalizeSimpleRecurrence(value: unknown): SimpleRecurrence | null {

@@ -5,7 +5,7 @@
  */
 import {isSameDay, safeDate, startOfDay} from '@/i18n/dates'
 import {getTaskRecurringValue} from './rules'
-import {dayOf, wallTimeIn} from './zones'
+import {dayOf, getWallTimeInZone} from './zones'
 import {type Task, TaskStatus} from '../types'
 
 type DatedTask = Partial<
@@ -43,7 +43,7 @@ export function readTaskDate(task: DatedTask, name: 'scheduledAt' | 'deadline'):
   // Fast path: most devices are in the time zone of their series.
   if (!task.seriesId || midnight.getTime() === moment.getTime()) return midnight
   const zone = getTaskRecurringValue(task as Partial<Task>)?.timezone
-  const zonedTime = zone && wallTimeIn(zone, moment)
+  const zonedTime = zone && getWallTimeInZone(zone, moment)
   return zonedTime ? safeDate(dayOf(zonedTime)) : midnight
 }
 

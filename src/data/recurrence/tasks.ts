@@ -1,4 +1,4 @@
-import {omit, omitUndefined} from '@/data/model/changes'
+import {omitFields, omitUndefined} from '@/data/model/changes'
 import {type RecurringRule, type Task, TaskPriority} from '@/data/types'
 import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {systemCopy} from '@/i18n/systemCopy'
@@ -6,14 +6,14 @@ import {changesWorkspace, workspaceIdOf} from '../model/recordWorkspace'
 import type {TaskOccurrenceContent, TaskSeriesContent} from './contents'
 import {
   type CalendarWindow,
-  textForUpdate,
+  trimTextForUpdate,
   excludeOccurrence,
   occurrencePath,
   buildRecurrenceBody,
   seriesPath,
   seriesReminders,
-  textForCreate,
-  windowQuery,
+  trimTextForCreate,
+  buildCalendarWindowQuery,
 } from './payloads'
 import {getTaskIdentity, getTaskRecurringValue, serializeSimpleRecurrence} from './rules'
 import type {DateOrTimestamp} from './time'
@@ -60,7 +60,7 @@ const SERVER_MANAGED_FIELDS = [
 ]
 
 export function sanitizeOrdinaryTaskPayload(changes: TaskInput): Record<string, unknown> {
-  const body = omit(changes, FIELDS_NEVER_SENT)
+  const body = omitFields(changes, FIELDS_NEVER_SENT)
   const simpleRecurrence = serializeSimpleRecurrence(body.simpleRecurrence)
   if (simpleRecurrence === undefined) delete body.simpleRecurrence
   else body.simpleRecurrence = simpleRecurrence
@@ -72,7 +72,7 @@ export function buildOrdinaryTaskUpsertPayload(
   changes: TaskInput,
   existing: Task | null | undefined,
 ): Record<string, unknown> {
-  const task = omit({...existing, ...changes}, SERVER_MANAGED_FIELDS)
+  const task = omitFields({...existing, ...changes}, SERVER_MANAGED_FIELDS)
   const body = sanitizeOrdinaryTaskPayload(task)
   if (body.assigneeId == null) delete body.assigneeId
   if (body.completedAt == null) delete body.completedAt
@@ -99,7 +99,7 @@ function getTaskSeriesDtstart(task: TaskInput, ruleStart: string): string {
 export const buildTaskSeriesPayload = (task: TaskInput, rule: RecurringRule) =>
   omitUndefined({
     title: titleOf(task),
-    description: textForCreate(task.description),
+    description: trimTextForCreate(task.description),
     workspaceId: workspaceIdOf(task),
     assigneeId: getAssigneeId(task),
     noteId: task.noteId ?? undefined,
@@ -115,7 +115,7 @@ export type TaskSeriesPayload = ReturnType<typeof buildTaskSeriesPayload>
 export const buildTaskSeriesPatchPayload = (changes: TaskInput, rule: RecurringRule) =>
   omitUndefined({
     title: changes.title === undefined ? undefined : titleOf(changes),
-    description: textForUpdate(changes.description),
+    description: trimTextForUpdate(changes.description),
     workspaceId: changesWorkspace(changes) ? workspaceIdOf(changes) : undefined,
     assigneeId:
       changes.assigneeId !== undefined || changes.assignee !== undefined
@@ -141,7 +141,7 @@ export function buildTaskSeriesExclusionPatch(task: Task, occurrenceAt: unknown)
 export const buildTaskOccurrencePatch = (changes: TaskInput) =>
   omitUndefined({
     title: changes.title === undefined ? undefined : titleOf(changes),
-    description: textForUpdate(changes.description),
+    description: trimTextForUpdate(changes.description),
     priority: changes.priority,
     scheduledAt: changes.scheduledAt,
     scheduledHasTime: changes.scheduledHasTime,
@@ -159,7 +159,7 @@ export const getTaskOccurrencePatchPath = (seriesId: string, occurrenceAt: strin
 export const getTaskSeriesPatchPath = (seriesId: string): string => seriesPath('tasks', seriesId)
 export const getTaskSeriesDeletePath = getTaskSeriesPatchPath
 export const getTaskOccurrencesRangePath = (range: CalendarWindow | DateOrTimestamp): string =>
-  `/tasks/series/occurrences?${windowQuery(range)}`
+  `/tasks/series/occurrences?${buildCalendarWindowQuery(range)}`
 
 // Lists
 

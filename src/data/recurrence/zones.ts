@@ -16,7 +16,7 @@ const zoneClocks = new Map<string, Intl.DateTimeFormat>()
 /**
  * Returns the moment as "YYYY-MM-DDTHH:MM:SS" in the time zone; null when the device doesn't know the zone.
  */
-export function wallTimeIn(timezone: string, moment: Date): string | null {
+export function getWallTimeInZone(timezone: string, moment: Date): string | null {
   try {
     let clock = zoneClocks.get(timezone)
     if (!clock) {
@@ -42,7 +42,7 @@ export function wallTimeIn(timezone: string, moment: Date): string | null {
 
 /** Returns the zone's UTC offset in milliseconds; null when the device doesn't know the zone. */
 export function getTimeZoneOffset(moment: Date, timezone: string): number | null {
-  const shown = wallTimeIn(timezone, moment)
+  const shown = getWallTimeInZone(timezone, moment)
   if (shown === null) return null
   return (
     Date.parse(`${shown.slice(0, 16)}:00Z`) - Math.floor(moment.getTime() / MINUTE_MS) * MINUTE_MS
@@ -50,7 +50,7 @@ export function getTimeZoneOffset(moment: Date, timezone: string): number | null
 }
 
 /** Converts "YYYY-MM-DDTHH:MM:SS" in the time zone to a moment. For an unknown zone it uses the device's. */
-export function momentIn(timezone: string, wallTime: string): Date {
+export function convertWallTimeToDate(timezone: string, wallTime: string): Date {
   const shown = Date.parse(`${wallTime}Z`)
   const offsetAt = (time: number) =>
     getTimeZoneOffset(new Date(time), timezone) ?? new Date(time).getTimezoneOffset() * -MINUTE_MS
@@ -65,7 +65,7 @@ export const isDateOnly = (date: string): boolean =>
 
 /** Returns local midnight of the day that the moment has in the time zone. */
 export function getDayInZone(timezone: string, moment: Date): Date {
-  const zonedTime = wallTimeIn(timezone, moment)
+  const zonedTime = getWallTimeInZone(timezone, moment)
   return (zonedTime !== null && safeDate(dayOf(zonedTime))) || startOfDay(moment)
 }
 
@@ -138,7 +138,7 @@ export function convertRuleToDeviceZone<Rule extends RecurringRule>(
   rule: Rule,
   occurrence: Date | null,
 ): Rule {
-  const zonedTime = occurrence && hasTime(rule) && wallTimeIn(rule.timezone, occurrence)
+  const zonedTime = occurrence && hasTime(rule) && getWallTimeInZone(rule.timezone, occurrence)
   if (!zonedTime) return rule
   const rrule = shiftRuleDays(rule.rrule, dayOf(zonedTime), toLocalDateInput(occurrence))
   return rrule === rule.rrule ? rule : {...rule, rrule}
@@ -150,7 +150,8 @@ export function convertRuleFromDeviceZone<Rule extends RecurringRule>(
   zone: string,
 ): Rule {
   const {rrule, dtstart, timezone} = rule
-  const zonedTime = hasTime(rule) && wallTimeIn(timezone, momentIn(zone, dtstart))
+  const zonedTime =
+    hasTime(rule) && getWallTimeInZone(timezone, convertWallTimeToDate(zone, dtstart))
   if (!zonedTime || zonedTime === dtstart) return rule
   return {
     ...rule,

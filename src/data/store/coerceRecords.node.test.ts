@@ -4,7 +4,7 @@ import {buildCalendarItems, getItemsByDay} from '../calendar/items'
 import {getAccountCacheKey} from '../cache/accountCache'
 import type {DataContextValue} from '../context'
 import type {Note} from '../types'
-import {coerceRecords, remindersIn, coerceFieldTypes} from './coerceRecords'
+import {coerceRecords, coerceReminders, coerceFieldTypes} from './coerceRecords'
 
 const at = '2025-03-11T10:00:00.000Z'
 const rule = {rrule: 'FREQ=DAILY', dtstart: '2025-03-11T10:00:00', timezone: 'Europe/Berlin'}
@@ -196,5 +196,7 @@ test("a partial update isn't extended by missing fields", () => {
 
 test('separately fetched reminders are coerced like nested ones', () => {
   const odd = {kind: 'before', offsetMinutes: {}, date: 7}
-  expect(remindersIn([7, {kind: 'soon'}, odd])).toEqual([{...odd, offsetMinutes: null, date: null}])
+  expect(coerceReminders([7, {kind: 'soon'}, odd])).toEqual([
+    {...odd, offsetMinutes: null, date: null},
+  ])
 })

@@ -175,7 +175,7 @@ const reminders = listOf(value =>
 )
 
 /** Coerces the reminders from a separate response. */
-export const remindersIn = (reply: unknown) => reminders(reply) as Reminder[]
+export const coerceReminders = (reply: unknown) => reminders(reply) as Reminder[]
 
 const rule = {rrule: text, dtstart: text, timezone: text, exDates: listOf(nullableText)}
 const series = objectOf({...rule, id: nullableText})

@@ -6,7 +6,7 @@ import {applyNoteSharingMetadata} from '../model/noteProtection'
 import {setPlanDate, emptyTodayOverview, extractTodayPlan} from '../store/overview'
 import {removeRecord} from '../store/records'
 import {isForbidden, isNotFoundError} from '../flush/send'
-import {type CalendarWindow, calendarWindow} from '../recurrence/payloads'
+import {type CalendarWindow, getCalendarWindow} from '../recurrence/payloads'
 import {getTaskOccurrencesRangePath} from '../recurrence/tasks'
 import type {StoreCore, StoreState} from '../store/core'
 import type {OutboxFlush, Refresh, SnapshotApplier} from '../store/moduleInterfaces'
@@ -61,7 +61,10 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
   /** The date range around a distant day that the user has opened. */
   let distantWindow: CalendarWindow | null = null
   let distantFetch = Promise.resolve(true)
-  const eventWindows = () => [calendarWindow(core.now()), ...(distantWindow ? [distantWindow] : [])]
+  const eventWindows = () => [
+    getCalendarWindow(core.now()),
+    ...(distantWindow ? [distantWindow] : []),
+  ]
   const fetchTracker = createListFetchTracker(core, snapshots)
   const beginListFetch = () => fetchTracker.begin(eventWindows())
 
@@ -260,11 +263,11 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
       const isCovered = ({from, to}: CalendarWindow) =>
         day.getTime() - from.getTime() >= WINDOW_MARGIN_MS &&
         to.getTime() - day.getTime() >= WINDOW_MARGIN_MS
-      if (isCovered(calendarWindow(core.now()))) return true
+      if (isCovered(getCalendarWindow(core.now()))) return true
       // The range may still be loading.
       if (distantWindow && isCovered(distantWindow)) return distantFetch
       const isCurrent = createSignedInFreshnessCheck()
-      const requestedWindow = calendarWindow(day)
+      const requestedWindow = getCalendarWindow(day)
       distantWindow = requestedWindow
       distantFetch = fetchAllEvents(isCurrent).then(
         () => true,

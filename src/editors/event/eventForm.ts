@@ -6,7 +6,7 @@ import {
   isEventSeriesOccurrence,
 } from '@/data/recurrence/rules'
 import {type ReminderBase, scheduleReminders} from '@/data/recurrence/reminderTimes'
-import {momentIn, convertRuleToDeviceZone} from '@/data/recurrence/zones'
+import {convertWallTimeToDate, convertRuleToDeviceZone} from '@/data/recurrence/zones'
 import {type CalendarEvent, EventType, type Workspace, type WorkspaceMember} from '@/data/types'
 import {getTimeInput, timeToMinutes} from '@/i18n/clockTimes'
 import {
@@ -160,7 +160,9 @@ export function normalizeEventForm(form: EventForm, now: Date): EventForm {
 export function convertFormTimeZone(form: EventForm, zone: string): EventForm {
   if (form.allDay) return form
   const day = toLocalDateInput(form.day)
-  const [start, end] = [form.start, form.end].map(clock => momentIn(zone, `${day}T${clock}:00`))
+  const [start, end] = [form.start, form.end].map(clock =>
+    convertWallTimeToDate(zone, `${day}T${clock}:00`),
+  )
   return {
     ...form,
     day: startOfDay(start!),

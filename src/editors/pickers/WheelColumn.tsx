@@ -9,7 +9,7 @@ import {
   View,
   type ViewStyle,
 } from 'react-native'
-import {twoDigits} from '@/i18n/units'
+import {padToTwoDigits} from '@/i18n/units'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
@@ -174,7 +174,7 @@ export function WheelColumn({
             onPress={() => animateTo(at)}
             style={[themed.value, {lineHeight}, value === selected && themed.valueSelected]}
           >
-            {twoDigits(value)}
+            {padToTwoDigits(value)}
           </Text>
         ))}
       </ScrollView>

@@ -5,7 +5,7 @@ import {
   getTaskRecurringValue,
   getTaskSimpleRecurrenceValue,
 } from '@/data/recurrence/rules'
-import {dayOf, convertRuleToDeviceZone, wallTimeIn} from '@/data/recurrence/zones'
+import {dayOf, convertRuleToDeviceZone, getWallTimeInZone} from '@/data/recurrence/zones'
 import {type RecurringRule, type Task, TaskPriority} from '@/data/types'
 import {safeDate, startOfDay, toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {toRelativeReminders, type FormReminders} from '../formReminders'
@@ -91,7 +91,7 @@ export const getReminderBaseDate = (form: TaskForm) => ({
 /** Adjusts the rule's days after a change of time zone: the same moment can fall on another day. */
 export function convertFormTimeZone(form: TaskForm, zone: string): TaskForm {
   const {date, dateHasTime} = getReminderBaseDate(form)
-  const there = date && dateHasTime && wallTimeIn(zone, date)
+  const there = date && dateHasTime && getWallTimeInZone(zone, date)
   return there
     ? {...form, recurring: shiftFormRuleDays(form, dayOf(there), toLocalDateInput(date))}
     : form

@@ -5,7 +5,7 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {BOOKING_ACCENT, ON_BOOKING_ACCENT} from './AccentButton'
 import type {BookingLink} from './api'
 import {BookingCard, InlineError} from './BookingCard'
-import {dayLabels, formatSlotTime} from './bookingTime'
+import {formatDayLabels, formatSlotTime} from './bookingTime'
 import {bookingCopy} from './copy'
 import type {PublicBookingModel} from './usePublicBooking'
 
@@ -31,7 +31,7 @@ export function PublicBookingTimes({model, link}: PublicBookingTimesProps) {
         contentContainerStyle={styles.days}
       >
         {days.map((key, place) => {
-          const {primary, secondary} = dayLabels(key, place)
+          const {primary, secondary} = formatDayLabels(key, place)
           const isChosen = key === day
           return (
             <Pressable

@@ -1,4 +1,4 @@
-import {formatSlotTime, getDateOptions, getTimeZone, rangeOfDay} from './bookingTime'
+import {formatSlotTime, getDateOptions, getTimeZone, getDayRange} from './bookingTime'
 
 test.each([
   ['Asia/Tokyo', '2026-12-18', '2026-12-17T15:00:00.000Z', '2026-12-18T15:00:00.000Z'],
@@ -10,7 +10,7 @@ test.each([
   ['America/Santiago', '2026-09-06', '2026-09-06T03:00:00.000Z', '2026-09-07T03:00:00.000Z'],
   ['UTC', '2026-12-18', '2026-12-18T00:00:00.000Z', '2026-12-19T00:00:00.000Z'],
 ])('in %s the day %s lasts from %s to %s', (zone, day, from, to) => {
-  expect(rangeOfDay(day, zone)).toEqual({from, to})
+  expect(getDayRange(day, zone)).toEqual({from, to})
 })
 
 test("the first day is today in the owner's time zone", () => {

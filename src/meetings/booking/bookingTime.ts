@@ -1,4 +1,4 @@
-import {getTimeZoneOffset, wallTimeIn} from '@/data/recurrence/zones'
+import {getTimeZoneOffset, getWallTimeInZone} from '@/data/recurrence/zones'
 import {relativeDayLabel} from '@/i18n/dates'
 import {getDateTimeLocale} from '@/i18n/locale'
 
@@ -11,7 +11,7 @@ const DAYS_OFFERED = 7
 
 /** Returns the time zone, or UTC if the device doesn't support it. */
 export const getTimeZone = (zone: string | null | undefined): string =>
-  zone && wallTimeIn(zone, new Date(0)) !== null ? zone : 'UTC'
+  zone && getWallTimeInZone(zone, new Date(0)) !== null ? zone : 'UTC'
 
 /** Noon is never affected by a DST change. */
 const noonOf = (day: string) => new Date(`${day}T12:00:00Z`)
@@ -24,7 +24,7 @@ export function addDaysToKey(day: string, count: number): string {
 
 /** Returns today in the time zone and the following days. */
 export function getDateOptions(zone: string, now = new Date()): string[] {
-  const today = (wallTimeIn(zone, now) ?? now.toISOString()).slice(0, 10)
+  const today = (getWallTimeInZone(zone, now) ?? now.toISOString()).slice(0, 10)
   return Array.from({length: DAYS_OFFERED}, (_, place) => addDaysToKey(today, place))
 }
 
@@ -39,7 +39,7 @@ export function zonedDateTimeToUtc(day: string, time: '00:00', zone: string): Da
 }
 
 /** Returns the start of the day and of the next one as timestamps. */
-export const rangeOfDay = (day: string, zone: string) => ({
+export const getDayRange = (day: string, zone: string) => ({
   from: zonedDateTimeToUtc(day, '00:00', zone).toISOString(),
   to: zonedDateTimeToUtc(addDaysToKey(day, 1), '00:00', zone).toISOString(),
 })
@@ -69,7 +69,7 @@ export const formatSlotDay = (text: string, zone: Zone) =>
   formatSlot(text, zone, {day: 'numeric', month: 'long'})
 
 /** Returns the texts of a day's button. `place` is its index in the list. */
-export function dayLabels(day: string, place: number): {primary: string; secondary: string} {
+export function formatDayLabels(day: string, place: number): {primary: string; secondary: string} {
   const date = noonOf(day)
   const weekday = () => format(date, {timeZone: 'UTC', weekday: 'short'}).replace('.', '')
   return {

@@ -13,7 +13,7 @@ import {
   getPublicBookingLink,
   isBookingConflict,
 } from './api'
-import {getDateOptions, getTimeZone, rangeOfDay} from './bookingTime'
+import {getDateOptions, getTimeZone, getDayRange} from './bookingTime'
 import {bookingCopy} from './copy'
 
 interface BookingGuest {
@@ -75,7 +75,7 @@ function useFreeTimes(apiUrl: string, slug: string | undefined, zone: string, da
     setLoading(true)
     setError(null)
     try {
-      const {from, to} = rangeOfDay(day, zone)
+      const {from, to} = getDayRange(day, zone)
       const slots = await getPublicBookingAvailability(apiUrl, slug, from, to)
       if (isLatest()) setTimes({day, slots})
     } catch (failure) {

@@ -9,10 +9,10 @@ const childrenOf = (node: Partial<NoteNode> | null): readonly NoteNode[] =>
 const inlineText = (node: NoteNode | null): string =>
   node?.type === 'hardBreak' ? '\n' : (node?.text ?? childrenOf(node).map(inlineText).join(''))
 
-export function linesOf(node: NoteNode | null): string[] {
+export function getTextLines(node: NoteNode | null): string[] {
   if (node && TEXT_BLOCKS.has(node.type)) return [inlineText(node)]
-  return childrenOf(node).flatMap(linesOf)
+  return childrenOf(node).flatMap(getTextLines)
 }
 
 /** Returns the note's text with one line per paragraph, including nested ones. */
-export const readText = ({content}: NoteContent): string => content.flatMap(linesOf).join('\n')
+export const readText = ({content}: NoteContent): string => content.flatMap(getTextLines).join('\n')

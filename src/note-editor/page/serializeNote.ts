@@ -1,6 +1,6 @@
 import type {Node} from '@tiptap/pm/model'
 import type {NoteContent, NoteNode} from '@/data/types'
-import {linesOf} from './documentText'
+import {getTextLines} from './documentText'
 import {unwrapBlock} from './unknownBlocks'
 
 interface SerializedBlock {
@@ -15,7 +15,7 @@ function serializeBlock(block: Node): SerializedBlock {
   let result = cache.get(block)
   if (!result) {
     const json = unwrapBlock(block.toJSON() as NoteNode)
-    result = {json, lines: linesOf(json)}
+    result = {json, lines: getTextLines(json)}
     cache.set(block, result)
   }
   return result

@@ -28,10 +28,10 @@ const withoutCallSummary = (content: NoteContent): NoteContent => {
 const forSharing = (content: NoteContent) =>
   wrapUnknownBlocks(noteSchema, withoutCallSummary(content))
 
-export const titleOf = (document: Y.Doc): string | undefined =>
+export const getSharedTitle = (document: Y.Doc): string | undefined =>
   document.getMap<string>(SHARED_DOCUMENT.meta).get(SHARED_DOCUMENT.title)
 
-export const contentOf = (document: Y.Doc): NoteContent =>
+export const getSharedContent = (document: Y.Doc): NoteContent =>
   unwrapUnknownBlocks(
     yXmlFragmentToProsemirrorJSON(
       document.getXmlFragment(SHARED_DOCUMENT.content),
@@ -60,7 +60,7 @@ export function mergeNoteIntoDocument(
   const node = noteSchema.nodeFromJSON(forSharing(content))
   document.transact(() => {
     updateYFragment(document, fragment, node, {mapping: new Map(), isOMark: new Map()})
-    if (titleOf(document) !== title)
+    if (getSharedTitle(document) !== title)
       document.getMap(SHARED_DOCUMENT.meta).set(SHARED_DOCUMENT.title, title)
   })
 }

@@ -10,7 +10,7 @@ import {sendUnsentEdits} from '../kit/sendUnsentEdits'
 import {createUnsentEditsStore} from '../kit/unsentEdits'
 import {readText} from './documentText'
 import {type CollaborationSocketEvents, createSharedNote} from './sharedNote'
-import {contentOf, mergeNoteIntoDocument} from './sharedDocument'
+import {getSharedContent, mergeNoteIntoDocument} from './sharedDocument'
 
 const paragraph = (text: string): NoteNode => ({
   type: 'paragraph',
@@ -107,7 +107,7 @@ function startNote(...lines: string[]) {
         connection = undefined
         events.onDisconnect()
       },
-      text: () => readText(contentOf(note.document)),
+      text: () => readText(getSharedContent(note.document)),
       /** Replaces the lines as the editor does: only what differs is changed. */
       write: (...next: string[]) =>
         mergeNoteIntoDocument(note.document, {title: note.title(), content: document(...next)}),

@@ -16,7 +16,7 @@ import {
 } from '../kit/collaboration'
 import type {NoteCollaborationStatus, NoteCopy} from '../kit/messages'
 import {fromBase64, toBase64} from './base64'
-import {createSeedUpdate, titleOf} from './sharedDocument'
+import {createSeedUpdate, getSharedTitle} from './sharedDocument'
 import {createUnsentEditsSaver} from './unsentEditsSaver'
 import {validateCursor} from './validateCursor'
 
@@ -218,7 +218,7 @@ export function createSharedNote(options: SharedNoteOptions) {
   let titleTimer: unknown
   function reportTitle() {
     hasRemoteTitle = false
-    const title = titleOf(document)
+    const title = getSharedTitle(document)
     if (title !== undefined) options.onTitle(title)
   }
   meta.observe((_event, {local}) => {
@@ -269,7 +269,7 @@ export function createSharedNote(options: SharedNoteOptions) {
     meta,
     start,
     canEdit: () => canEdit,
-    title: () => titleOf(document) ?? '',
+    title: () => getSharedTitle(document) ?? '',
     /** IDs of all users who have the note open. */
     userIds: () => [
       ...new Set(

@@ -1,6 +1,6 @@
 import type {NoteContent} from '@/data/types'
 import {noteSchema} from './extensions'
-import {createSeedUpdate, contentOf, Y} from './sharedDocument'
+import {createSeedUpdate, getSharedContent, Y} from './sharedDocument'
 import {unwrapUnknownBlocks, wrapUnknownBlocks} from './unknownBlocks'
 
 const text = (content: string, ...marks: object[]) => ({type: 'text', text: content, marks})
@@ -40,7 +40,7 @@ describe.each(documents)('a note with %s', (_situation, content) => {
           key === 'marks' && inner?.length === 0 ? undefined : inner,
         ),
       )
-    expect(without(contentOf(shared))).toEqual(without(note))
+    expect(without(getSharedContent(shared))).toEqual(without(note))
   })
 })
 

@@ -1,7 +1,7 @@
 import type {Note} from '@/data/types'
 import {getMinuteOfDay, minutesToTime} from '@/i18n/clockTimes'
 import {addDays, formatDate, formatTime, isSameDay, safeDate} from '@/i18n/dates'
-import {twoDigits} from '@/i18n/units'
+import {padToTwoDigits} from '@/i18n/units'
 import {noteEditorCopy} from '../copy'
 
 interface HeaderDate {
@@ -24,7 +24,7 @@ export function getHeaderDate(
         ? noteEditorCopy.yesterdayAt(formatTime(date))
         : formatDate(date, full),
     short: {
-      day: `${twoDigits(date.getDate())}.${twoDigits(date.getMonth() + 1)}`,
+      day: `${padToTwoDigits(date.getDate())}.${padToTwoDigits(date.getMonth() + 1)}`,
       time: minutesToTime(getMinuteOfDay(date)),
     },
   }

@@ -5,7 +5,7 @@ import type {KeyValueStore} from '@/platform/types'
 import {
   type FirstEntryFlow,
   type FirstEntryFlowPhase,
-  flowFromServer,
+  parseFirstEntryFlow,
   isFirstEntryOnboardingState,
   isStoredFlow,
   isTrainingChosen,
@@ -73,7 +73,7 @@ export function createFirstEntryStore(keyValueStore: KeyValueStore) {
       facts.pinPromptDismissed ||
       stored?.pinCompleted === true ||
       (typeof pinStatus === 'string' && pinStatus !== 'pending')
-    const serverFlow = flowFromServer(aiProcessingEnabled, firstEntryOnboarding, pinCompleted)
+    const serverFlow = parseFirstEntryFlow(aiProcessingEnabled, firstEntryOnboarding, pinCompleted)
     if (serverFlow) void persist(userId, serverFlow)
     const storedFlow = stored && updatePinStep(stored, pinCompleted)
     const isCompleted = storedFlow?.phase === 'training' && isTrainingChosen(firstEntryOnboarding)

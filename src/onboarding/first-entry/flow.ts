@@ -42,7 +42,7 @@ export const isTrainingChosen = (state: unknown): boolean =>
   isFirstEntryOnboardingState(state) && state.training !== 'pending'
 
 /** Returns the open steps according to the service; null when there are none. */
-export function flowFromServer(
+export function parseFirstEntryFlow(
   aiProcessingEnabled: unknown,
   state: unknown,
   pinCompleted: boolean,

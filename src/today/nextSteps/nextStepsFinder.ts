@@ -14,7 +14,7 @@ import {
   type NextStep,
   nextStepsBody,
   normalizeNextStepsResponse,
-  projectIdOf,
+  getStepProjectId,
   type StepTarget,
   toNewTask,
   appendToUserContextOnce,
@@ -118,7 +118,7 @@ export function createNextStepsFinder(
     const {workspaces, onCreateTask} = options
     const chosen = chosenWorkspace(state.get(), workspaces)
     const {noWorkspaceChosen, addFailed} = todayAiCopy.nextSteps
-    if (steps.some(step => projectIdOf(step, chosen) === null)) {
+    if (steps.some(step => getStepProjectId(step, chosen) === null)) {
       return state.change({phase: 'error', error: noWorkspaceChosen})
     }
     const currentOpen = openCount
@@ -126,7 +126,7 @@ export function createNextStepsFinder(
     try {
       await Promise.all(steps.map(step => onCreateTask(toNewTask(step, chosen, target, now()))))
       if (currentOpen !== openCount) return
-      const [projectId, ...others] = new Set(steps.map(step => projectIdOf(step, chosen)))
+      const [projectId, ...others] = new Set(steps.map(step => getStepProjectId(step, chosen)))
       const workspace =
         others.length > 0 ? undefined : (workspaces.find(({id}) => id === projectId) ?? chosen)
       state.change({phase: 'success', added: {target, count: steps.length, workspace}})

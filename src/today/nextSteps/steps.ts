@@ -76,7 +76,7 @@ export const nextStepsBody = ({
   })
 
 /** Returns the step's own project, or else the selected one. */
-export const projectIdOf = (step: NextStep, chosen: Workspace | undefined): string | null =>
+export const getStepProjectId = (step: NextStep, chosen: Workspace | undefined): string | null =>
   step.workspaceId || chosen?.id || null
 
 const stepText = ({description, reason}: NextStep): string => description || reason
@@ -92,7 +92,7 @@ export const toNewTask = (
 ): Partial<Task> => ({
   title: step.title,
   description: stepText(step),
-  workspaceId: projectIdOf(step, chosen),
+  workspaceId: getStepProjectId(step, chosen),
   priority: TaskPriority.None,
   ...(target === 'today'
     ? {

@@ -16,5 +16,5 @@ export const findPlanMode = (id: PlanMode) =>
 export const getPlanModeTexts = (id: PlanMode) => todayAiCopy.modes[findPlanMode(id).text]
 
 /** Returns the first mode with this strategy. */
-export const modeOfStrategy = (strategy: string | undefined): PlanMode =>
+export const getModeOfStrategy = (strategy: string | undefined): PlanMode =>
   PLAN_MODES.find(mode => mode.strategy === strategy)?.id ?? 'balanced'

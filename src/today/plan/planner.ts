@@ -26,7 +26,7 @@ import {
   readTodayPlanDraft,
   writeTodayPlanDraft,
 } from './drafts'
-import {findPlanMode, modeOfStrategy, type PlanMode} from './modes'
+import {findPlanMode, getModeOfStrategy, type PlanMode} from './modes'
 
 /** Minimum time for the progress view, so that it doesn't flash on a fast response. */
 export const PLAN_MIN_GENERATING_MS = 900
@@ -74,7 +74,7 @@ export function createPlanner(
   firstOptions: PlannerOptions,
 ) {
   let options = firstOptions
-  const appliedMode = () => modeOfStrategy(getAppliedPlan(options.todayPlan, [])?.strategy)
+  const appliedMode = () => getModeOfStrategy(getAppliedPlan(options.todayPlan, [])?.strategy)
   const state = createStore<PlannerState>({
     step: 'configuring',
     draft: null,
@@ -117,7 +117,7 @@ export function createPlanner(
       const step = isPlanDraftOutdated(draft, now()) ? 'outdated' : 'preview'
       // With several plans the selected mode picks one. A single plan determines the mode.
       const [variant, ...others] = draft.plans
-      const mode = others.length > 0 ? state.get().mode : modeOfStrategy(variant!.strategy)
+      const mode = others.length > 0 ? state.get().mode : getModeOfStrategy(variant!.strategy)
       return state.change({draft, step, mode})
     }
     const hasPlan = getAppliedPlan(options.todayPlan, []) !== null

@@ -3,7 +3,7 @@ import {isRecord} from '@/auth/api/errors'
 import {textToContent} from '@/data/model/noteContent'
 import {dayOf, isDateOnly} from '@/data/recurrence/zones'
 import type {Reminder} from '@/data/types'
-import {twoDigits} from '@/i18n/units'
+import {padToTwoDigits} from '@/i18n/units'
 import {deviceCrypto} from '@/platform/crypto'
 import type {SmartCaptureNoteDraft, ToolArguments} from './types'
 
@@ -120,4 +120,4 @@ export const getCreationKey = (kind: DraftKind, draft: {id?: string}, index: num
 
 /** Returns "mm:ss", with more than 59 minutes after an hour. */
 export const formatRecordingTime = (seconds: number): string =>
-  `${twoDigits(Math.floor(seconds / 60))}:${twoDigits(Math.floor(seconds % 60))}`
+  `${padToTwoDigits(Math.floor(seconds / 60))}:${padToTwoDigits(Math.floor(seconds % 60))}`

@@ -1,7 +1,7 @@
 import X from 'lucide-react-native/icons/x'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {PhaseType} from '@/data/types'
-import {twoDigits} from '@/i18n/units'
+import {padToTwoDigits} from '@/i18n/units'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {selectedButtonProps} from '@/ui/selectedButtonProps'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
@@ -61,7 +61,7 @@ export function InlinePhaseEditor({
             </Text>
           </Pressable>
         ))}
-        <Text style={themed.number}>{twoDigits(index + 1)}</Text>
+        <Text style={themed.number}>{padToTwoDigits(index + 1)}</Text>
       </View>
       <BottomSheetTextInput
         accessibilityLabel={inlineNamePlaceholder}

@@ -4,7 +4,7 @@ import Plus from 'lucide-react-native/icons/plus'
 import {Fragment, type ReactNode} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import type {Workspace, WorkspacePhase} from '@/data/types'
-import {twoDigits} from '@/i18n/units'
+import {padToTwoDigits} from '@/i18n/units'
 import {useToday} from '@/i18n/useToday'
 import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
@@ -115,7 +115,7 @@ export function PhaseCard({phase, index, plannedStart, workspace, onOpenDetails}
             {getPhaseUnitLabel(phase)}
           </TruncatedText>
         </View>
-        <Text style={[styles.number, {color}]}>{twoDigits(index + 1)}</Text>
+        <Text style={[styles.number, {color}]}>{padToTwoDigits(index + 1)}</Text>
       </View>
       <View style={styles.texts}>
         <View style={styles.heading}>
