@@ -1,4 +1,4 @@
-/** Members of workspaces. */
+/** Routes for inviting, changing and removing the members of workspaces. */
 import type {ServiceModule, ServiceContext} from '../types'
 import {getMemberIds, type Role} from './access'
 import {pushAccessChanges} from './changes'

@@ -69,7 +69,7 @@ export function useEditorActions({
 
   /** Closes the editor. With unsaved changes it asks first. */
   const leave = (then?: () => void) => {
-    // If saving fails, the user needs the form.
+    // Keep the form open while saving, because the user needs it if saving fails.
     if (isSaving) return
     if (!isUnsaved()) return closeIfStillOpen(then)
     askToDiscard(() => closeIfStillOpen(then))

@@ -94,7 +94,7 @@ function Toast({message, onUndo}: UndoDeleteToastProps) {
   )
 }
 
-/** Includes the round button above the tab bar and some margin. */
+/** Height of the tab bar, including the round button above it and some margin. */
 const TAB_BAR_HEIGHT = 108
 
 const createStyles = (colors: ThemePalette, shadow: CardShadow) =>

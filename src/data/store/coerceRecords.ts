@@ -265,7 +265,7 @@ const event: Record<string, Coercer> = {
   externalCalendarId: nullableText,
 }
 
-/** Rejects deeper documents: recursive functions would overflow the stack. */
+/** Maximum nesting depth of a document. Deeper ones would overflow the stack of recursive functions. */
 const MAX_DEPTH = 300
 
 const isTooDeep = (value: unknown, depth = 0): boolean =>

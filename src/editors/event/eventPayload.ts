@@ -17,7 +17,7 @@ import {
   normalizeEventForm,
 } from './eventForm'
 
-/** Form state that isn't part of the event. */
+/** Fields of the event form that aren't part of the event. */
 type FormOnlyFields =
   | keyof Omit<FormReminders, 'reminders'>
   | 'isRuleChosen'

@@ -6,7 +6,7 @@ export interface EventEditorSheetProps {
   visible: boolean
   /** The event to edit. */
   event?: CalendarEvent | null
-  /** Fills a new event. */
+  /** Values with which the form of a new event is filled. */
   draft?: EventEditorDraft | null
   /** The day of a new event; a clock time other than midnight is taken as its start. */
   selectedDate: Date

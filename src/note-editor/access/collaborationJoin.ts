@@ -45,7 +45,7 @@ export function createCollaborationJoin(
     joinState: 'idle',
     copy: null,
   })
-  /** Identifies the current preparation. The results of earlier ones are ignored. */
+  /** The running call of `prepare`, or null. The results of a cancelled call are ignored. */
   let current: object | null = null
 
   async function saveCopy({title, text, content}: NoteCopy) {

@@ -129,7 +129,7 @@ export interface NoteEditorMessages {
   stateUpdate: EditorState
   /** The document has changed. The payload is the new document if it is short, otherwise null. */
   'content-update': Pick<NoteCopy, 'content' | 'text'> | null
-  /** The answer to the command with this `requestId`. */
+  /** The result of the read command with this `requestId`. */
   'document-read': {requestId: number; value: unknown}
   /** A link was pressed. The app opens it, not the editor page. */
   'link-press': string
