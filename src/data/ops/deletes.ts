@@ -60,18 +60,19 @@ export function createDeleteOperations(
       const list: readonly SyncedRecord[] = core.get()[COLLECTIONS[kind]]
       const position = list.findIndex(({id}) => id === record.id)
       const remove = (id: string) => core.update(state => removeRecord(state, kind, id))
+      const entityIds = getSubtaskIds(record)
 
       remove(record.id)
       undo.scheduleUndoDelete({
         kind,
         entityId: record.id,
         record,
+        isGone: ({id}) => entityIds.includes(id),
         message,
         async commit() {
           const id = core.ids.resolve(record.id)
           // A remote change may have restored the record in the store.
           remove(id)
-          const entityIds = getSubtaskIds(record)
           outbox.enqueueChange(
             kind,
             'delete',

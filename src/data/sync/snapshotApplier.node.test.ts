@@ -168,15 +168,45 @@ test('a task can be moved in the tree, and is deleted at any depth with its subt
 })
 
 test("a remote change is deferred while the record's delete can be undone", async () => {
-  const {world, device, applySyncEvent} = await start({tasks: [task('a'), task('b')]})
+  const {world, device, applySyncEvent} = await start({
+    tasks: [task('a'), task('below', {parentId: 'a'}), task('b')],
+  })
   await device.data.deleteTask('a')
   applySyncEvent(change('task', 'a', {title: 'changed', updatedAt: at(2)}))
+  applySyncEvent(change('task', 'below', {title: 'changed', updatedAt: at(2)}))
   applySyncEvent(change('task', 'new', {parentId: 'a', updatedAt: at(2)}))
   await world.clock.advance(1000)
   expect(titles(device.data.tasks)).toEqual(['b'])
   device.store.modules.undo.undoPendingDelete()
   await flushPromises()
-  expect(device.data.tasks).toMatchObject([{title: 'changed', subtasks: [{id: 'new'}]}, {id: 'b'}])
+  expect(device.data.tasks).toMatchObject([
+    {title: 'changed', subtasks: [{id: 'below', title: 'changed'}, {id: 'new'}]},
+    {id: 'b'},
+  ])
+})
+
+test('a change of a subtask is hidden until the delete of its parent is confirmed', async () => {
+  const {world, device, applySyncEvent} = await start({
+    tasks: [task('a'), task('below', {parentId: 'a'}), task('b')],
+  })
+  world.control.intercept({method: 'DELETE', path: '/tasks/*', delayMs: 5000})
+  await device.data.deleteTask('a')
+  await world.clock.advance(5500)
+  applySyncEvent(change('task', 'below', {title: 'changed', updatedAt: at(2)}))
+  expect(titles(device.data.tasks)).toEqual(['b'])
+  await world.clock.advance(10_000)
+  expect([device.outbox, titles(device.data.tasks)]).toEqual([[], ['b']])
+})
+
+test('an unsent subtask stays hidden with its deleted parents', async () => {
+  const {device, applyAppSnapshot} = await start({
+    tasks: [task('a'), task('b'), task('below b', {parentId: 'b'})],
+  })
+  device.setOnline(false)
+  await device.data.createSubtask('below b', {title: 'unsent'})
+  await device.data.deleteTask('b')
+  applyAppSnapshot({tasks: [task('a')]})
+  expect(titles(device.data.tasks)).toEqual(['a'])
 })
 
 test("the remote copy of an unconfirmed record isn't shown beside it", async () => {

@@ -3,6 +3,7 @@ import {getTaskRunFromSyncPayload} from '../ai/taskRunsApi'
 import {findRecord} from '../context'
 import {isDeepEqual, filterRecordsWithId} from '../model/lists'
 import {isCallRecordingSyncEvent, protectCachedCallNoteContent} from '../model/noteProtection'
+import {findTaskInTree} from '../model/taskTree'
 import {
   COLLECTIONS,
   findRecordInLists,
@@ -140,8 +141,9 @@ export function createSnapshotApplier(
         outbox.some(item => item.kind === 'task' && item.operation === 'delete')
       if (
         isDeleting &&
-        isId(payload.parentId) &&
-        !findRecordInLists(lists, 'task', payload.parentId)
+        // A message with only the changed fields can lack the parent.
+        payload.parentId !== null &&
+        !findTaskInTree(lists.tasks, payload.parentId)
       ) {
         return true
       }
