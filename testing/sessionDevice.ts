@@ -174,7 +174,7 @@ export function createSessionDevice(
       openAppSettings: async () => {},
     },
     // `openTab` replaces these functions.
-    tabs: {runExclusive: (_name, work) => work(), restart() {}},
+    browserTabs: {runExclusive: (_name, work) => work(), restart() {}},
     appState: {
       get: () => 'active',
       subscribe(listener) {
@@ -204,7 +204,7 @@ export function createSessionDevice(
       secureStore: run.stepwise(secure),
       keyValueStore: run.stepwise(plain),
       request: (input, init) => run.step(() => platform.request(input, init)),
-      tabs: {
+      browserTabs: {
         async runExclusive(name, work) {
           const before = locks.get(name) ?? Promise.resolve()
           // A closed tab releases its lock.

@@ -9,7 +9,7 @@ import {useFlushSpeech} from '@/editors/useFlushSpeech'
 import {useUnsavedChangesGuard} from '@/editors/useUnsavedChangesGuard'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {useSingleFlight} from '@/ui/useSingleFlight'
-import {useFieldSpeech} from '@/voice/useReportSpeech'
+import {useFieldDictation} from '@/voice/useReportSpeech'
 import {
   type AgentForm,
   mergeAgentForm,
@@ -51,7 +51,7 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   const duplicateAiAgent = useDataSelector(data => data.duplicateAiAgent)
   const deleteAiAgent = useDataSelector(data => data.deleteAiAgent)
 
-  const speech = useFieldSpeech()
+  const speech = useFieldDictation()
   const [error, setError] = useState('')
   const work = useSingleFlight()
   const hasChanges = !areAgentFormsEqual(form, filled)

@@ -11,7 +11,7 @@ import {keyValueStore} from '@/platform/keyValue'
 import {links} from '@/platform/links'
 import {otherTabs} from '@/platform/otherTabs'
 import {secureStore} from '@/platform/secureStore'
-import {tabs} from '@/platform/tabs'
+import {browserTabs} from '@/platform/browserTabs'
 import {normalizeApiUrl} from './api/errors'
 import {getConfiguredApiUrl} from './api/origin'
 import {providerBrowser} from './api/providerBrowser'
@@ -44,7 +44,7 @@ function getAppSession(): Session {
     authBrowser: providerBrowser,
     links,
     appState,
-    tabs,
+    browserTabs,
     request: (input, init) => fetch(input, init),
     navigation: router,
     getLanguage: getApiLocale,

@@ -22,7 +22,7 @@ export function useReportSpeech(
 /**
  * Collects a field's dictation in the form that contains it; the counterpart of `useReportSpeech`.
  */
-export function useFieldSpeech() {
+export function useFieldDictation() {
   const [field, setField] = useState<{flushSpeech: FlushSpeech} | null>(null)
   const [reportSpeech] = useState(
     (): ReportSpeech => flushSpeech => setField(flushSpeech && {flushSpeech}),

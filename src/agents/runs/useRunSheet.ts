@@ -8,7 +8,7 @@ import {useFlushSpeech} from '@/editors/useFlushSpeech'
 import {showAlert} from '@/platform/alerts'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {useSingleFlight} from '@/ui/useSingleFlight'
-import {useFieldSpeech} from '@/voice/useReportSpeech'
+import {useFieldDictation} from '@/voice/useReportSpeech'
 import {hasTaskRunInput, serializeTaskRunInput} from '../answers/hitlAnswers'
 import {useAnswerDraft} from '../answers/useAnswerDraft'
 import {taskRunCopy} from './copy'
@@ -54,7 +54,7 @@ export function useRunSheet({
   const requestId = run.inputRequest?.id ?? null
   const answer = useAnswerDraft(requestId)
   const payload = request && serializeTaskRunInput(request, answer.draft)
-  const speech = useFieldSpeech()
+  const speech = useFieldDictation()
   const hasInput = payload !== null && hasTaskRunInput(payload)
 
   // Identifies the run and its request: the error and the busy state are reset when it changes.

@@ -7,7 +7,7 @@ import {useFlushSpeech} from '@/editors/useFlushSpeech'
 import {systemClock} from '@/platform/clock'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {useLatestCallback} from '@/ui/useLatestCallback'
-import {useFieldSpeech} from '@/voice/useReportSpeech'
+import {useFieldDictation} from '@/voice/useReportSpeech'
 import {hasTaskRunInput, serializeTaskRunInput} from '../answers/hitlAnswers'
 import {useAnswerDraft} from '../answers/useAnswerDraft'
 import {createTaskHelp} from './createTaskHelp'
@@ -95,7 +95,7 @@ export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
       ? serializeTaskRunInput(inputRequest, draft, {expectedRevision: revision})
       : null
   const hasInput = payload !== null && hasTaskRunInput(payload)
-  const speech = useFieldSpeech()
+  const speech = useFieldDictation()
   const {isWaiting, runAfterSpeech} = useFlushSpeech(
     inputRequest?.id ?? null,
     speech.flushSpeech,

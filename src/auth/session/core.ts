@@ -31,7 +31,7 @@ export interface SessionPlatform {
   authBrowser: AuthBrowser
   links: Links
   appState: AppStateSource
-  tabs: Tabs
+  browserTabs: Tabs
   /** Sends the request unchanged. The session's `guardedFetch` calls it. */
   request: RequestFunction
   navigation: {

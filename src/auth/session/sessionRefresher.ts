@@ -64,7 +64,7 @@ export function createSessionRefresher(
     if (inFlightRefresh?.deviceSessionToken === deviceSessionToken) return inFlightRefresh.outcome
     const running: InFlightRefresh = {
       deviceSessionToken,
-      outcome: platform.tabs.runExclusive('tandeo-session-refresh', async () => {
+      outcome: platform.browserTabs.runExclusive('tandeo-session-refresh', async () => {
         const session = await syncSessionFromStorage()
         if (!session) return false
         running.deviceSessionToken = session.deviceSessionToken
@@ -97,7 +97,7 @@ export function createSessionRefresher(
     if ((isSame || !token) && !hasEnded) return live
     if (stored && token && !isSame && getSessionUserId(stored) === getSessionUserId(live))
       return core.commitAuthSession({...stored, user: live.user})
-    platform.tabs.restart()
+    platform.browserTabs.restart()
     return null
   }
 

@@ -218,7 +218,7 @@ export function createSessionRestorer(
     const state = core.state()
     const isSignedIn = stored.user && stored.deviceSessionToken && !stored.isSignedOut
     const isBusy = state.isHydrating || state.signInsRunning > 0
-    if (isSignedIn && !isBusy && !hasToken(state)) platform.tabs.restart()
+    if (isSignedIn && !isBusy && !hasToken(state)) platform.browserTabs.restart()
   }
 
   function checkInForeground() {

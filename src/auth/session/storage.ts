@@ -47,16 +47,16 @@ export function createSessionStorage(platform: {
   keyValueStore: KeyValueStore
   crypto: DeviceCrypto
   clock: Clock
-  tabs: Tabs
+  browserTabs: Tabs
 }) {
-  const {secureStore, keyValueStore, crypto, clock, tabs} = platform
+  const {secureStore, keyValueStore, crypto, clock, browserTabs} = platform
   const pin = createPinStorage(secureStore, crypto, clock)
   const offlineAccount = createOfflineAccountStorage(keyValueStore)
   const runInSequence = createSerialQueue()
 
   /** Runs the task after all earlier ones, whether they succeeded or failed. Browser tabs share the lock. */
   const enqueueStorageWrite = <Result>(task: () => Promise<Result>): Promise<Result> =>
-    runInSequence(() => tabs.runExclusive('tandeo-session-storage', task))
+    runInSequence(() => browserTabs.runExclusive('tandeo-session-storage', task))
 
   // Falls back to unencrypted storage for the fingerprint, which isn't secret and is needed even if the
   // keystore fails, and for PINs that older app versions stored there.

@@ -6,7 +6,7 @@ import {findRecordWorkspace, changesWorkspace, workspaceIdOf} from '../model/rec
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {convertEventTimesToInstants} from '../recurrence/eventMoments'
 import {buildOrdinaryEventPatchPayload, buildOrdinaryEventPayload} from '../recurrence/events'
-import {getListsBefore} from '../recurrence/rebaseLists'
+import {getPreviousRemindersAndAttendees} from '../recurrence/rebaseLists'
 import {withMovedReminders} from '../recurrence/reminderTimes'
 import {
   isValidRecurring,
@@ -74,7 +74,7 @@ export function createEventOperations(
     }))
     outbox.enqueueChange('event', 'update', id, {
       payload,
-      listsBefore: stored && getListsBefore(payload, stored),
+      listsBefore: stored && getPreviousRemindersAndAttendees(payload, stored),
       serverUpdatedAt,
       recordName: event.title,
     })

@@ -13,7 +13,7 @@ import {getEntityServerUpdatedAt} from '../model/syncState'
 import {encodeDateOnlyFields, getStatusForDate} from '../recurrence/taskDay'
 import {attachSubtaskToTaskTree} from '../model/taskTree'
 import {trimTextForCreate} from '../recurrence/payloads'
-import {getListsBefore} from '../recurrence/rebaseLists'
+import {getPreviousRemindersAndAttendees} from '../recurrence/rebaseLists'
 import {withMovedReminders} from '../recurrence/reminderTimes'
 import {isValidRecurring, normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import {parseDateOrNull} from '../recurrence/time'
@@ -202,7 +202,7 @@ export function createTaskOperations(
     core.update(state => upsertRecordInLists(state, 'task', task))
     outbox.enqueueChange('task', 'update', id, {
       payload: payload as Record<string, unknown>,
-      listsBefore: getListsBefore(payload, stored),
+      listsBefore: getPreviousRemindersAndAttendees(payload, stored),
       serverUpdatedAt,
       recordName: task.title,
     })

@@ -112,7 +112,10 @@ export function mergeListsBefore(
  * Returns the record's reminders and attendees from before the change, as far as the change replaces them. Undefined
  * when it replaces neither.
  */
-export function getListsBefore(change: object, record: object): ListsBefore | undefined {
+export function getPreviousRemindersAndAttendees(
+  change: object,
+  record: object,
+): ListsBefore | undefined {
   const {reminders, attendees} = change as ListsBefore
   const before = record as ListsBefore
   return reminders || attendees

@@ -13,7 +13,7 @@ function createTestReporter() {
   const usage = createAiUsageReporter({
     keyValueStore: store,
     clock,
-    tabs: {runExclusive: (_name, work) => work()},
+    browserTabs: {runExclusive: (_name, work) => work()},
   })
   const posted: {requestId: string}[] = []
   /** Outcomes of the next reports; when empty, reports are accepted. */

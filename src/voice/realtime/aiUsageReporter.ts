@@ -48,7 +48,7 @@ const isText = (value: unknown): value is string => typeof value === 'string' &&
 
 interface UsageReporterDependencies {
   keyValueStore: KeyValueStore
-  tabs: Pick<Tabs, 'runExclusive'>
+  browserTabs: Pick<Tabs, 'runExclusive'>
   clock: Pick<Clock, 'now'>
 }
 
@@ -56,7 +56,11 @@ interface UsageReporterDependencies {
  * Reports the usage of speech sessions to the service. Failed reports are queued on the device and
  * retried with the next session. No function here rejects.
  */
-export function createAiUsageReporter({keyValueStore, tabs, clock}: UsageReporterDependencies) {
+export function createAiUsageReporter({
+  keyValueStore,
+  browserTabs,
+  clock,
+}: UsageReporterDependencies) {
   const enqueueWrite = createSerialQueue()
   let isFlushing = false
 
@@ -72,7 +76,7 @@ export function createAiUsageReporter({keyValueStore, tabs, clock}: UsageReporte
       if (queue.length > 0) await keyValueStore.setItem(QUEUE_KEY, JSON.stringify(queue))
       else await keyValueStore.removeItem(QUEUE_KEY)
     }
-    return enqueueWrite(() => tabs.runExclusive(QUEUE_KEY, write)).catch(error =>
+    return enqueueWrite(() => browserTabs.runExclusive(QUEUE_KEY, write)).catch(error =>
       warn('Failed to persist the pending report queue.', error),
     )
   }

@@ -5,7 +5,7 @@ import {systemClock} from '@/platform/clock'
 import {files} from '@/platform/files'
 import {keyValueStore} from '@/platform/keyValue'
 import {microphone} from '@/platform/microphone'
-import {tabs} from '@/platform/tabs'
+import {browserTabs} from '@/platform/browserTabs'
 import {getWebRtcModule} from '@/platform/webrtc'
 import type {EngineDevice} from './engine'
 import type {SpeechSocket} from './textCapture'
@@ -27,6 +27,6 @@ export const voiceDevice: EngineDevice = {
       `${speechUrl.replace(/^http/, 'ws')}/v1/realtime?model=gpt-realtime`,
       protocols,
     ) as SpeechSocket,
-  usage: createAiUsageReporter({keyValueStore, tabs, clock: systemClock}),
+  usage: createAiUsageReporter({keyValueStore, browserTabs, clock: systemClock}),
   microphoneLock: createMicrophoneLock(microphone),
 }

@@ -11,7 +11,7 @@ import {showAlert} from '@/platform/alerts'
 import {deviceCrypto} from '@/platform/crypto'
 import {useKeepAwake} from '@/platform/keepAwake'
 import {useSingleFlight} from '@/ui/useSingleFlight'
-import {useFieldSpeech} from '@/voice/useReportSpeech'
+import {useFieldDictation} from '@/voice/useReportSpeech'
 import {workspacesCopy} from '../copy'
 import {getNextWorkspacePalette} from '../palette'
 import {createProposalSubmitter} from './proposalSubmitter'
@@ -60,7 +60,7 @@ export function useAiProject({onConfirmed, onComplete}: AiProjectCallbacks) {
   useDraftPersistence('project-prompt', () =>
     step.name === 'creating' ? null : prompt.trim() || null,
   )
-  const speech = useFieldSpeech()
+  const speech = useFieldDictation()
   const [answers, setAnswers] = useState<QuestionAnswers>({})
   const [proposal, setProposal] = useState<Proposal | null>(null)
   useKeepAwake('tandeo-workspace-creation', step.name === 'processing' || step.name === 'creating')

@@ -6,7 +6,7 @@ import type {Tabs} from './types'
  */
 const LOCK_TIMEOUT_MS = 15_000
 
-export const tabs: Tabs = {
+export const browserTabs: Tabs = {
   async runExclusive(name, work) {
     // Browsers offer locks only on https pages and localhost.
     if (!navigator.locks) return work()

@@ -1,6 +1,6 @@
 import type {Tabs} from './types'
 
-export const tabs: Tabs = {
+export const browserTabs: Tabs = {
   runExclusive: (_name, work) => work(),
   restart() {},
 }
