@@ -8,7 +8,7 @@ import type {OutboxFlush, Refresh, ApplyRemoteRecord} from '../store/moduleInter
 import type {Note, OutboxItem, SyncedRecord, Workspace, WorkspacePhase} from '../types'
 import type {ConfirmChange} from './confirm'
 import {rebaseQueuedLists} from '../outbox/applyQueuedChanges'
-import {getListsBefore} from '../recurrence/rebaseLists'
+import {getPreviousRemindersAndAttendees} from '../recurrence/rebaseLists'
 import {rebasePhases} from '../outbox/phases'
 import {
   hasQueuedNoteContent,
@@ -87,7 +87,7 @@ export function createOutboxFlush(
     if (listsBefore) {
       return {
         payload: rebaseQueuedLists(item, payload, record),
-        listsBefore: getListsBefore(payload, record),
+        listsBefore: getPreviousRemindersAndAttendees(payload, record),
       }
     }
     const {phases} = record as Workspace

@@ -4,7 +4,7 @@ import {createStore} from '@/platform/createStore'
 import {createSerialQueue} from '@/platform/createSerialQueue'
 import {deviceCrypto} from '@/platform/crypto'
 import {synchronousStore, keyValueStore} from '@/platform/keyValue'
-import {tabs} from '@/platform/tabs'
+import {browserTabs} from '@/platform/browserTabs'
 import type {SynchronousStore, KeyValueStore, Tabs} from '@/platform/types'
 import type {NoteCopy, UnsentEdits} from './messages'
 import {createNoteJournal} from './noteJournal'
@@ -179,4 +179,4 @@ export function createUnsentEditsStore(
 
 export type UnsentEditsStore = ReturnType<typeof createUnsentEditsStore>
 
-export const unsentEdits = createUnsentEditsStore(keyValueStore, synchronousStore, tabs)
+export const unsentEdits = createUnsentEditsStore(keyValueStore, synchronousStore, browserTabs)

@@ -3,7 +3,7 @@ import {createTestService, type TestDevice} from '../../../service/testing'
 import {createVirtualClock, flushPromises} from '../../../testing/virtualClock'
 import {noteStorageKeys} from '@/data/model/noteStorageKeys'
 import type {Note, NoteContent, NoteNode} from '@/data/types'
-import {tabs} from '@/platform/tabs'
+import {browserTabs} from '@/platform/browserTabs'
 import type {SynchronousStore, KeyValueStore} from '@/platform/types'
 import type {NoteCollaborationStatus} from '../kit/messages'
 import {sendUnsentEdits} from '../kit/sendUnsentEdits'
@@ -199,7 +199,7 @@ test('unsent edits of a closed note are sent in the background, or saved as a co
     },
     removeItem: () => {},
   }
-  const edits = createUnsentEditsStore(storage, journal, tabs)
+  const edits = createUnsentEditsStore(storage, journal, browserTabs)
   const created: Partial<Note>[] = []
   const writeOffline = async (...lines: string[]) => {
     const page = open(ben)
