@@ -76,10 +76,11 @@ export function isBlockedByDependency(
   if (item.operation !== 'delete') return false
   // A local ID means that the create is unconfirmed.
   if (isLocalId(item.localId)) return true
-  const at = outbox.indexOf(item)
+  // Sent after the delete, the create of a subtask at any level would restore that subtask alone.
+  const deletedIds: unknown[] = [item.localId, ...getDeletedEntityIds(item)]
   return outbox
-    .slice(0, at)
-    .some(earlier => earlier.kind === 'task' && earlier.payload?.parentId === item.localId)
+    .slice(0, outbox.indexOf(item))
+    .some(earlier => earlier.kind === 'task' && deletedIds.includes(earlier.payload?.parentId))
 }
 
 /**
