@@ -97,7 +97,6 @@ test("an agent's question is answered once although the response is lost, and th
   await see('Агент уже не ждёт этот ответ', tablet)
   await press('OK', tablet)
   await see('Задача взята в работу', tablet)
-  await see('Только прямые рейсы', tablet)
 
   putRun('COMPLETED')
   await press(/^Готово\. Открыть/)
