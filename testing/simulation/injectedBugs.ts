@@ -109,7 +109,7 @@ export const INJECTED_BUGS: [string, InjectBug, RegExp, number?][] = [
       core.setTombstones = kept => setTombstones({...kept, unanswered: []})
     },
     /^R9: /,
-    20,
+    277,
   ],
   [
     'restores deleted occurrences when a series changes',
