@@ -1,10 +1,9 @@
 import {type DataContextValue, findRecord} from '@/data/context'
-import {findTaskInOverview} from '@/data/store/overview'
 import {getTaskSeriesId} from '@/data/recurrence/rules'
 import type {CalendarEvent, Task} from '@/data/types'
 
-function isShownToday({todayOverview}: DataContextValue, kind: 'task' | 'event', id: string) {
-  if (kind === 'task') return findTaskInOverview(todayOverview, id) !== undefined
+/** Unlike tasks, events that only the service's overview contains aren't in the store's lists. */
+function isEventShownToday({todayOverview}: DataContextValue, id: string) {
   const {eventToday, eventUpcoming = []} = todayOverview.events
   return [...eventToday, ...eventUpcoming].some(shown => shown.id === id)
 }
@@ -20,5 +19,5 @@ export function isRecordDeleted(
 ): boolean {
   if (!record.id || data.isLoading || getTaskSeriesId(record)) return false
   const id = data.getCurrentId(record.id)
-  return !findRecord(data, kind, id) && !isShownToday(data, kind, id)
+  return !findRecord(data, kind, id) && !(kind === 'event' && isEventShownToday(data, id))
 }

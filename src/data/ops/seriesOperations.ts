@@ -34,10 +34,6 @@ interface Occurrence {
   occurrenceAt: string
 }
 
-export type SeriesOperations<Item extends Task | CalendarEvent> = ReturnType<
-  typeof createSeriesOperations<Item>
->
-
 export function createSeriesOperations<Item extends Task | CalendarEvent>(
   core: StoreCore,
   dependencies: SeriesDependencies,

@@ -3,16 +3,14 @@ import {
   buildLocalTodayOverview,
   emptyTodayOverview,
   extractTodayPlan,
-  mergeTaskIntoOverview,
   rebuildTodayOverview,
-  restoreEventToOverview,
-  restoreTaskToOverview,
 } from './overview'
 
 const now = new Date(2025, 2, 10, 12)
 const day = (offset: number, hour = 10) => new Date(2025, 2, 10 + offset, hour).toISOString()
 const task = (fields: Partial<Task>): Task => ({id: 'a', title: 'a', subtasks: [], ...fields})
 const event = (fields: Partial<CalendarEvent>): CalendarEvent => ({id: 'e', title: 'e', ...fields})
+const empty = {tasks: [], events: [], todayOverview: emptyTodayOverview}
 /** Names of the sections that aren't empty. */
 const listsOf = ({tasks, events}: TodayOverview) =>
   Object.entries({...tasks, ...events})
@@ -42,7 +40,7 @@ test.each<[string, Partial<Task>, string[], string[]]>([
   ['upcoming but completed', {status: 'upcoming', completedAt: day(0)}, ['upcoming'], []],
 ])('a task %s', (_situation, fields, built, placed) => {
   expect(listsOf(buildLocalTodayOverview([task(fields)], [], now))).toEqual(built)
-  expect(listsOf(restoreTaskToOverview(emptyTodayOverview, task(fields), now))).toEqual(placed)
+  expect(listsOf(rebuildTodayOverview(empty, {tasks: [task(fields)]}, now))).toEqual(placed)
 })
 
 test.each<[string, Partial<CalendarEvent>, string[]]>([
@@ -54,15 +52,15 @@ test.each<[string, Partial<CalendarEvent>, string[]]>([
   ['without a day', {}, []],
 ])('an event %s', (_situation, fields, expected) => {
   expect(listsOf(buildLocalTodayOverview([], [event(fields)], now))).toEqual(expected)
-  expect(listsOf(restoreEventToOverview(emptyTodayOverview, event(fields), now))).toEqual(expected)
+  expect(listsOf(rebuildTodayOverview(empty, {events: [event(fields)]}, now))).toEqual(expected)
 })
 
-test('an edited subtask is updated in its parent, and an unlisted one is ignored', () => {
+test('an edited subtask is updated in its parent', () => {
   const parent = task({id: 'p', status: 'today', subtasks: [task({parentId: 'p'})]})
-  const overview = restoreTaskToOverview(emptyTodayOverview, parent, now)
-  const edited = mergeTaskIntoOverview(overview, task({parentId: 'p', title: 'A'}), now)
+  const todayOverview = rebuildTodayOverview(empty, {tasks: [parent]}, now)
+  const tasks = [{...parent, subtasks: [task({parentId: 'p', title: 'A'})]}]
+  const edited = rebuildTodayOverview({tasks: [parent], events: [], todayOverview}, {tasks}, now)
   expect(edited.tasks.dueToday[0]!.subtasks![0]!.title).toBe('A')
-  expect(mergeTaskIntoOverview(overview, task({id: 'x', parentId: 'y'}), now)).toBe(overview)
 })
 
 test('a rebuilt overview keeps tasks that only the service listed, but no deleted ones', () => {
@@ -83,7 +81,7 @@ test('a rebuilt overview keeps tasks that only the service listed, but no delete
 test('a completed task leaves the overview whatever its status', () => {
   const open = task({status: 'today'})
   const tasks = [{...open, completedAt: day(0)}]
-  const todayOverview = restoreTaskToOverview(emptyTodayOverview, open, now)
+  const todayOverview = rebuildTodayOverview(empty, {tasks: [open]}, now)
   const rebuilt = rebuildTodayOverview({tasks: [open], events: [], todayOverview}, {tasks}, now)
   expect(listsOf(rebuilt)).toEqual([])
 })

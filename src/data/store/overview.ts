@@ -9,10 +9,10 @@ import {mergeEventsWithOccurrences} from '../recurrence/events'
 import {mergeTasksWithOccurrences} from '../recurrence/tasks'
 import type {CalendarEvent, Task, TodayOverview, TodayPlan} from '../types'
 import {isRecord} from '@/auth/api/errors'
-import {upsertById, uniqueById} from '../model/lists'
+import {uniqueById} from '../model/lists'
 import {memoizeByRecord} from '../model/memoizeByRecord'
 import {readTaskDate} from '../recurrence/taskDay'
-import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
+import {canonicalizeTaskHierarchy} from '../model/taskTree'
 
 export const emptyTodayOverview: TodayOverview = {
   events: {eventToday: [], eventUpcoming: []},
@@ -180,66 +180,6 @@ export function rebuildTodayOverview(
     tasks,
     previous.tasks,
   )
-}
-
-const without = <Item extends {id: string}>(items: Item[], id: string): Item[] =>
-  items.some(item => item.id === id) ? items.filter(item => item.id !== id) : items
-
-/** Adds a top-level task to the sections that it belongs to, and removes it from the others. */
-export function restoreTaskToOverview(
-  overview: TodayOverview,
-  task: Task,
-  now: Date,
-): TodayOverview {
-  const position = createTaskClassifier(now)(task)
-  const isOpen = task.status !== 'completed' && !task.completedAt
-  const isInSection: Record<keyof TaskSections, boolean> = {
-    overdue: isOpen && position === 'past',
-    dueToday: isOpen && (task.status === 'today' || position === 'today'),
-    upcoming: isOpen && task.status === 'upcoming',
-  }
-  return mapOverviewTasks(overview, (list, section) =>
-    isInSection[section] ? upsertById(list, task) : without(list, task.id),
-  )
-}
-
-/** Updates a task or subtask in the overview. */
-export function mergeTaskIntoOverview(
-  overview: TodayOverview,
-  task: Task,
-  now: Date,
-): TodayOverview {
-  const shown = findTaskInOverview(overview, task.id)
-  if (shown?.parentId) {
-    return mapOverviewTasks(overview, list => replaceTaskInTaskTree(list, task.id, task))
-  }
-  return shown || !task.parentId ? restoreTaskToOverview(overview, task, now) : overview
-}
-
-/** Returns the first copy of the task in the overview, at any depth. */
-export function findTaskInOverview(overview: TodayOverview, id: string): Task | undefined {
-  for (const section of TASK_SECTIONS) {
-    const task = findTaskInTree(overview.tasks[section], id)
-    if (task) return task
-  }
-  return undefined
-}
-
-/** Moves the event to the section of its day, or removes it when it is past. */
-export function restoreEventToOverview(
-  overview: TodayOverview,
-  event: CalendarEvent,
-  now: Date,
-): TodayOverview {
-  const cleared = mapOverviewEvents(overview, list => without(list, event.id))
-  const position = createDayClassifier(now)(eventDay(event))
-  const {eventToday, eventUpcoming = []} = cleared.events
-  if (position === 'today') {
-    return {...cleared, events: {...cleared.events, eventToday: [...eventToday, event]}}
-  }
-  return position === 'future'
-    ? {...cleared, events: {...cleared.events, eventUpcoming: [...eventUpcoming, event]}}
-    : cleared
 }
 
 /** Normalizes the task lists of the service's overview. */

@@ -37,16 +37,6 @@ export function removeFromTaskTree(tasks: Task[], ids: Iterable<string>): Task[]
   return keep(tasks)
 }
 
-export function removeFromOverview(
-  overview: TodayOverview,
-  kind: 'task' | 'event',
-  ids: readonly string[],
-): TodayOverview {
-  return kind === 'task'
-    ? mapOverviewTasks(overview, tasks => removeFromTaskTree(tasks, ids))
-    : mapOverviewEvents(overview, events => events.filter(({id}) => !ids.includes(id)))
-}
-
 type PendingDelete = Pick<PendingUndoDelete, 'kind' | 'entityId' | 'isGone'> | null | undefined
 
 /** Returns whether the record's delete can still be undone. */
