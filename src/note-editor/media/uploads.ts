@@ -145,6 +145,7 @@ export async function transcribeExistingNoteVideo({apiFetch, id, url}: StoredVid
         method: 'POST',
         body: JSON.stringify({id, url}),
         signal,
+        timeoutMs: TRANSCRIPTION_TIMEOUT_MS,
       }),
     ),
   )
