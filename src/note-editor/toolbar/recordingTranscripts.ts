@@ -12,25 +12,22 @@ interface Transcript {
 
 const enqueueWrite = createSerialQueue()
 
-/** Stores transcripts of recordings that aren't in a note yet, by recording key. The audio file can't contain them. */
-export function createRecordingTranscripts(storage = keyValueStore) {
-  const read = async (userId: string) => {
-    const stored = await readStored(storage, noteStorageKeys.transcripts(userId))
-    return (isRecord(stored) ? stored : {}) as Partial<Record<string, Transcript>>
-  }
-  return {
-    set: (userId: string, recordingKey: string, transcript: Transcript | null): Promise<void> =>
-      enqueueWrite(async () => {
-        const {[recordingKey]: before, ...others} = await read(userId)
-        if (!before && !transcript) return
-        const next = transcript ? {...others, [recordingKey]: transcript} : others
-        await storage.setItem(noteStorageKeys.transcripts(userId), JSON.stringify(next))
-      }),
-    async find(userId: string, recordingKey: string, durationSeconds: number): Promise<string> {
-      const found = (await read(userId))[recordingKey]
-      return found?.durationSeconds === durationSeconds ? found.transcript : ''
-    },
-  }
+async function readTranscripts(userId: string) {
+  const stored = await readStored(keyValueStore, noteStorageKeys.transcripts(userId))
+  return (isRecord(stored) ? stored : {}) as Partial<Record<string, Transcript>>
 }
 
-export const recordingTranscripts = createRecordingTranscripts()
+/** Stores transcripts of recordings that aren't in a note yet, by recording key. The audio file can't contain them. */
+export const recordingTranscripts = {
+  set: (userId: string, recordingKey: string, transcript: Transcript | null): Promise<void> =>
+    enqueueWrite(async () => {
+      const {[recordingKey]: before, ...others} = await readTranscripts(userId)
+      if (!before && !transcript) return
+      const next = transcript ? {...others, [recordingKey]: transcript} : others
+      await keyValueStore.setItem(noteStorageKeys.transcripts(userId), JSON.stringify(next))
+    }),
+  async find(userId: string, recordingKey: string, durationSeconds: number): Promise<string> {
+    const found = (await readTranscripts(userId))[recordingKey]
+    return found?.durationSeconds === durationSeconds ? found.transcript : ''
+  },
+}

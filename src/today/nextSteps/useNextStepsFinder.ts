@@ -10,8 +10,7 @@ import type {NextStepsSheetProps} from './sheetProps'
 
 /** Creates the finder and resets it each time the sheet opens. */
 export function useNextStepsFinder({visible, workspaces, onCreateTask}: NextStepsSheetProps) {
-  const {isAuthenticated, startLogin} = useAuth()
-  const {apiFetch} = useAuth()
+  const {apiFetch, isAuthenticated, startLogin} = useAuth()
   const {requestAiConsent} = useAiConsent()
   const latest: NextStepsFinderOptions = {
     apiFetch,
