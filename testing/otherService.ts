@@ -5,11 +5,11 @@
  * empty ones.
  */
 import {isObject} from '../service/payload'
-import {wallTimeToInstant, instantToWallTime, DAY} from '../service/records/time'
+import {getStartOfDay, instantToLocalDate, toIsoString} from '../service/records/time'
 import type {Service, ServiceReply, ServiceRequest} from '../service/types'
 
 type Fields = Record<string, unknown>
-type Rewrite = (body: unknown, request: ServiceRequest) => unknown
+type Rewrite = (body: Fields, request: ServiceRequest) => unknown
 
 /** Removes the body of a response that clients ignore, so that it is sent as 204 (No Content). */
 const removeBody: Rewrite = () => undefined
@@ -20,13 +20,13 @@ const wrapIn =
   body =>
     names.reduceRight((inner: unknown, name) => ({[name]: inner}), body)
 
-const pick = (body: unknown, names: string[]) =>
-  Object.fromEntries(Object.entries(body as Fields).filter(([name]) => names.includes(name)))
+const pick = (body: Fields, names: string[]) =>
+  Object.fromEntries(Object.entries(body).filter(([name]) => names.includes(name)))
 
-const keepOnlyUrl: Rewrite = body => (isObject(body) ? (body.url ?? body.authorizationUrl) : body)
+const unwrap: Rewrite = ({url, authorizationUrl, value}) => url ?? authorizationUrl ?? value
 
 const nestPlan: Rewrite = body => {
-  const plan = isObject(body) && 'plan' in body ? body.plan : body
+  const {plan = body} = body
   if (!isObject(plan)) return undefined
   return {id: plan.id, todayPlan: {...plan, id: undefined, date: `${String(plan.date)}T00:00:00Z`}}
 }
@@ -34,60 +34,27 @@ const nestPlan: Rewrite = body => {
 const formats: [Rewrite, string][] = [
   [
     removeBody,
-    `POST /auth/logout
-    POST /auth/resend-email-verification
-    POST /auth/link/email
-    DELETE /auth/link/:provider
-    DELETE /auth/sessions/:id
-    POST /auth/password-reset/request
-    DELETE /tasks/:id
-    DELETE /events/:id
-    DELETE /notes/:id
-    DELETE /workspaces/:id
+    `POST /auth/resend-email-verification
     PATCH /workspaces/:id
     POST /tasks/series
     PATCH /tasks/series/:id
-    DELETE /tasks/series/:id
     POST /events/series
     PATCH /events/series/:id
-    DELETE /events/series/:id
-    DELETE /tasks-reminders/:id
-    DELETE /events-reminders/:id
-    DELETE /note-sharing/access/:id/invites/:invite
-    PATCH /note-sharing/access/:id/collaborators/:member
-    DELETE /note-sharing/access/:id/collaborators/:member
     POST /note-sharing/invites/:token/accept
-    DELETE /workspace-sharing/access/:id/invites/:invite
-    PATCH /workspace-sharing/access/:id/members/:member
-    DELETE /workspace-sharing/access/:id/members/:member
     POST /workspace-sharing/invites/:token/accept
-    DELETE /ai-agents/:id
-    POST /ai-agents/:id/workspaces/:workspace
     POST /task-runs/:id/input
     POST /task-runs/:id/cancel
-    DELETE /ai-plan/:id
     POST /ai/workspaces/create/confirm
-    POST /ai-usage/realtime
-    POST /notifications/read/:id
-    POST /notifications/read-all
-    POST /tasks/:id/restore
-    POST /events/:id/restore
-    POST /notes/:id/restore
-    POST /workspaces/:id/restore
-    PATCH /booking-links/:id
-    POST /google-calendar/sync
-    DELETE /google-calendar/disconnect
-    DELETE /account
-    DELETE /account/data`,
+    PATCH /booking-links/:id`,
   ],
   [() => 'OK', 'POST /auth/register/email'],
   [body => pick(body, ['accessToken', 'deviceSessionToken']), 'POST /auth/session/refresh'],
   [
-    keepOnlyUrl,
+    unwrap,
     `POST /auth/link/google/start
-    GET /auth/link/telegram/oidc/start`,
+    GET /auth/link/telegram/oidc/start
+    GET /audio/realtime-token`,
   ],
-  [body => (isObject(body) ? body.value : body), 'GET /audio/realtime-token'],
   [(body, {body: change}) => pick(body, Object.keys(change as Fields)), 'PATCH /user-settings'],
   [
     nestPlan,
@@ -162,11 +129,8 @@ const SIGN_IN = /^\/auth\/(login\/email|confirm\/email|exchange)$/
 const KEPT_WHEN_MISSING = ['summary', 'members', 'collaborators']
 
 /** Other clients send a date without a time as midnight in the user's time zone. */
-function toLocalMidnight(moment: unknown, timeZone: string) {
-  if (typeof moment !== 'string') return moment
-  const wallTime = instantToWallTime(timeZone, Date.parse(moment))
-  return new Date(wallTimeToInstant(timeZone, Math.floor(wallTime / DAY) * DAY)).toISOString()
-}
+const toLocalMidnight = (moment: unknown, timeZone: string) =>
+  toIsoString(getStartOfDay(timeZone, instantToLocalDate(timeZone, Date.parse(moment as string))))
 
 function rewriteRecord(record: unknown, timeZone: string): unknown {
   if (Array.isArray(record)) return record.map(item => rewriteRecord(item, timeZone))
@@ -208,14 +172,10 @@ export function createOtherService<Local extends Service>(service: Local): Local
     const address = `${request.method} ${request.path}`
     const form = rewrites.find(row => row.address.test(address))
     const record = rewriteRecord(body, request.headers['x-timezone'] ?? 'UTC')
-    const content = form ? form.rewrite(record, request) : record
+    const content = form ? form.rewrite(record as Fields, request) : record
     if (content === undefined) return {...mislabelled, status: 204, body: undefined}
     return {...mislabelled, body: Array.isArray(content) && content.length === 0 ? null : content}
   }
-
-  /** Returns a 404 for paths that the API doesn't have. */
-  const refuseUnknownAddress = ({method, path}: ServiceRequest): ServiceReply | undefined =>
-    method === 'GET' && /^\/workspaces\/(?!trash$)[^/]+$/.test(path) ? {status: 404} : undefined
 
   function withoutIdempotencyKey(request: ServiceRequest): ServiceRequest {
     if (IDEMPOTENT.test(`${request.method} ${request.path}`)) return request
@@ -225,11 +185,8 @@ export function createOtherService<Local extends Service>(service: Local): Local
 
   return {
     ...service,
-    handle: request =>
-      refuseUnknownAddress(request) ??
-      rewriteReply(request, service.handle(withoutIdempotencyKey(request))),
+    handle: request => rewriteReply(request, service.handle(withoutIdempotencyKey(request))),
     handleAsync: async request =>
-      refuseUnknownAddress(request) ??
       rewriteReply(request, await service.handleAsync(withoutIdempotencyKey(request))),
   }
 }

@@ -17,7 +17,7 @@ function startShared(role: 'editor' | 'viewer' = 'viewer') {
 
 test('a workspace is shared as long as it has another member', () => {
   const {owner, member, workspaceId} = startShared('editor')
-  const read = () => owner.request('GET', `/workspaces/${workspaceId}`)
+  const read = () => owner.request<Fields[]>('GET', '/workspaces')[0]
   expect(read()).toMatchObject({visibility: 'Shared'})
   member.request('DELETE', `/workspaces/${workspaceId}`)
   expect(read()).toMatchObject({visibility: 'Private'})

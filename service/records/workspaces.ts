@@ -1,11 +1,6 @@
 import type {RequestContext, ServiceModule, ServiceContext} from '../types'
 import {objectOrEmpty, isObject} from '../payload'
-import {
-  requireEditableRecord,
-  hasPermission,
-  requireReadableRecord,
-  requirePermission,
-} from './access'
+import {requireEditableRecord, hasPermission, requirePermission} from './access'
 import {
   flag,
   id,
@@ -169,14 +164,6 @@ export const listWorkspaces = (context: ServiceContext) =>
 export const workspaces: ServiceModule = {
   routes: [
     {method: 'GET', path: '/workspaces', handle: listWorkspaces},
-    {
-      method: 'GET',
-      path: '/workspaces/:id',
-      handle: context =>
-        createRecordSerializers(context).workspace(
-          requireReadableRecord(context, 'workspace', context.params.id!),
-        ),
-    },
     {
       method: 'POST',
       path: '/workspaces',
