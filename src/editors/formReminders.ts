@@ -63,18 +63,18 @@ export const addStoredReminders = <Form extends FormReminders>(
  * Moves the form's earlier reminders with its record. A reminder chosen in the same step already has its
  * time.
  */
-export const moveFormReminders = <Form extends FormReminders>(
+export function moveFormReminders<Form extends FormReminders>(
   before: Form,
   after: Form,
   getBase: (form: Form) => ReminderBase,
-): Form => ({
-  ...after,
-  reminders: after.reminders.flatMap(reminder =>
-    before.reminders.includes(reminder)
-      ? moveReminders([reminder], getBase(before), getBase(after))
-      : reminder,
-  ),
-})
+): Form {
+  const moved = moveReminders(before.reminders, getBase(before), getBase(after))
+  if (moved === before.reminders) return after
+  const reminders = after.reminders.map(
+    reminder => moved[before.reminders.indexOf(reminder)] ?? reminder,
+  )
+  return {...after, reminders}
+}
 
 /** Sending an empty list deletes stored reminders, so unknown reminders are not sent. */
 export const areRemindersKnown = ({areStoredRemindersKnown, chosenReminderKinds}: FormReminders) =>
