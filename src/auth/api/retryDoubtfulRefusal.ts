@@ -29,8 +29,10 @@ export async function retryDoubtfulRefusal<Reply>(
 
 export const retryDoubtfulRefusals =
   (apiFetch: ApiFetch): ApiFetch =>
-  (path, options) =>
-    retryDoubtfulRefusal(
+  (path, options) => {
+    const {signal, preserveSessionOnUnauthorized} = options ?? {}
+    return retryDoubtfulRefusal(
       () => apiFetch(path, options),
-      () => apiFetch('/users/me', {signal: options?.signal}),
+      () => apiFetch('/users/me', {signal, preserveSessionOnUnauthorized}),
     )
+  }

@@ -196,6 +196,17 @@ describe('keeping the session', () => {
     }
   })
 
+  test('a request that preserves the session doesn’t refresh it to confirm a 404', async () => {
+    const {control, session, count} = await signedIn()
+    control.intercept({path: '/user-settings', status: 404, times: 2})
+    control.intercept({path: '/users/me', status: 401})
+    const {apiFetch} = session.get()
+    await expect(
+      apiFetch('/user-settings', {preserveSessionOnUnauthorized: true}),
+    ).rejects.toMatchObject({status: 404})
+    expect(count(REFRESH)).toBe(0)
+  })
+
   test('other refresh errors don’t end the session', async () => {
     const {control, session} = await signedIn()
     const page = {status: 404, page: '<html>Not Found</html>'}
