@@ -211,9 +211,6 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     setUnfinished,
     setRecordingInsertion: (insertion: Promise<void>) => {
       recordingInsertion.current = insertion
-      void insertion.then(() => {
-        if (recordingInsertion.current === insertion) recordingInsertion.current = null
-      })
     },
     /** Closes the note. Resolves with true once the sheet is closed, or with false if the user stays. */
     closeFirst: () => closeHandler.close(),
