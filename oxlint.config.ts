@@ -71,7 +71,6 @@ function importRules(folder: string, layer: number, others: object[] = []) {
 const insecureRandomAllowed = [
   'src/people/randomAvatar.ts',
   'src/data/DataProvider.tsx',
-  'src/meetings/recording/CallRecordingHost.tsx',
   'src/note-editor/audio/analysis.ts',
   'src/note-editor/draftNote.ts',
   'src/note-editor/sheet/imageRequests.ts',

@@ -15,6 +15,7 @@ import {
   addDays,
   parseClockTime,
   DAY,
+  getStartOfDay,
   wallTimeToInstant,
   toIsoString,
   isSupportedInstant,
@@ -129,7 +130,7 @@ function findFreeStarts(
   const starts: number[] = []
   // Working hours that end after midnight belong to the previous day.
   let day = addDays(instantToLocalDate(timeZone, start), -1)
-  for (; wallTimeToInstant(timeZone, Date.parse(day)) < end; day = addDays(day, 1)) {
+  for (; getStartOfDay(timeZone, day) < end; day = addDays(day, 1)) {
     for (const hours of workingHours(settings, day)) {
       const step = Math.min(length, MAX_STEP_MS)
       for (let wallTime = hours.start; wallTime + length <= hours.end; wallTime += step) {

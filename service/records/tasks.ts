@@ -24,7 +24,7 @@ import {localizedError} from './localizedErrors'
 import {reminders, normalizeReminders} from './reminders'
 import {findSubtasks, type Fields, findRecord, listRecords, type StoredRecord} from './table'
 import {advanceDueTaskRuns, assignToAgent, cancelCurrentRun} from './taskRuns'
-import {wallTimeToInstant, toIsoString, instantToLocalDate, instantToWallTime} from './time'
+import {addLocalDays, DAY, instantToLocalDate, toIsoString} from './time'
 import {createRecordSerializers} from './recordSerializers'
 import {createRecord, deleteRequestedRecord, findOrRestoreForUpsert, updateRecord} from './write'
 
@@ -174,10 +174,10 @@ function createNextTask(context: ServiceContext, task: StoredRecord, timeZone: s
   const day = instantToLocalDate(zone, Date.parse(date))
   const nextDay = findNextDate(recurrence, day, instantToLocalDate(zone, context.now()))
   if (!nextDay) return task
-  const shift = Date.parse(nextDay) - Date.parse(day)
+  const daysLater = (Date.parse(nextDay) - Date.parse(day)) / DAY
   const shiftDate = (value: unknown) =>
     typeof value === 'string'
-      ? toIsoString(wallTimeToInstant(zone, instantToWallTime(zone, Date.parse(value)) + shift))
+      ? toIsoString(addLocalDays(zone, Date.parse(value), daysLater))
       : value
   const {
     agentRunId: _,
