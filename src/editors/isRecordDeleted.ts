@@ -1,12 +1,12 @@
 import {type DataContextValue, findRecord} from '@/data/context'
+import {findTaskInTree} from '@/data/model/taskTree'
 import {getTaskSeriesId} from '@/data/recurrence/rules'
 import type {CalendarEvent, Task} from '@/data/types'
 
-/** Unlike tasks, events that only the service's overview contains aren't in the store's lists. */
-function isEventShownToday({todayOverview}: DataContextValue, id: string) {
-  const {eventToday, eventUpcoming = []} = todayOverview.events
-  return [...eventToday, ...eventUpcoming].some(shown => shown.id === id)
-}
+/** The service's overview can contain records that its lists omit. */
+const isShownToday = ({todayOverview: {tasks, events}}: DataContextValue, id: string) =>
+  Object.values(tasks).some(list => findTaskInTree(list, id)) ||
+  [...events.eventToday, ...(events.eventUpcoming ?? [])].some(event => event.id === id)
 
 /**
  * Returns whether the record was deleted while it was open here. Always false for an occurrence, because only its
@@ -19,5 +19,5 @@ export function isRecordDeleted(
 ): boolean {
   if (!record.id || data.isLoading || getTaskSeriesId(record)) return false
   const id = data.getCurrentId(record.id)
-  return !findRecord(data, kind, id) && !(kind === 'event' && isEventShownToday(data, id))
+  return !findRecord(data, kind, id) && !isShownToday(data, id)
 }
