@@ -4,9 +4,10 @@ import {getTaskSeriesId} from '@/data/recurrence/rules'
 import type {CalendarEvent, Task} from '@/data/types'
 
 /** The service's overview can contain records that its lists omit. */
-const isShownToday = ({todayOverview: {tasks, events}}: DataContextValue, id: string) =>
-  Object.values(tasks).some(list => findTaskInTree(list, id)) ||
-  [...events.eventToday, ...(events.eventUpcoming ?? [])].some(event => event.id === id)
+const isShownToday = ({todayOverview}: DataContextValue, kind: 'task' | 'event', id: string) =>
+  kind === 'task'
+    ? Object.values(todayOverview.tasks).some(list => findTaskInTree(list, id))
+    : Object.values(todayOverview.events).some(list => list.some(event => event.id === id))
 
 /**
  * Returns whether the record was deleted while it was open here. Always false for an occurrence, because only its
@@ -19,5 +20,5 @@ export function isRecordDeleted(
 ): boolean {
   if (!record.id || data.isLoading || getTaskSeriesId(record)) return false
   const id = data.getCurrentId(record.id)
-  return !findRecord(data, kind, id) && !isShownToday(data, id)
+  return !findRecord(data, kind, id) && !isShownToday(data, kind, id)
 }
