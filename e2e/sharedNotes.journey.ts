@@ -163,8 +163,11 @@ test('edits that both users made offline are merged after reconnecting', async (
 test('offline edits from two browser tabs are complete after both were closed', async () => {
   const device = friend.context()
   let isCutOff = false
+  // A guest may only type while the access check succeeds.
   await device.route(`${world.serviceOrigin}/**`, route =>
-    isCutOff ? route.abort() : route.continue(),
+    isCutOff && !route.request().url().includes('/note-sharing/access/')
+      ? route.abort()
+      : route.continue(),
   )
   await device.routeWebSocket(`${world.serviceOrigin.replace('http', 'ws')}/**`, socket =>
     isCutOff ? void socket.close() : void socket.connectToServer(),

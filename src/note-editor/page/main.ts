@@ -178,6 +178,7 @@ function startCollaboration() {
       if (status === 'connected') reportPresence()
     },
     onTitle: title => postToApp('tandeo-collaboration-title', title),
+    isSmall: () => editor.state.doc.content.size < MAX_INLINE_SIZE,
     onUnsent(update) {
       const copy = {title: note.title(), ...serializeNote(editor.state.doc)}
       postToApp('unsent-edits', update === null ? null : {update, copy})

@@ -88,6 +88,7 @@ function startNote(...lines: string[]) {
           close: () => connection?.disconnect(),
         }
       },
+      isSmall: () => true,
       onReady: () => {},
       onStatus: status => void (seen.status = status),
       onTitle: title => seen.titles.push(title),
@@ -149,10 +150,10 @@ test('offline edits of two users are both kept', async () => {
   await later()
   first.lose()
   first.write('Анна', 'Начало')
+  expect(first.seen.kept).not.toBeNull()
   second.write('Начало', 'Бен')
   await later()
   expect(stored().text).toBe('Начало\nБен')
-  expect(first.seen.kept).not.toBeNull()
   first.connect()
   second.lose()
   await later()

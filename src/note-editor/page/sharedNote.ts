@@ -75,6 +75,8 @@ interface SharedNoteOptions {
   onStatus: (status: NoteCollaborationStatus) => void
   /** Called when another user has renamed the note. */
   onTitle: (title: string) => void
+  /** Whether the document is small enough to be stored after every letter. */
+  isSmall: () => boolean
   /** Called with the whole document when edits are unconfirmed, and with null once all are confirmed. */
   onUnsent: (update: string | null) => void
   onEditsRefused: () => void
@@ -116,6 +118,7 @@ export function createSharedNote(options: SharedNoteOptions) {
     {
       clock,
       isOnline: () => status === 'connected',
+      isSmall: options.isSmall,
       isUnconfirmed: () => pendingUpdates.length > 0 || isSending,
       keep: () => options.onUnsent(toBase64(Y.encodeStateAsUpdate(document))),
       forget: () => options.onUnsent(null),

@@ -2,13 +2,19 @@ import type {Clock} from '@/platform/types'
 
 /** While online, edits are saved on the device only if the service hasn't confirmed them after this time. */
 const ONLINE_MS = 2000
-/** While offline, edits are saved at the first pause, or after `OFFLINE_MS` if the user types without one. */
+/**
+ * While offline, edits of a small document are saved at once, because the browser may close the page before a later
+ * message reaches the app. Edits of a large one are saved at the first pause, or after `OFFLINE_MS` if the user types
+ * without one.
+ */
 const PAUSE_MS = 300
 const OFFLINE_MS = 800
 
 interface UnsentEditsSaverOptions {
   clock: Clock
   isOnline: () => boolean
+  /** Whether the document is small enough to be stored after every letter. */
+  isSmall: () => boolean
   /** Whether the service hasn't confirmed all edits yet. */
   isUnconfirmed: () => boolean
   keep: () => void
@@ -16,10 +22,7 @@ interface UnsentEditsSaverOptions {
   forget: () => void
 }
 
-/**
- * Debounces saving unsent edits on the device. The app then stores the whole document, which is too slow for every
- * letter.
- */
+/** Saves unsent edits on the device. The app then stores the whole document, so most saves are debounced. */
 export function createUnsentEditsSaver(options: UnsentEditsSaverOptions, wasSaved: boolean) {
   const {clock} = options
   let isSaved = wasSaved
@@ -44,6 +47,7 @@ export function createUnsentEditsSaver(options: UnsentEditsSaverOptions, wasSave
 
   function scheduleSave() {
     if (!options.isUnconfirmed()) return
+    if (!options.isOnline() && options.isSmall()) return saveNow()
     clock.clearTimeout(timer)
     unsavedSince ??= clock.now()
     const elapsed = clock.now() - unsavedSince
