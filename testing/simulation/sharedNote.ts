@@ -90,6 +90,7 @@ export function createOpenNotesSimulation(world: World, checker: ConsistencyChec
       seed: {title: TITLE, content: START},
       clock: device.clock,
       openSocket: events => (socket = openSocket(device, events)),
+      isSmall: () => true,
       onReady: () => {},
       onStatus: () => {},
       onTitle: () => {},

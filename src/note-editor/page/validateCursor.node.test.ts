@@ -14,6 +14,7 @@ test.each([
 ])('a peer’s cursor %s is shown: %s', async (_case, cursor, isShown) => {
   let events: CollaborationSocketEvents | undefined
   const note = createSharedNote({
+    isSmall: () => true,
     noteId: 'n1',
     unsentEdits: [],
     seed: {title: '', content: {type: 'doc', content: []}},
