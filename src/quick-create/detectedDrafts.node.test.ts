@@ -118,6 +118,12 @@ test.each<[string, object, object, object]>([
     {start: '09:00', allDay: false},
   ],
   [
+    'created at the time that only the recurrence rule contains',
+    {recurring: daily},
+    {},
+    {start: '09:00', allDay: false},
+  ],
+  [
     'on its first day after the recurrence is removed',
     {recurring: {...daily, rrule: 'FREQ=WEEKLY;BYDAY=MO'}},
     {recurring: null},

@@ -182,7 +182,7 @@ function getStartFromRule(
   const time = getRuleTime(changes.recurring)
   const isAllDay = timeToMinutes(start) === null
   return time && isAllDay && !('start' in changes) && !changes.allDay
-    ? {start: time.slice('T'.length, 'T00:00'.length), end: null, allDay: false}
+    ? {start: time, end: null, allDay: false}
     : {}
 }
 
@@ -211,7 +211,8 @@ function createDraft(
     return addDraft(drafts, 'task', draft, getTaskDraftDedupeKey)
   }
   if (name === 'createEvent') {
-    const draft = withSmartCaptureDraftId(args as unknown as SmartCaptureEventDraft, callId)
+    const event = args as unknown as SmartCaptureEventDraft
+    const draft = withSmartCaptureDraftId({...event, ...getStartFromRule(event, args)}, callId)
     return addDraft(drafts, 'event', draft, getEventDraftDedupeKey)
   }
   if (name === 'createNote') {

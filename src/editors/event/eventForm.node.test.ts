@@ -385,6 +385,16 @@ describe('a dictation', () => {
     expect(later.day).toEqual(at(11))
   })
 
+  test.each<[string, object, object]>([
+    ['the rule alone names', {}, {allDay: false, start: '09:00'}],
+    ['the rule and the start name', {start: '09:00'}, {allDay: false, start: '09:00'}],
+    ['is cleared', {start: null, end: null}, {allDay: true}],
+  ])('of a repeat ends all-day for the time that %s', (_where, fields, expected) => {
+    const recurring = {rrule: 'FREQ=DAILY', dtstart: '2026-03-12T09:00:00.000', timezone: 'UTC'}
+    const form = edit({event: wholeDay()}, say({recurring, ...fields}))
+    expect(form).toMatchObject({day: at(12), ...expected})
+  })
+
   test('that clears the form keeps its project and turns to the whole series', () => {
     const event = {...occurrence(), workspaceId: 'boat', url: 'https://boat.test'}
     expect(edit({event}, {type: 'clear', selectedDate: at(20)})).toMatchObject({

@@ -1,7 +1,8 @@
-import {EventType, type RecurringRule, type Workspace} from '@/data/types'
-import {dayOf, isDateOnly} from '@/data/recurrence/zones'
+import {EventType, type Workspace} from '@/data/types'
+import {dayOf} from '@/data/recurrence/zones'
 import {getTimeInput, timeToMinutes} from '@/i18n/clockTimes'
 import {safeDate, startOfDay} from '@/i18n/dates'
+import {getRuleTime} from '@/voice/capture/drafts'
 import {moveFormReminders, readReminders, REMINDER_KINDS} from '../formReminders'
 import {parseDictatedRule, toFormRepeat} from '../formRepeat'
 import {getTimeRangeTexts, parseTimeRange, moveTimeRangeEndpoint} from '../pickers/timeRange'
@@ -91,16 +92,22 @@ const moveEventFormToDay = (form: EventForm, day: Date): EventForm => ({
   recurring: moveRuleToDate(form.recurring, getFormStart({...form, day})),
 })
 
-/** "Every morning at nine" can name the day and the time only in the rule. */
-function getStartFromRule(rule: RecurringRule | null): DictatedEventFields {
-  if (!rule || !safeDate(rule.dtstart)) return {}
-  const time = rule.dtstart.slice('YYYY-MM-DDT'.length, 'YYYY-MM-DDTHH:mm'.length)
-  return {date: dayOf(rule.dtstart), ...(!isDateOnly(rule.dtstart) && {start: time})}
+/**
+ * "Every morning at nine" can name the day and the time only in the rule. The day applies to a form that isn't filled
+ * in yet, the time also to an all-day event.
+ */
+function getStartFromRule(form: EventForm, said: DictatedEventFields): DictatedEventFields {
+  const rule = parseDictatedRule(said.recurring)
+  const isFirst = !form.isSaved && form.title.trim() === ''
+  const time = (isFirst || form.allDay) && said.start !== null && getRuleTime(rule)
+  return {
+    ...(rule && isFirst && {date: dayOf(rule.dtstart)}),
+    ...(time && {start: time, allDay: false}),
+  }
 }
 
 function dictate(form: EventForm, said: DictatedEventFields): EventForm {
-  const isFirst = !form.isSaved && form.title.trim() === ''
-  const fields = isFirst ? {...getStartFromRule(parseDictatedRule(said.recurring)), ...said} : said
+  const fields = {...getStartFromRule(form, said), ...said}
   const day = safeDate(fields.date)
   const next = day ? moveEventFormToDay(form, day) : {...form}
   for (const name of ['title', 'location', 'url', 'description'] as const) {

@@ -19,10 +19,10 @@ function normalizePair(fields: ToolArguments, dateKey: string, hasTimeKey: strin
   return {[hasTimeKey]: isDateOnly(date) ? hasTime === true : (hasTime ?? true)}
 }
 
-/** Returns the time of a rule's start, for example "T09:00", or null for an all-day rule. */
+/** Returns the time of a rule's start, for example "09:00", or null for an all-day rule. */
 export const getRuleTime = (rule: unknown): string | null =>
   isRecord(rule) && typeof rule.dtstart === 'string' && !isDateOnly(rule.dtstart)
-    ? rule.dtstart.slice(dayOf(rule.dtstart).length)
+    ? (/^\d{4}-\d\d-\d\dT(\d\d:\d\d)/.exec(rule.dtstart)?.[1] ?? null)
     : null
 
 /**
@@ -33,7 +33,7 @@ export function withRuleTime<Fields extends object>(draft: Fields): Fields {
   const {scheduledAt, scheduledHasTime, recurring} = draft as ToolArguments
   const time = getRuleTime(recurring)
   return time && typeof scheduledAt === 'string' && isDateOnly(scheduledAt) && !scheduledHasTime
-    ? {...draft, scheduledAt: dayOf(scheduledAt) + time, scheduledHasTime: true}
+    ? {...draft, scheduledAt: `${dayOf(scheduledAt)}T${time}`, scheduledHasTime: true}
     : draft
 }
 
