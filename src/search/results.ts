@@ -1,6 +1,6 @@
 import {isRecord} from '@/auth/api/errors'
 import {extractTextFromNoteContent} from '@/data/model/noteContent'
-import {findRecordWorkspace} from '@/data/model/recordWorkspace'
+import {findRecordWorkspace, workspaceIdOf} from '@/data/model/recordWorkspace'
 import {readTaskMoment} from '@/data/recurrence/taskDay'
 import {
   type CalendarEvent,
@@ -149,7 +149,8 @@ export function resolveSearchResults<Item extends SearchedRecord>(
         title:
           collapseWhitespace(found.title) || collapseWhitespace(hit.title) || searchCopy.untitled,
       } as unknown as Item)
-    const workspace = findRecordWorkspace(record, workspaces)
+    const workspaceId = workspaceIdOf(record) ?? (hit.workspaceId as string | null | undefined)
+    const workspace = findRecordWorkspace({...record, workspaceId}, workspaces)
     results.set(id, {
       id,
       record,

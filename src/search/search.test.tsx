@@ -58,14 +58,17 @@ test.each([
   ['task', taskSearch],
   ['event', eventSearch],
   ['note', noteSearch],
-] as const)('a found %s that isn’t on the device shows its workspace', (field, kind) => {
+] as const)('a found %s shows its workspace, even if only the hit names it', (field, kind) => {
   const search = kind as RecordSearchConfig<SearchedRecord>
   const items = [
     {[`${field}Id`]: 'a', workspaceId: 'home'},
     {[field]: {id: 'b', workspaceId: 'home'}},
+    {[`${field}Id`]: 'stored', workspaceId: 'home'},
   ]
-  const results = resolveSearchResults(search, {items}, () => undefined, [home])
-  expect(results.map(({workspaceName}) => workspaceName)).toEqual(['Home plans', 'Home plans'])
+  const stored = {id: 'stored', title: 'Milk', workspaceId: null} as SearchedRecord
+  const findStored = (id: string) => (id === stored.id ? stored : undefined)
+  const results = resolveSearchResults(search, {items}, findStored, [home])
+  expect(results.map(({workspaceName}) => workspaceName)).toEqual(items.map(() => 'Home plans'))
 })
 
 test.each([undefined, '', {}, {items: 'none'}, []])('response %j contains no results', reply => {
