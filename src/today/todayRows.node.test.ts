@@ -204,12 +204,11 @@ test('Events are listed before tasks, and all-day items last', () => {
   expect(drawWeek(account({}))).toBe('calm')
 })
 
-test('An all-day event of several days has a row on each day', () => {
+test('An all-day event of several days is listed only on the first', () => {
   const days = getUpcomingDays(today)
   const visit = event('visit', {allDay: true, date: iso(14), allDayEndDate: iso(16)})
   const rows = buildUpcomingRows(days, buildUpcomingItemsByDay(days, [visit], []), null)
-  expect(draw(rows)).toBe('2026-03-14:1 visit 2026-03-15:1 visit')
-  expect(new Set(rows.map(({key}) => key)).size).toBe(4)
+  expect(draw(rows)).toBe('2026-03-14:1 visit')
 })
 
 test('Seven days across a DST change and a new year', () => {

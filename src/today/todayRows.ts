@@ -113,11 +113,7 @@ export function buildUpcomingRows(
     if (!items || (selectedDay === null ? count === 0 : selectedDay !== key)) return []
     return [
       {kind: 'day', key, day, count},
-      ...items.events.map(event => ({
-        ...cardRow({kind: 'event', id: event.id, raw: event}),
-        // An event of several days has a row on each day, so its ID alone is no unique key.
-        key: `${key}:event:${event.id}`,
-      })),
+      ...items.events.map(event => cardRow({kind: 'event', id: event.id, raw: event})),
       ...items.tasks.map(task => cardRow({kind: 'task', id: task.id, raw: task})),
       ...(count === 0 ? [{kind: 'emptyDay', key: `empty:${key}`} as const] : []),
     ]

@@ -1,14 +1,6 @@
 import type {CalendarEvent, Task} from '@/data/types'
 import {getMinuteOfDay} from '@/i18n/clockTimes'
-import {
-  addDays,
-  formatDate,
-  getDateKey,
-  isSameDay,
-  isSameMonth,
-  safeDate,
-  startOfDay,
-} from '@/i18n/dates'
+import {addDays, formatDate, getDateKey, isSameMonth, safeDate, startOfDay} from '@/i18n/dates'
 import {composeDate, getTaskAnchor, sortedBy} from './todayTimeline'
 
 /** Groups tasks and events by day for the Upcoming view. */
@@ -40,16 +32,8 @@ export function buildUpcomingItemsByDay(
   for (const day of days) if (safeDate(day)) byDay.set(getDateKey(day), {events: [], tasks: []})
   const dayOf = (date: Date | null) => date && byDay.get(getDateKey(date))
 
-  for (const event of events) {
-    const first = safeDate(event.date)
-    dayOf(first)?.events.push(event)
-    // An all-day event of several days is listed on each of them.
-    const end = first && event.allDay ? safeDate(event.allDayEndDate) : null
-    if (!first || !end) continue
-    for (const day of days)
-      if (day > first && day < startOfDay(end) && !isSameDay(day, first))
-        dayOf(day)?.events.push(event)
-  }
+  // An all-day event of several days is listed only on the first.
+  for (const event of events) dayOf(safeDate(event.date))?.events.push(event)
   for (const task of tasks) dayOf(getTaskAnchor(task).at)?.tasks.push(task)
   for (const day of byDay.values()) {
     day.events = sortedBy(day.events, event => [Number(event.allDay ?? false), startMinute(event)])
