@@ -106,6 +106,17 @@ test('older pages are loaded once each, until the last one', async () => {
   expect(phone.requests).toHaveLength(2)
 })
 
+test('a page without a list is requested again', async () => {
+  const world = await openWorld()
+  for (let count = 0; count < 25; count += 1) await world.notify(`News ${count}`)
+  const phone = await world.openDevice(1)
+  world.control.intercept({method: 'GET', path: '/notifications', status: 200, body: {}})
+  await phone.loadMore()
+  expect(phone.see()).toMatchObject({hasMore: true, notifications: {length: 20}})
+  await phone.loadMore()
+  expect(phone.see()).toMatchObject({hasMore: false, notifications: {length: 25}})
+})
+
 test('a notification sent between the first page and the first connection isn’t missed', async () => {
   const world = await openWorld()
   world.control.refuseHandshakes({times: 2})

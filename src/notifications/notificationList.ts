@@ -121,12 +121,15 @@ export function createNotificationList({
       throw error
     }
     if (isOutdated()) return false
-    // An empty reply, or one without a list, counts as an empty page.
     const content = reply ?? {}
     if (!isRecord(content)) throw new TypeError('The reply holds no notifications')
+    const listed: unknown[] | null = Array.isArray(content.notifications)
+      ? content.notifications
+      : null
+    // Without a list, the first page is empty: the account has no notifications. A later page is requested again.
+    if (!listed && requestedPage > 1) return false
 
-    const listed: unknown[] = Array.isArray(content.notifications) ? content.notifications : []
-    const received = listed.flatMap(value => readNotification(value) ?? [])
+    const received = (listed ?? []).flatMap(value => readNotification(value) ?? [])
     const collapsed = mergeNotifications([], received)
     for (const {id} of received) knownIds.add(id)
     page = Math.max(page, numberOr(content.page, requestedPage))
