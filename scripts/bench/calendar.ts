@@ -7,6 +7,7 @@ import type {Page} from 'playwright-core'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {demoAccount} from '../../service/demo'
 import {root} from '../command'
+import {CPU_THROTTLING_RATE} from './cpuThrottlingRate'
 import {measureInteractionLatency} from './measureInteractionLatency'
 import {median} from './median'
 
@@ -14,8 +15,6 @@ const EVENTS = 1500
 /** One occurrence a day, half a year back and ahead: 7,000 occurrences. */
 const DAILY_SERIES = 19
 const STEPS = 25
-/** Roughly the speed of a phone. */
-const CPU_THROTTLING_RATE = 4
 
 const DAY_MS = 86_400_000
 const dayText = (date: Date) => date.toLocaleDateString('sv')

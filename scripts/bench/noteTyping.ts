@@ -3,6 +3,7 @@ import {buildSync} from 'esbuild'
 import type {Frame, Page} from 'playwright-core'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {demoAccount} from '../../service/demo'
+import {CPU_THROTTLING_RATE} from './cpuThrottlingRate'
 import {median} from './median'
 
 const PARAGRAPHS = 1000
@@ -11,8 +12,6 @@ const ROUNDS = 3
 /** The two editors alternate, so that a busy moment of the machine affects both. */
 const TURNS = 5
 const KEYS_PER_TURN = 21
-/** Roughly the speed of a phone. */
-const CPU_THROTTLING_RATE = 4
 const GOAL = 1.25
 
 const lines = Array.from(

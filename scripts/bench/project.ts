@@ -2,14 +2,13 @@
 import {randomUUID} from 'node:crypto'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {demoAccount} from '../../service/demo'
+import {CPU_THROTTLING_RATE} from './cpuThrottlingRate'
 import {measureInteractionLatency} from './measureInteractionLatency'
 import {reportScrolling} from './longestFrame'
 import {median} from './median'
 
 const ROUNDS = 7
 const TASKS = 1000
-/** Roughly the speed of a phone. */
-const CPU_THROTTLING_RATE = 4
 
 /** Adds tasks to a project of the demo account and returns the project's name. */
 function fill(world: World): string {

@@ -6,13 +6,12 @@ import type {BrowserContext, Page} from 'playwright-core'
 import {signIn, startWorld, type World} from '../../e2e/world'
 import {demoAccount} from '../../service/demo'
 import {root} from '../command'
+import {CPU_THROTTLING_RATE} from './cpuThrottlingRate'
 import {median} from './median'
 
 const ROUNDS = 9
 const FEW = 500
 const MANY = 5000
-/** Roughly the speed of a phone. */
-const CPU_THROTTLING_RATE = 4
 
 /** Minimal React Native Web app for comparison. */
 const EMPTY_APP = `

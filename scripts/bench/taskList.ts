@@ -2,6 +2,7 @@
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../../service/demo'
 import {signIn, startWorld, type World} from '../../e2e/world'
+import {CPU_THROTTLING_RATE} from './cpuThrottlingRate'
 import {measureInteractionLatency} from './measureInteractionLatency'
 import {reportScrolling} from './longestFrame'
 import {median} from './median'
@@ -11,8 +12,6 @@ const ACCOUNTS = [
   {tasks: 20_000, goalMs: 200, isScrolled: false},
 ]
 const ROUNDS = 7
-/** Roughly the speed of a phone. */
-const CPU_THROTTLING_RATE = 4
 
 function fill(world: World, tasks: number) {
   const now = Date.now()
