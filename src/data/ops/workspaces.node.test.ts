@@ -186,6 +186,19 @@ test('a workspace created from text is stored with its contents', async () => {
   ])
 })
 
+test("a workspace created from text isn't created twice when the reply is lost", async () => {
+  const {world, device, core} = await startDevice()
+  core.setSession({...core.session(), requestAiConsent: async () => true})
+  const [create, confirm] = ['/ai/workspaces/create', '/ai/workspaces/create/confirm'] as const
+  const draft = {status: 'ready_for_preview', workspaceDraft: {name: 'Boat'}}
+  world.control.intercept({path: create, status: 200, body: draft})
+  world.control.intercept({path: confirm, loses: 'reply'})
+  await expect(device.data.createWorkspaceFromText('A boat')).rejects.toThrow(
+    dataCopy.socket.noConnection,
+  )
+  expect(world.control.requests({path: confirm})).toHaveLength(1)
+})
+
 test.each([
   [{status: 'not_workspace_request', redirectMessage: 'Ask the chat'}, 'Ask the chat'],
   [{status: 'not_workspace_request'}, dataCopy.workspaceCreate.notWorkspaceRequest],

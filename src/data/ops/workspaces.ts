@@ -1,5 +1,5 @@
 import {UserFacingError} from '@/auth/api/errors'
-import {createIdempotencyKey, idempotencyHeaders, sendOnce} from '@/auth/api/sendOnce'
+import {createIdempotencyKey, idempotencyHeaders} from '@/auth/api/sendOnce'
 import {AI_TIMEOUT_MS} from '@/auth/api/timeout'
 import {getApiLocale, getDeviceTimeZone} from '@/i18n/locale'
 import type {DataOperations} from '../context'
@@ -179,8 +179,9 @@ export function createWorkspaceOperations(
       const isCurrent = core.createFreshnessCheck()
       await core.requireAiConsent()
       if (!isCurrent()) throw new UserFacingError(dataCopy.auth.signInToEdit)
+      // Not retried automatically, since the service may not support idempotency keys and create a second workspace.
       const post = (path: string, body: object, headers?: Record<string, string>) =>
-        sendOnce(core.request)(path, {
+        core.request(path, {
           method: 'POST',
           headers,
           body: JSON.stringify(body),
