@@ -1,4 +1,4 @@
-import {equal} from 'node:assert/strict'
+import {equal, ok} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Locator, Page} from 'playwright-core'
 import {closeAndAssertClean, signIn, startWorld, type World} from './world'
@@ -53,6 +53,21 @@ test('Escape closes the topmost layer: alert, picker, editor, then sheet', async
   await page.keyboard.press('Escape')
   await reminder.waitFor({state: 'detached'})
   await newTask.waitFor()
+  await page.keyboard.press('Escape')
+  await sheets().waitFor({state: 'detached'})
+})
+
+test('a field that is focused with Tab scrolls fully into view', async () => {
+  await page.getByTestId('smart-capture-fab').press('Enter')
+  await page.getByRole('button', {name: 'Задача', exact: true}).press('Enter')
+  await page.getByRole('button', {name: 'Приоритет'}).focus()
+  await page.keyboard.press('Tab')
+  const reminder = page.getByRole('button', {name: 'Напомнить'})
+  await focused(reminder)
+  const {x, width} = (await reminder.boundingBox())!
+  ok(x >= 0 && x + width <= page.viewportSize()!.width)
+  await page.keyboard.press('Escape')
+  await reminder.waitFor({state: 'detached'})
   await page.keyboard.press('Escape')
   await sheets().waitFor({state: 'detached'})
 })

@@ -8,7 +8,7 @@ import {
   useRef,
 } from 'react'
 import {ScrollView, StyleSheet} from 'react-native'
-import {scrollWithWheel} from '@/ui/scrollWithWheel'
+import {enableRowScrolling} from '@/ui/enableRowScrolling'
 import {CHIP_HEIGHT} from './FieldChip'
 
 /** Space between the row's edge and the chip that it scrolls to. */
@@ -37,7 +37,7 @@ export function ChipRow({visible, opening, gap = 8, handle, children}: ChipRowPr
     const frame = requestAnimationFrame(() => row.current?.scrollTo({x: 0, animated: false}))
     return () => cancelAnimationFrame(frame)
   }, [visible, opening])
-  useEffect(() => (row.current ? scrollWithWheel(row.current) : undefined), [])
+  useEffect(() => (row.current ? enableRowScrolling(row.current) : undefined), [])
   useImperativeHandle(handle, () => ({
     showFrom: x => row.current?.scrollTo({x: Math.max(0, x - MARGIN), animated: true}),
   }))
