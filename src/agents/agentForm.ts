@@ -24,25 +24,12 @@ export const toAgentForm = (
   avatar: avatar || avatarUrl || fallbackAvatar,
 })
 
-export const isAgentFormValid = ({name, instructions}: AgentForm): boolean =>
-  name.trim() !== '' && instructions.trim() !== ''
+/** Dictation in progress counts as instructions, so that the form can be submitted. */
+export const isAgentFormValid = ({name, instructions}: AgentForm, isListening = false): boolean =>
+  name.trim() !== '' && (isListening || instructions.trim() !== '')
 
 export const areAgentFormsEqual = (one: AgentForm, other: AgentForm): boolean =>
   one.name === other.name && one.instructions === other.instructions && one.avatar === other.avatar
-
-/**
- * Merges the user's edits into the latest version of the agent, because saving sends all fields.
- * Fields that still equal `initialForm` keep changes from another device.
- */
-export function mergeAgentForm(agent: AiAgent, initialForm: AgentForm, form: AgentForm): AgentForm {
-  const latest = toAgentForm(agent, initialForm.avatar)
-  return {
-    name: form.name === initialForm.name ? latest.name : form.name,
-    instructions:
-      form.instructions === initialForm.instructions ? latest.instructions : form.instructions,
-    avatar: form.avatar === initialForm.avatar ? latest.avatar : form.avatar,
-  }
-}
 
 export function toAgentInput(form: AgentForm, agentId: string | undefined): AiAgentInput {
   const name = form.name.trim()

@@ -4,7 +4,12 @@ import {getUserFacingMessage} from '@/auth/api/errors'
 import {useDataSelector} from '@/data/context'
 import type {AiAgent} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
-import {type FormDraft, useRestoredDraft, useDraftPersistence} from '@/editors/draftPersistence'
+import {
+  type FormDraft,
+  mergeDraftIntoForm,
+  useRestoredDraft,
+  useDraftPersistence,
+} from '@/editors/draftPersistence'
 import {useFlushSpeech} from '@/editors/useFlushSpeech'
 import {useUnsavedChangesGuard} from '@/editors/useUnsavedChangesGuard'
 import {useLatestCallback} from '@/ui/useLatestCallback'
@@ -12,7 +17,6 @@ import {useSingleFlight} from '@/ui/useSingleFlight'
 import {useFieldDictation} from '@/voice/useReportSpeech'
 import {
   type AgentForm,
-  mergeAgentForm,
   toAgentForm,
   isAgentFormValid,
   areAgentFormsEqual,
@@ -41,9 +45,12 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   const [form, setForm] = useState(restoredDraft?.form ?? filled)
   const readForm = useLatestCallback(() => form)
   const readAgent = useReadAgent()
+  /** Returns the latest version of the agent with the user's edits. */
+  const mergeEdits = (agent: AiAgent) =>
+    mergeDraftIntoForm({form, filled}, toAgentForm(agent, filled.avatar))
   const loading = useLoadAgentForm(agentId, readAgent, agent => {
     setFilled(toAgentForm(agent, filled.avatar))
-    setForm(mergeAgentForm(agent, filled, form))
+    setForm(mergeEdits(agent))
   })
 
   const createAiAgent = useDataSelector(data => data.createAiAgent)
@@ -84,8 +91,8 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   async function save() {
     if (!agentId) return createAiAgent(toAgentInput(form, agentId))
     const agent = await readAgent(agentId)
-    const changed = agent ? mergeAgentForm(agent, filled, form) : form
-    return updateAiAgent(agentId, toAgentInput(changed, agentId))
+    // Saving sends all fields, so the unedited ones must contain changes from other devices.
+    return updateAiAgent(agentId, toAgentInput(agent ? mergeEdits(agent) : form, agentId))
   }
 
   const {updateFailed, createFailed, duplicateFailed, deleteFailed} = agentsCopy
@@ -101,14 +108,12 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
     )
   })
   const isBusy = work.isBusy || leaving.hasBegun || isWaiting
-  // Dictation in progress counts as instructions, so that the form can be submitted.
-  const spokenForm = speech.isListening ? {...form, instructions: form.instructions || '…'} : form
   return {
     ...loading,
     agentId,
     form,
     change: (next: Partial<AgentForm>) => setForm(now => ({...now, ...next})),
-    canSubmit: isAgentFormValid(spokenForm) && !isBusy,
+    canSubmit: isAgentFormValid(form, speech.isListening) && !isBusy,
     reportSpeech: speech.reportSpeech,
     isBusy,
     error,

@@ -1,17 +1,13 @@
 import {AGENT_AVATAR_KEYS} from '@/data/ai/avatarKeys'
-import {
-  mergeAgentForm,
-  toAgentForm,
-  isAgentFormValid,
-  tasksAgentsReturnPath,
-  toAgentInput,
-} from './agentForm'
+import {mergeDraftIntoForm} from '@/editors/draftPersistence'
+import {toAgentForm, isAgentFormValid, tasksAgentsReturnPath, toAgentInput} from './agentForm'
 
 test('an agent needs a name and instructions, which are trimmed before saving', () => {
   const form = {name: ' Редактор ', instructions: '\nПиши просто ', avatar: AGENT_AVATAR_KEYS[4]!}
   expect(isAgentFormValid(form)).toBe(true)
   expect(isAgentFormValid({...form, name: '  '})).toBe(false)
   expect(isAgentFormValid({...form, instructions: '\n'})).toBe(false)
+  expect(isAgentFormValid({...form, instructions: '\n'}, true)).toBe(true)
   expect(toAgentInput(form, undefined)).toEqual({
     name: 'Редактор',
     instructions: 'Пиши просто',
@@ -32,7 +28,8 @@ test('saving a new name keeps changes from another device', () => {
   const blank = {id: 'agent-1', description: null, avatar: null, avatarUrl: null, workspaceId: null}
   const filled = toAgentForm({...blank, name: 'Редактор', instructions: 'Пиши просто'})
   const agent = {...blank, name: 'Корректор', instructions: 'Ищи опечатки'}
-  expect(mergeAgentForm(agent, filled, {...filled, name: 'Автор'})).toEqual({
+  const form = {...filled, name: 'Автор'}
+  expect(mergeDraftIntoForm({form, filled}, toAgentForm(agent, filled.avatar))).toEqual({
     name: 'Автор',
     instructions: 'Ищи опечатки',
     avatar: filled.avatar,
