@@ -1,8 +1,10 @@
+import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {DAY_MS} from '@/i18n/units'
 import {expandLocalRecurrence} from '../recurrence/expand'
 import type {CalendarWindow} from '../recurrence/payloads'
 import {getTaskSeriesId} from '../recurrence/rules'
 import {normalizeInstant, parseDateOrNull} from '../recurrence/time'
+import {convertWallTimeToDate} from '../recurrence/zones'
 import type {StoreState} from '../store/core'
 import type {CalendarEvent, RecurringRule, Task} from '../types'
 
@@ -23,7 +25,13 @@ export function createCreatedSeriesFinder(
   now: number,
 ): CreatedSeriesFinder | null {
   const start = parseDateOrNull(recurrence.dtstart)?.getTime() ?? now
-  const instants = expandLocalRecurrence(recurrence, Math.max(start, now))
+  // The device may have changed its time zone since the series was created.
+  const toRuleZone = (local: string) =>
+    convertWallTimeToDate(
+      recurrence.timezone,
+      toLocalDateTimeSeconds(new Date(local)),
+    ).toISOString()
+  const instants = expandLocalRecurrence(recurrence, Math.max(start, now)).map(toRuleZone)
   const instant = instants.find(one => Date.parse(one) >= now) ?? instants.at(-1)
   if (!instant) return null
   const knownSeriesIds = new Set([...tasks, ...events].map(getTaskSeriesId))

@@ -118,6 +118,23 @@ describe.each(kinds)('%s that another device has changed while this one was offl
     expect(times()).toEqual(['14T10', '21T10', '28T10'])
   })
 
+  test.each(['request', 'reply'] as const)(
+    'moves once, without the 11th: the %s was lost',
+    async loses => {
+      const {world, path, changeSeries, times} = await startSeries(kind)
+      world.control.intercept({method: 'PATCH', path, loses, delayMs: 5000})
+      const changing = changeSeries(toHour(kind, 18))
+      await world.clock.advance(1000)
+      const [{recurring}] = world.request<[Occurrence]>('GET', `/${kind}/series/occurrences`)
+      const hour = loses === 'reply' ? '17' : '10'
+      const recurrence = {...recurring, exDates: [`2025-03-11T${hour}:00:00.000Z`]}
+      world.request('PATCH', path, {recurrence})
+      await world.clock.advance(60_000)
+      await changing
+      expect(times()).toEqual(at('17', ['11']))
+    },
+  )
+
   test('isn’t changed if its current rule can’t be fetched', async () => {
     const {world, changeSeries, titles} = await startSeries(kind)
     const path = `/${kind}/series/occurrences`
@@ -370,7 +387,11 @@ describe.each(kinds)('a series among %s created on this device', kind => {
   const createPath = `/${kind}/series`
 
   /** The service ignores idempotency keys, and `rewrite` replaces its responses to the create. */
-  async function createSeries(rewrite: Reply, prepare = (_world: World) => {}) {
+  async function createSeries(
+    rewrite: Reply,
+    prepare = (_world: World) => {},
+    recurring: RecurringRule = rule,
+  ) {
     const world = createStoreWorld()
     const device = world.addDevice()
     const {apiFetch} = device.facts
@@ -381,7 +402,7 @@ describe.each(kinds)('a series among %s created on this device', kind => {
     await device.start()
     prepare(world)
     await world.clock.advance(1000)
-    const made = {title: 'Ski', recurring: rule, scheduledAt: rule.dtstart, date: '2025-03-10'}
+    const made = {title: 'Ski', recurring, scheduledAt: rule.dtstart, date: '2025-03-10'}
     await (kind === 'tasks' ? device.data.createTask(made) : device.data.createEvent(made))
     const list = () => world.request<Occurrence[]>('GET', `/${kind}/series/occurrences`)
     const here = () => device.data[kind] as Occurrence[]
@@ -412,6 +433,17 @@ describe.each(kinds)('a series among %s created on this device', kind => {
       expect([list(), here()]).toEqual([[], []])
     },
   )
+
+  test('is found without an ID in the response after a flight', async () => {
+    const recurring = {...rule, timezone: 'Asia/Tokyo'}
+    const {world, list, here} = await createSeries(
+      () => undefined,
+      () => {},
+      recurring,
+    )
+    await world.clock.advance(60_000)
+    expect(seriesIds(here())).toEqual(seriesIds(list()))
+  })
 
   test('keeps its local occurrences until the service lists them', async () => {
     const {world, device, list, here, countCreates} = await createSeries(

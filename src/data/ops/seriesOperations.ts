@@ -206,19 +206,27 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
         const seriesId = await client.confirm(givenSeriesId, given)
         const edit = {...initialEdit, change: core.ids.resolveIn(given)}
         const openedAt = opened?.occurrenceAt ? [Date.parse(opened.occurrenceAt)] : []
-        const known = await client.read(seriesId, [core.now(), ...openedAt])
-        const series = excludeUnconfirmedDeletes(known, seriesId)
-        // No occurrence was found around today, so the editor's rule is used.
-        const rule = series.rule
-          ? applyEditToSeriesRule(adapter, series.rule, series, edit, today())
-          : recurring
+        /** Applies the edit to the service's current rule, unless an attempt without a response (`sent`) already did. */
+        async function buildRule(sent?: RecurringRule) {
+          const known = await client.read(seriesId, [core.now(), ...openedAt])
+          const series = excludeUnconfirmedDeletes(known, seriesId)
+          // No occurrence was found around today, so the editor's rule is used.
+          if (!series.rule) return recurring
+          if (sent && hasSameDays(sent, series.rule)) return series.rule
+          return applyEditToSeriesRule(adapter, series.rule, series, edit, today())
+        }
+        let rule = await buildRule()
         await updateOpenedOccurrence(seriesId, edit)
-        const body = adapter.buildSeriesPatch(edit.change, rule)
-        const recurrence = {...body.recurrence, dtstart: rule.dtstart}
-        return sendOnce(core.request)(seriesPath(adapter.collection, seriesId), {
-          method: 'PATCH',
-          body: JSON.stringify({...body, recurrence}),
+        let isRepeated = false
+        const send = sendOnce(async (path, options) => {
+          // Another device may have changed the series while this one waited for the response.
+          if (isRepeated) rule = await buildRule(rule)
+          isRepeated = true
+          const body = adapter.buildSeriesPatch(edit.change, rule)
+          const recurrence = {...body.recurrence, dtstart: rule.dtstart}
+          return core.request(path, {...options, body: JSON.stringify({...body, recurrence})})
         })
+        return send(seriesPath(adapter.collection, seriesId), {method: 'PATCH'})
       })
       await refresh[adapter.refreshItems]()
       return reply
@@ -240,6 +248,9 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
     },
   }
 }
+
+const hasSameDays = (one: RecurringRule, other: RecurringRule) =>
+  one.dtstart === other.dtstart && one.rrule === other.rrule && one.timezone === other.timezone
 
 /** Fields that identify the occurrence. */
 const IDENTITY_FIELDS: readonly string[] = ['id', 'seriesId', 'occurrenceAt', 'isVirtual']
