@@ -434,15 +434,17 @@ describe.each(kinds)('a series among %s created on this device', kind => {
     },
   )
 
-  test('is found without an ID in the response after a flight', async () => {
-    const recurring = {...rule, timezone: 'Asia/Tokyo'}
-    const {world, list, here} = await createSeries(
+  test('is deleted while its create is in flight, in another time zone and without an ID in the response', async () => {
+    const {world, device, list, here} = await createSeries(
       () => undefined,
-      () => {},
-      recurring,
+      ({control}) => control.intercept({method: 'POST', path: createPath, delayMs: 9000}),
+      {...rule, timezone: 'Asia/Tokyo'},
     )
+    const {id} = here()[0]!
+    if (kind === 'tasks') await device.data.deleteTask(id, {scope: 'series'})
+    else await device.data.deleteEvent(id, {scope: 'series'})
     await world.clock.advance(60_000)
-    expect(seriesIds(here())).toEqual(seriesIds(list()))
+    expect([list(), here()]).toEqual([[], []])
   })
 
   test('keeps its local occurrences until the service lists them', async () => {
