@@ -4,7 +4,7 @@ import {convertRuleToDeviceZone} from '@/data/recurrence/zones'
 import type {Reminder, Task} from '@/data/types'
 import {daysBetween, safeDate} from '@/i18n/dates'
 import {DAY_MS, HOUR_MS, MINUTE_MS} from '@/i18n/units'
-import {taskMetaCopy} from './copy'
+import {taskMetaCopy, tasksScreenCopy} from './copy'
 
 /** Returns the subtasks that have a title; others can't be shown. */
 export const getTaskSubtasks = (task: Pick<Task, 'subtasks'>): Task[] =>
@@ -14,6 +14,12 @@ export const getTaskSubtasks = (task: Pick<Task, 'subtasks'>): Task[] =>
 
 export const getTaskSubtaskCount = (task: Pick<Task, 'subtasks'>): number =>
   getTaskSubtasks(task).length
+
+/** Returns a label for screen readers, because the cards show the priority only as a colour. */
+export const getTaskPriorityLabel = ({priority}: Pick<Task, 'priority'>) =>
+  priority && priority !== 'none'
+    ? `${tasksScreenCopy.priority}: ${tasksScreenCopy.priorities[priority]}`
+    : undefined
 
 // Recurrence
 

@@ -15,7 +15,7 @@ import {
   getCardDensity,
   getCardSurface,
 } from './eventCardAppearance'
-import {EventCardContent} from './EventCardContent'
+import {countAttendees, EventCardContent} from './EventCardContent'
 import {EventSwipeableRow} from './EventSwipeableRow'
 import {useCardWidth} from './useCardWidth'
 
@@ -62,6 +62,13 @@ export function CalendarEventTimelineCard({
   const isPast = item.endAt !== null && item.endAt.getTime() < now
   const hours = formatTimeRange(item).replace('-', ' - ')
   const times = showsDay ? `${formatDay(item.date, now)}, ${hours}` : hours
+  const attendeeCount = countAttendees(item)
+  const spoken = [
+    item.title,
+    times,
+    item.location,
+    attendeeCount > 0 && calendarScreenCopy.attendees(attendeeCount),
+  ]
   const actions = getCardActions(item, readOnly ? {} : handlers, now)
   const swipeActions = [
     {name: calendarScreenCopy.prepareEvent, run: actions.onPrepare},
@@ -81,7 +88,7 @@ export function CalendarEventTimelineCard({
     >
       <Pressable
         accessibilityRole="button"
-        accessibilityLabel={[item.title, times, item.location].filter(Boolean).join(', ')}
+        accessibilityLabel={spoken.filter(Boolean).join(', ')}
         accessibilityActions={swipeActions.map(({name}) => ({name, label: name}))}
         onAccessibilityAction={({nativeEvent}) =>
           swipeActions.find(({name}) => name === nativeEvent.actionName)?.run?.()

@@ -8,7 +8,11 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {type CalendarTaskItem, NEUTRAL_WORKSPACE} from '@/data/calendar/items'
 import type {Task, Workspace} from '@/data/types'
 import {useTaskCardNow} from '@/i18n/minuteClock'
-import {getTaskRecurrenceLabel, getTaskReminderCardLabel} from '@/tasks/cardLabels'
+import {
+  getTaskPriorityLabel,
+  getTaskRecurrenceLabel,
+  getTaskReminderCardLabel,
+} from '@/tasks/cardLabels'
 import {TASK_CARD_PRIORITY_COLORS} from '@/tasks/constants'
 import {CompletionBurst} from '@/ui/CompletionBurst'
 import {TruncatedText} from '@/ui/TruncatedText'
@@ -99,7 +103,8 @@ export function CalendarTaskTimelineCard({
 function getCardLabel(item: CalendarTaskItem, now: Date): string {
   if (item.completed) return `${item.title}, ${getCompletedDayLabel(item.raw, now)}`
   const {day, time} = getTaskDateLabels(item, now)
-  return [item.title, day, time, item.workspace?.name].filter(Boolean).join(', ')
+  const priority = getTaskPriorityLabel(item.raw)
+  return [item.title, day, time, item.workspace?.name, priority].filter(Boolean).join(', ')
 }
 
 interface MetaFact {

@@ -63,6 +63,13 @@ test.each([
   screen.getByRole('button', {name})
 })
 
+test('the labels contain the number of attendees and the priority', async () => {
+  await render(draw({events: [{...lunch, attendees: ['anna', 'boris']}]}))
+  screen.getByRole('button', {name: /^Lunch, .*, Attendees: 2$/})
+  await screen.rerender(draw({tasks: [{...milk, priority: 'urgent'}]}))
+  screen.getByRole('checkbox', {name: 'Milk, Today, 09:00, Priority: Urgent'})
+})
+
 test('a press opens the event, and a press on its badge opens the conflict', async () => {
   const sync = {status: 'conflict', message: 'Two versions', updatedAt: ''} as const
   await render(draw({events: [{...lunch, sync}]}))

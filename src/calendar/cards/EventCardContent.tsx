@@ -18,6 +18,15 @@ import type {CardDensity} from './eventCardAppearance'
 const MIN_WIDTH_FOR_LOCATION = 280
 const MIN_WIDTH_FOR_SOURCE = 320
 
+/** Counts the attendees, without people who have left the workspace: the event still lists them. */
+export function countAttendees({raw, workspace}: CalendarEventItem): number {
+  const members = workspace?.members
+  const attendees = raw.attendees ?? []
+  return members
+    ? attendees.filter(id => members.some(({userId}) => userId === id)).length
+    : attendees.length
+}
+
 interface ContentProps {
   item: CalendarEventItem
   density: CardDensity
@@ -45,11 +54,7 @@ export function EventCardContent({
   const themed = useThemedStyles(contentStyles)
   const isLarge = useLargeText()
   const {sync} = item.raw
-  const members = item.workspace?.members
-  // The event still lists people who have left the workspace, so leave them out.
-  const attendees = (item.raw.attendees ?? []).filter(
-    id => !members || members.some(({userId}) => userId === id),
-  )
+  const attendeeCount = countAttendees(item)
   const title = (
     <View style={[styles.titleLine, density !== 'expanded' && styles.fillLine]}>
       <View style={[styles.dot, titleLines > 1 && styles.firstLine, {backgroundColor: color}]} />
@@ -95,7 +100,7 @@ export function EventCardContent({
       <View style={styles.line}>
         {title}
         {time(times)}
-        <CalendarAttendeeCount compact count={attendees.length} isPast={isPast} />
+        <CalendarAttendeeCount compact count={attendeeCount} isPast={isPast} />
         {width >= MIN_WIDTH_FOR_LOCATION && (
           <EventLocation compact name={item.location} maxWidth={Math.max(92, width / 5)} />
         )}
@@ -106,7 +111,7 @@ export function EventCardContent({
     )
   }
   const hasAside =
-    !isNarrow && (attendees.length > 0 || Boolean(item.location) || item.externalSource !== null)
+    !isNarrow && (attendeeCount > 0 || Boolean(item.location) || item.externalSource !== null)
   // With large text, title and location don't fit side by side, so stack them.
   const isStacked = isLarge && Boolean(item.location)
   return (
@@ -124,7 +129,7 @@ export function EventCardContent({
           ]}
         >
           <View style={[styles.asideTop, isStacked && styles.stackedFacts]}>
-            <CalendarAttendeeCount count={attendees.length} isPast={isPast} />
+            <CalendarAttendeeCount count={attendeeCount} isPast={isPast} />
             <EventLocation name={item.location} />
           </View>
           <CalendarSourceMarker externalSource={item.externalSource} isPast={isPast} />
@@ -169,7 +174,9 @@ export function CalendarAttendeeCount({count, compact = false}: CalendarAttendee
   return (
     <View style={styles.fact}>
       <Users size={compact ? 12 : 13} color={muted} />
-      <Text style={themed.fact}>{count}</Text>
+      <Text {...silentTextProps} style={themed.fact}>
+        {count}
+      </Text>
     </View>
   )
 }

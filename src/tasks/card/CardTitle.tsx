@@ -18,6 +18,8 @@ export interface CardAction {
 
 interface CardTitleProps {
   title: string
+  /** Only for screen readers: the checkbox shows the priority as a colour. */
+  priorityLabel?: string
   meta: readonly CardMetaItem[]
   isTight: boolean
   isCompleted: boolean
@@ -33,6 +35,7 @@ interface CardTitleProps {
 /** A task's title, with duration, reminder, recurrence and subtask count below. */
 export function CardTitle({
   title,
+  priorityLabel,
   meta,
   isTight,
   isCompleted,
@@ -72,9 +75,9 @@ export function CardTitle({
   )
   const style = [styles.titleBlock, isTight && styles.tightTitleBlock]
   const spokenMeta = meta.map(({kind, text}) =>
-    kind === 'subtasks' ? `${tasksScreenCopy.subtasks}: ${text}` : text,
+    kind === 'subtasks' || kind === 'reminder' ? `${tasksScreenCopy[kind]}: ${text}` : text,
   )
-  const spoken = [title, ...spokenMeta].join(', ')
+  const spoken = [title, ...spokenMeta, priorityLabel].filter(Boolean).join(', ')
   const screenReaderActions: ViewProps = {
     accessibilityActions: actions.map(({label}) => ({name: label, label})),
     onAccessibilityAction: ({nativeEvent}) =>

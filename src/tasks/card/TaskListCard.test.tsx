@@ -77,6 +77,14 @@ beforeEach(() => {
 })
 afterEach(() => jest.useRealTimers())
 
+test("the label contains the priority and names the reminder's time", async () => {
+  const reminders = [{kind: 'absolute', remindAt: new Date(2026, 2, 11, 11).toISOString()} as const]
+  await render(draw({task: {...milk, priority: 'high', reminders}}))
+  expect(
+    screen.getByLabelText('Open task: Buy milk, Reminder: in 1 h, Priority: High'),
+  ).toBeOnTheScreen()
+})
+
 test('ticking a task completes it once, after the animation', async () => {
   await render(draw())
   expect(screen.getByLabelText('Complete task: Buy milk')).not.toBeChecked()

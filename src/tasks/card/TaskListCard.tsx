@@ -13,6 +13,7 @@ import {useLargeText} from '@/ui/useLargeText'
 import {useTaskCompletionAnimation} from '@/ui/useTaskCompletionAnimation'
 import {tasksScreenCopy} from '../copy'
 import {isTaskCompleted} from '../listLogic'
+import {getTaskPriorityLabel} from '../cardLabels'
 import {TaskSwipeableRow} from '../TaskSwipeableRow'
 import {AgentRunStrip} from './AgentRunStrip'
 import {AssigneeBadge} from './AssigneeBadge'
@@ -187,6 +188,7 @@ function CardContent({
         >
           <CardTitle
             title={task.title}
+            priorityLabel={isCompleted ? undefined : getTaskPriorityLabel(task)}
             meta={meta}
             isTight={isCompact}
             isCompleted={isCompleted}
