@@ -75,7 +75,7 @@ function PeriodRow({model}: {model: CalendarScreenModel}) {
           onSelectDate={model.selectDate}
         />
       ) : (
-        <TruncatedText numberOfLines={1} style={themed.week}>
+        <TruncatedText aria-live="polite" numberOfLines={1} style={themed.week}>
           {label}
         </TruncatedText>
       )}

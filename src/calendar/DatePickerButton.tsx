@@ -43,7 +43,7 @@ export function DatePickerButton({
         onPress={() => onOpenChange(!isOpen)}
         style={({pressed}) => [styles.button, pressed && styles.pressed]}
       >
-        <TruncatedText numberOfLines={1} style={themed.label}>
+        <TruncatedText aria-live="polite" numberOfLines={1} style={themed.label}>
           {label}
         </TruncatedText>
         <ChevronDown size={16} color={muted} style={styles.chevron} />

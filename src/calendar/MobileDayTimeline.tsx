@@ -85,7 +85,12 @@ export const MobileDayTimeline = memo(function MobileDayTimeline({
         </View>
       )}
       <View style={styles.hours} onLayout={({nativeEvent}) => onTimelineLayout(nativeEvent.layout)}>
-        <View style={{width: timesWidth, height: laneHeight}}>
+        <View
+          // The cards' labels contain their times.
+          aria-hidden
+          importantForAccessibility="no-hide-descendants"
+          style={{width: timesWidth, height: laneHeight}}
+        >
           {Array.from({length: endHour - START_HOUR + 1}, (_, hour) => {
             const top = hour * HOUR_HEIGHT
             if (nowTop !== null && Math.abs(top - nowTop) < LABEL_HEIGHT) return null
