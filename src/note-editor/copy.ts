@@ -69,6 +69,7 @@ export const noteEditorCopy = localizedCopy({
     audioDeleted: 'Аудио удалено',
     writtenByAgentNamed: (name: string) => `Заметку написал агент ${name}`,
     noteParticipants: (count: number) => `Участников заметки: ${count}. Открыть настройки доступа`,
+    openNow: (names: string) => `Сейчас в заметке: ${names}`,
     shareNote: 'Поделиться заметкой',
     noteParticipantsHint:
       'Люди с доступом к заметке. Оранжевое кольцо — человек сейчас в этой заметке',
@@ -145,6 +146,7 @@ export const noteEditorCopy = localizedCopy({
     audioDeleted: 'Audio deleted',
     writtenByAgentNamed: name => `Written by agent ${name}`,
     noteParticipants: count => `Note participants: ${count}. Open sharing`,
+    openNow: names => `In this note now: ${names}`,
     shareNote: 'Share note',
     noteParticipantsHint:
       'People with access to the note. An orange ring means they are in this note now',
@@ -221,6 +223,7 @@ export const noteEditorCopy = localizedCopy({
     audioDeleted: 'Audio eliminado',
     writtenByAgentNamed: name => `Escrita por el agente ${name}`,
     noteParticipants: count => `Participantes de la nota: ${count}. Abrir el acceso`,
+    openNow: names => `Ahora en la nota: ${names}`,
     shareNote: 'Compartir la nota',
     noteParticipantsHint:
       'Personas con acceso a la nota. Un anillo naranja indica que están en ella ahora',

@@ -23,6 +23,7 @@ export const notesScreenCopy = localizedCopy({
     meetingRecording: 'Запись встречи',
     participantsShort: (count: number) =>
       `${count} ${russianPlural(count, 'участник', 'участника', 'участников')}`,
+    pinned: 'закреплена',
     participant: 'Участник',
     noteParticipants: (count: number, name: string) => `Участников заметки: ${count}. ${name}`,
     noteParticipantsHint: 'Люди с доступом к заметке, а не те, кто сейчас в сети.',
@@ -75,6 +76,7 @@ export const notesScreenCopy = localizedCopy({
     writtenByAgent: 'Written by an agent',
     meetingRecording: 'Meeting recording',
     participantsShort: count => `${count} ${count === 1 ? 'person' : 'people'}`,
+    pinned: 'pinned',
     participant: 'Participant',
     noteParticipants: (count, name) => `Note participants: ${count}. ${name}`,
     noteParticipantsHint: 'People with access to the note, not online status.',
@@ -132,6 +134,7 @@ export const notesScreenCopy = localizedCopy({
     writtenByAgent: 'Escrita por un agente',
     meetingRecording: 'Grabación de la reunión',
     participantsShort: count => `${count} ${count === 1 ? 'persona' : 'personas'}`,
+    pinned: 'fijada',
     participant: 'Participante',
     noteParticipants: (count, name) => `Participantes de la nota: ${count}. ${name}`,
     noteParticipantsHint: 'Personas con acceso a la nota, no quién está conectado.',

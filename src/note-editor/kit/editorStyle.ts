@@ -26,6 +26,8 @@ body { overflow: hidden; font: 16px/1.5 Rubik, system-ui, sans-serif; -webkit-te
 .ProseMirror ul[data-type="taskList"] ul[data-type="taskList"] { padding-left: 4px; }
 .ProseMirror li[data-checked] { display: flex; gap: 10px; }
 .ProseMirror li[data-checked] > label { flex: none; padding-top: 0.125em; }
+/* The checkbox has an accessible name, so screen readers would read this copy of the text as well. */
+.ProseMirror li[data-checked] > label > span { display: none; }
 .ProseMirror li[data-checked] > div { flex: 1; min-width: 0; }
 .ProseMirror li[data-checked] input { position: relative; display: block; width: 1.25em; height: 1.25em; margin: 0; border: 1.5px solid var(--tandeo-note-faint); border-radius: 0.375em; font-size: inherit; appearance: none; cursor: pointer; }
 .ProseMirror li[data-checked] input:checked { border-color: var(--tandeo-note-caret); background: var(--tandeo-note-caret); }

@@ -1,7 +1,6 @@
 import {Editor, type Extensions} from '@tiptap/core'
 import rubik from '../../../assets/fonts/Rubik-Page.woff2'
 import {Collaboration} from '@tiptap/extension-collaboration'
-import {CollaborationCaret} from '@tiptap/extension-collaboration-caret'
 import {Dropcursor, Placeholder, UndoRedo} from '@tiptap/extensions'
 import type {Node} from '@tiptap/pm/model'
 import type {NoteContent} from '@/data/types'
@@ -21,7 +20,7 @@ import './imagePicker'
 import {PreserveCursor} from './preserveCursor'
 import {setScriptNonce} from './injections'
 import {trackEditorActivity} from './insertBlocks'
-import {keepPeerNamesVisible} from './peerNames'
+import {keepPeerNamesVisible, PeerCaret} from './peerNames'
 import {setEditableKeepingFocus} from './setEditableKeepingFocus'
 import {createSharedNote, type SharedNote} from './sharedNote'
 import {UndoGrouping} from './undoGrouping'
@@ -154,7 +153,7 @@ function showSharedDocument(note: SharedNote) {
     Collaboration.configure({document: note.document}),
     UndoGrouping,
     PreserveCursor,
-    CollaborationCaret.configure({provider: note, user: config.user}),
+    PeerCaret.configure({provider: note, user: config.user}),
   ])
   editor.view.dom.classList.add('tandeo-collaborating')
   editor.view.dom.scrollTop = scrolled

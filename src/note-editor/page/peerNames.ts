@@ -1,4 +1,20 @@
 import type {Editor} from '@tiptap/core'
+import {CollaborationCaret} from '@tiptap/extension-collaboration-caret'
+
+/** Other users' cursors. Hidden from screen readers, which would read the names as words of the note. */
+export const PeerCaret = CollaborationCaret.extend({
+  addOptions() {
+    const options = this.parent!()
+    return {
+      ...options,
+      render(user) {
+        const caret = options.render(user)
+        caret.setAttribute('aria-hidden', 'true')
+        return caret
+      },
+    }
+  },
+})
 
 /** Space between a name and the note's edge, in pixels. */
 const MARGIN = 4

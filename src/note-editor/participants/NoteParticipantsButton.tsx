@@ -1,8 +1,9 @@
 import Share2 from 'lucide-react-native/icons/share-2'
-import type {ReactNode} from 'react'
+import {type ReactNode, useEffect} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {AgentAvatar} from '@/people/AgentAvatar'
 import {TaskAssigneeAvatar} from '@/people/TaskAssigneeAvatar'
+import {announce} from '@/platform/announce'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import type {NoteAgentAuthor} from '../agentAuthor'
@@ -32,6 +33,14 @@ export function NoteParticipantsButton({
   const isAlone = !agent && members.length === 0
   const {writtenByAgentNamed, noteParticipants, noteParticipantsHint, shareNote} = noteEditorCopy
   const label = agent ? writtenByAgentNamed(agent.name) : noteParticipants(members.length)
+  // The ring around an avatar is only visible.
+  const onlineNames = members
+    .filter(({userId}) => onlineUserIds?.has(userId))
+    .map(({name}) => name)
+    .join(', ')
+  useEffect(() => {
+    if (onlineNames) announce(noteEditorCopy.openNow(onlineNames))
+  }, [onlineNames])
   return (
     <Pressable
       testID="note-sharing-button"

@@ -30,6 +30,8 @@ export function NoteCardParticipants({agent, collaborators}: NoteCardParticipant
   return (
     <View
       accessible
+      // Browsers ignore the label of a view without a role.
+      accessibilityRole="image"
       aria-label={noteParticipants(count, name)}
       accessibilityHint={noteParticipantsHint}
       testID="note-card-participants"

@@ -68,6 +68,11 @@ test('a card shows the title and the other participants', async () => {
   expect(log).toEqual(['open'])
 })
 
+test("a pinned note's label says so", async () => {
+  await render(draw({note: {...note, pinned: true}}))
+  expect(body().props.accessibilityLabel).toBe('Open note: Boat, pinned')
+})
+
 test.each([
   ['a note that can only be deleted', {deleteOnly: true}, ['Delete']],
   ['a read-only note', {readOnly: true}, []],

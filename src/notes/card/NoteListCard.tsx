@@ -124,6 +124,7 @@ function CardContent({note, workspaces, actions, onOpen, onPickWorkspace}: CardC
   const isRecording = isAudioNote(note)
   const time = isRecording ? formatTime(getFeedNoteDate(note)) : ''
   const facts = isRecording ? formatRecordingDetails(note) : ''
+  const spoken = [title, note.pinned && notesScreenCopy.pinned, time, facts].filter(Boolean)
   const inset = isRecording && !workspace ? getParticipantsInset(collaborators.length) : 0
   const reachable: ViewProps = {
     accessibilityActions: actions.map(({label}) => ({name: label, label})),
@@ -150,7 +151,7 @@ function CardContent({note, workspaces, actions, onOpen, onPickWorkspace}: CardC
         testID={`note-card-body-${note.id}`}
         accessibilityRole="button"
         // The label replaces the texts inside for screen readers.
-        accessibilityLabel={`${notesScreenCopy.openNote}: ${[title, time, facts].filter(Boolean).join(', ')}`}
+        accessibilityLabel={`${notesScreenCopy.openNote}: ${spoken.join(', ')}`}
         {...reachable}
         disabled={!onOpen}
         onPress={onOpen}
