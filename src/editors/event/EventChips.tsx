@@ -145,6 +145,7 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
         editor="event"
         icon={<MapPin size={ICON} />}
         label={form.location || copy.place}
+        accessibilityLabel={form.location ? `${copy.place}: ${form.location}` : copy.place}
         filled={form.location !== ''}
         maxWidth={190}
         onPress={() => onTogglePanel('location')}
@@ -160,6 +161,7 @@ export function EventChips({editor, onOpenPicker, onTogglePanel}: EventChipsProp
         editor="event"
         icon={<Link size={ICON} />}
         label={form.url || copy.link}
+        accessibilityLabel={form.url ? `${copy.link}: ${form.url}` : copy.link}
         filled={form.url !== ''}
         maxWidth={210}
         onPress={() => onTogglePanel('url')}

@@ -32,7 +32,8 @@ const scrollEvent = (y: number, velocity = 0) => ({
   nativeEvent: {contentOffset: {x: 0, y}, velocity: {x: 0, y: velocity}},
 })
 const wheel = () => screen.getByLabelText('Minutes')
-const roller = () => screen.getByText('00').parent!.parent!
+const row = (text: string) => screen.getByText(text, {includeHiddenElements: true})
+const roller = () => row('00').parent!.parent!
 const scroll = (y: number) => fireEvent(roller(), 'scroll', scrollEvent(y))
 const step = (actionName: string) =>
   fireEvent(wheel(), 'accessibilityAction', {nativeEvent: {actionName}})
@@ -72,7 +73,7 @@ test('a drag selects a row when it ends, a flick after its momentum', async () =
 
 test('a tap, a screen reader and the arrow keys select a row', async () => {
   await render(<Wheel first={0} />)
-  await fireEvent.press(screen.getByText('45'))
+  await fireEvent.press(row('45'))
   await step('increment')
   await step('increment')
   await step('increment')

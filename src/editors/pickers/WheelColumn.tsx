@@ -148,6 +148,9 @@ export function WheelColumn({
       <View style={themed.band} />
       <ScrollView
         ref={scroller}
+        // For screen readers the column is one control, so they skip its rows.
+        aria-hidden
+        importantForAccessibility="no-hide-descendants"
         // The column receives the keyboard focus, not the scroll view.
         tabIndex={-1}
         nestedScrollEnabled
