@@ -3,7 +3,6 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import type {TaskRunInputOption, TaskRunInputQuestion} from '@/data/model/aiTypes'
 import {aiQuestionStyles} from '@/ui/aiQuestionStyles'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
-import {labeledGroupProps} from '@/ui/labeledGroupProps'
 import {AUTO_GROW_INPUT_STYLE, Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
@@ -39,10 +38,11 @@ export function QuestionBlock({
   const {id, text, options} = question
   const isSkipped = draft.skippedQuestionIds.includes(id)
   const isMultiple = isTaskRunQuestionMultiple(question)
+  const skipLabel = isSkipped ? texts.restoreQuestion : texts.skipQuestion
   const name = (part: string) => testID && `${testID}-${part}-${id}`
   return (
     <View testID={name('question')} style={[themed.block, isSkipped && styles.skipped]}>
-      <View {...labeledGroupProps(text)} style={[styles.heading, isLarge && styles.largeHeading]}>
+      <View style={[styles.heading, isLarge && styles.largeHeading]}>
         <View style={themed.badge}>
           <Text style={themed.number}>{number}</Text>
         </View>
@@ -53,15 +53,14 @@ export function QuestionBlock({
         {question.allowSkip && (
           <Pressable
             accessibilityRole="button"
+            accessibilityLabel={`${skipLabel}: ${text}`}
             disabled={disabled}
             hitSlop={10}
             onPress={() => onChange(now => toggleSkippedQuestion(now, id))}
             testID={name('skip')}
             style={({pressed}) => [styles.skip, pressed && styles.pressed]}
           >
-            <Text style={themed.skip}>
-              {isSkipped ? texts.restoreQuestion : texts.skipQuestion}
-            </Text>
+            <Text style={themed.skip}>{skipLabel}</Text>
           </Pressable>
         )}
       </View>
