@@ -19,8 +19,11 @@ export const RadialGradient = 'radialGradient'
 export const Rect = 'rect'
 export const Stop = 'stop'
 
-/** Supports `style` and `testID` like a View. */
-export const Svg = (props: object) => createElement('svg', props)
+/**
+ * Supports `style` and `testID` like a View. Hidden from screen readers, which would read each icon as an unnamed
+ * image.
+ */
+export const Svg = (props: object) => createElement('svg', {...props, 'aria-hidden': true})
 export default Svg
 
 /**

@@ -86,6 +86,8 @@ export function moveFocusInto(inside: ComponentRef<typeof View>): () => void {
   // Without a role, screen readers would read the whole content of the window at once.
   if (!target.role) target.role = 'group'
   const dialog = target.closest(MODAL)
+  // React Native Web only sets the role after the window's animation, too late for screen readers to name the dialog.
+  dialog?.setAttribute('role', 'dialog')
   // The view may be a menu inside an open dialog.
   nameAfterOpener(dialog?.contains(before) ? target : dialog, before)
   target.focus({preventScroll: true})
