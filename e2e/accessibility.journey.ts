@@ -112,6 +112,15 @@ test('closing a page restores the focus to the button that opened it', async () 
   await focused(opener).waitFor()
 })
 
+test('closing a note that was opened from another tab moves the focus to the title of the notes', async () => {
+  await openTab('Задачи')
+  await button(/^Готово\. Открыть ход/).press('Enter')
+  await button('Открыть результат').press('Enter')
+  await page.getByRole('dialog', {name: /^Результат: /}).waitFor()
+  await page.keyboard.press('Escape')
+  await focused(page.getByRole('heading', {name: 'Заметки'})).waitFor()
+})
+
 test('a settings row receives the focus again after its label has changed', async () => {
   await button('Открыть настройки').press('Enter')
   await button(/^Язык приложения/).press('Enter')

@@ -124,7 +124,7 @@ test('an event gets a longer duration, a reminder and participants, and becomes 
   await press(/^Участник: Марина/)
   await press('Закрыть выбор участников')
   await save()
-  await button('Репетиция, 11:00 - 13:00').waitFor()
+  await button('Репетиция, 11:00 - 13:00, Участники: 1').waitFor()
   await world.settled()
   const [event] = await stored('Репетиция')
   equal(event!.type, 'call')

@@ -1,5 +1,6 @@
 import type {ComponentRef} from 'react'
 import type {View} from 'react-native'
+import {focusContainer} from './focusContainer'
 import {findLastFocused} from './restoreLostFocus'
 
 const openSheets: HTMLElement[] = []
@@ -65,12 +66,15 @@ export function preventSheetScroll(inside: ComponentRef<typeof View>) {
 }
 
 /**
- * Returns the focus to the control, or to the one focused before it if it can't be focused. Doesn't scroll,
- * since a list may have moved the control or reused it for another row.
+ * Returns the focus to the control, or to the one focused before it if it can't be focused. If the app shows another
+ * screen by now, that screen's title gets the focus. Doesn't scroll, since a list may have moved the control or reused
+ * it for another row.
  */
-function restoreFocus(control: Element | null) {
+function restoreFocus(opener: Element | null) {
+  const title = opener?.closest('[inert]') && document.querySelector('h1:not([inert] *)')
+  const control = title || opener
   if (!(control instanceof HTMLElement) || control === document.body) return
-  control.focus({preventScroll: true})
+  focusContainer(control)
   if (document.activeElement !== control) {
     findLastFocused(document.body)?.focus({preventScroll: true})
   }
