@@ -4,6 +4,12 @@ import {device, getTestEnvironment} from './device'
 
 export const WINDOW = {width: 390, height: 844}
 
+/** The modules of all routes by file name. */
+interface RouteModules {
+  (file: string): unknown
+  keys: () => string[]
+}
+
 /** Converts the response to text, because objects from outside the Jest environment have other prototypes. */
 async function request(address: string | URL, {signal, ...init}: RequestInit = {}) {
   const reply = await getTestEnvironment().fetch(String(address), {
@@ -46,8 +52,20 @@ export function loadApp() {
     ExpoRoot: React.ComponentType<{context: unknown}>
   }
   const {requireContext} = require('expo-router/build/testing-library/context-stubs') as {
-    requireContext: (folder: string) => unknown
+    requireContext: (folder: string) => RouteModules
   }
   const routes = requireContext(path.resolve('src/routes'))
-  return {app: createElement(ExpoRoot, {context: routes}), native, library}
+  return {app: createElement(ExpoRoot, {context: routes}), native, library, routes}
+}
+
+/**
+ * Loads every screen once, so that Jest compiles it and caches the result. On a busy machine with an empty
+ * cache this takes minutes.
+ */
+export async function compileApp() {
+  const {routes} = loadApp()
+  routes.keys().forEach(routes)
+  const {preloadAllComponents} =
+    require('@/ui/lazyComponent') as typeof import('@/ui/lazyComponent')
+  await preloadAllComponents(async () => {})
 }

@@ -8,7 +8,7 @@ import {
   styleOf,
   textOf,
 } from './stackingOrder'
-import {loadApp, WINDOW} from './loadApp'
+import {compileApp, loadApp, WINDOW} from './loadApp'
 import {loadPage, type PageProps} from './notePage'
 
 type TextPattern = string | RegExp
@@ -17,6 +17,7 @@ type TextPattern = string | RegExp
 const WAIT_TIMEOUT_MS = 40_000
 /** A test takes about a minute, on a busy machine several. */
 const TEST_TIMEOUT_MS = 400_000
+const COMPILE_TIMEOUT_MS = 1_200_000
 
 const sleep = (ms: number) => new Promise(done => setTimeout(done, ms))
 
@@ -234,6 +235,9 @@ export async function signIn(phone: Phone, choosePin = () => phone.press('Not no
   await phone.findText('Create a PIN')
   await choosePin()
 }
+
+// Waiting for a screen must not include its compilation.
+beforeAll(compileApp, COMPILE_TIMEOUT_MS)
 
 /** Defines a test that uses the app, and fails if views were covered or text was outside `Text`. */
 export const testOnPhone = (name: string, walk: (phone: Phone) => Promise<void>) =>

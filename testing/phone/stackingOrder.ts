@@ -15,7 +15,7 @@ export interface HostNode {
 }
 
 interface Layer {
-  name: string
+  node: HostNode
   zIndex: number
   elevation: number
   /** The view covers its whole parent. */
@@ -64,6 +64,9 @@ function createsStackingContext(node: HostNode, style: ViewStyle): boolean {
 const fillsParent = ({position, top, right, bottom, left}: ViewStyle) =>
   position === 'absolute' && [top, right, bottom, left].every(edge => edge === 0)
 
+const describeNode = (node: HostNode) =>
+  `${node.props.accessibilityLabel ?? node.props.testID ?? node.type} “${textOf(node).slice(0, 60)}”`
+
 /** Returns a message for each view that should be on top but is drawn below another. */
 export function findStackingErrors(root: HostNode): string[] {
   const found: string[] = []
@@ -74,7 +77,7 @@ export function findStackingErrors(root: HostNode): string[] {
       const style = styleOf(node)
       const hasNativeView = createsStackingContext(node, style)
       layers.push({
-        name: `${node.props.accessibilityLabel ?? node.props.testID ?? node.type} “${textOf(node).slice(0, 60)}”`,
+        node,
         zIndex: hasNativeView ? (style.zIndex ?? 0) : 0,
         elevation: style.elevation ?? 0,
         fills: fillsParent(style),
@@ -93,7 +96,8 @@ export function findStackingErrors(root: HostNode): string[] {
       const covering = intendedOrder
         .slice(0, index)
         .find(below => below.elevation > above.elevation && (below.fills || above.fills))
-      if (covering) found.push(`${above.name} is covered by ${covering.name}`)
+      if (covering)
+        found.push(`${describeNode(above.node)} is covered by ${describeNode(covering.node)}`)
     }
   }
   visit(root)
