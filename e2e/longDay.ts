@@ -34,8 +34,10 @@ export function testLongDay(words: Words, options: WorldOptions = {}) {
   const seen = (on: Page) => on.locator(':not([inert] *)')
   const press = async (name: string | RegExp, on = page) => {
     const button = on.getByRole('button', {name, exact: true}).and(seen(on)).last()
-    // A tab that is being left may still contain the same button, so look for it again.
-    await button.click({timeout: 5000}).catch(() => button.click())
+    // A tab that is being left may still contain the same button, so look for it again. The trial presses
+    // nothing, because a press that times out may still have reached the button.
+    await button.click({trial: true, timeout: 5000}).catch(() => {})
+    await button.click()
   }
   const see = (text: string | RegExp, on = page) =>
     on.getByText(text).and(seen(on)).first().waitFor()
