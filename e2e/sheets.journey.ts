@@ -60,7 +60,7 @@ test('Escape closes the topmost layer: alert, picker, editor, then sheet', async
 test('a field that is focused with Tab scrolls fully into view', async () => {
   await page.getByTestId('smart-capture-fab').press('Enter')
   await page.getByRole('button', {name: 'Задача', exact: true}).press('Enter')
-  await page.getByRole('button', {name: 'Приоритет'}).focus()
+  await page.getByRole('button', {name: 'Приоритет', exact: true}).focus()
   await page.keyboard.press('Tab')
   const reminder = page.getByRole('button', {name: 'Напомнить'})
   await focused(reminder)
