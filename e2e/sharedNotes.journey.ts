@@ -238,28 +238,58 @@ test("a viewer can't edit, and a removed user has no access", async () => {
   await friend.getByText('Сервер отказал в доступе к этой заметке.').waitFor()
 })
 
-test('offline edits of a note that is no longer accessible are saved as a copy', async () => {
+/** Invites the friend again and opens the note for editing. Returns a function that removes their access. */
+async function readmitFriend() {
   const access = `/note-sharing/access/${noteId}`
-  await press(friend, 'Назад')
   const {inviteUrl} = request<{inviteUrl: string}>('POST', `${access}/invites`, {role: 'editor'})
   await friend.goto(world.appOrigin + new URL(inviteUrl).pathname)
   await press(friend, 'Принять приглашение')
   await press(friend, `Открыть заметку: ${TITLE}`)
   await writable(friend)
+  const {collaborators} = request<{collaborators: {userId: string; email: string}[]}>('GET', access)
+  const {userId} = collaborators.find(({email}) => email === olga.email)!
+  return () => request('DELETE', `${access}/collaborators/${userId}`)
+}
+const COPY = `Открыть заметку: ${TITLE} · Локальная копия ваших изменений`
+
+test('offline edits of a note that is no longer accessible are saved as a copy', async () => {
+  await press(friend, 'Назад')
+  const removeAccess = await readmitFriend()
   await friend.context().setOffline(true)
   world.service.control!.dropConnections({account: olga.email})
   await friend.getByText('Нет связи. Ждём подключения.').waitFor()
   await goToEndOf(friend, 'Котелок')
   await friend.keyboard.type(', фонарь')
-  const {collaborators} = request<{collaborators: {userId: string; email: string}[]}>('GET', access)
-  const {userId} = collaborators.find(({email}) => email === olga.email)!
-  request('DELETE', `${access}/collaborators/${userId}`)
+  removeAccess()
   await friend.context().setOffline(false)
   await friend.getByText('Сервер отказал в доступе к этой заметке.').waitFor()
   // Close immediately, before the copy is visible.
   await press(friend, 'Назад')
-  await press(friend, `Открыть заметку: ${TITLE} · Локальная копия ваших изменений`)
+  await press(friend, COPY)
   await text(friend).getByText('фонарь').waitFor()
+  await press(friend, 'Назад')
+})
+
+test('refused edits are saved as a copy even if the app is reloaded before it knows that access was lost', async () => {
+  const removeAccess = await readmitFriend()
+  const refusal = {event: 'note:update', times: 100, reply: {error: 404}}
+  world.service.control!.interceptEmits(refusal)
+  await goToEndOf(friend, 'Котелок')
+  await friend.keyboard.insertText(', спички')
+  await friend.getByText(/^Синхронизация не удалась/).waitFor()
+  removeAccess()
+  await friend.reload()
+  world.service.control!.reset()
+  const isSaved = () => {
+    const {body} = world.service.control!.requestAs({
+      account: olga.email,
+      method: 'GET',
+      path: '/notes',
+    })
+    return (body as {text: string}[]).some(note => note.text.includes('спички'))
+  }
+  for (let tries = 0; tries < 200 && !isSaved(); tries += 1) await friend.waitForTimeout(100)
+  ok(isSaved())
 })
 
 test("a viewer of a project can't edit even their own notes in it", async () => {

@@ -111,6 +111,8 @@ export function createCollaborationJoin(
     },
     join: joinNow,
     saveCopy,
+    /** Shows a copy that is stored elsewhere. */
+    showCopy: (copy: NoteCopy) => state.change({copy}),
     createNoteFromCopy,
     fail: () => state.change({joinState: 'error'}),
   }

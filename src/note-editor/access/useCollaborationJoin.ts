@@ -21,6 +21,9 @@ interface CollaborationJoinOptions extends Omit<CollaborationJoinCallbacks, 'sto
   isPending: boolean
   /** Whether the user has lost permission to edit or to open the note. */
   hasLostRights: boolean
+  /** Whether the user can no longer open the note. */
+  isRevoked: boolean
+  refreshAccess: () => Promise<unknown>
 }
 
 export interface CollaborationJoin {
@@ -32,6 +35,7 @@ export interface CollaborationJoin {
   copyToClipboard: () => void
   /** Rejects if the device can't store the copy. */
   saveCopy: (copy: NoteCopy) => Promise<void>
+  handleRefusedEdits: () => void
   createNoteFromCopy: ReturnType<typeof createCollaborationJoin>['createNoteFromCopy']
   fail: () => void
 }
@@ -40,7 +44,7 @@ const asText = ({title, text, content}: NoteCopy) =>
   [title, text, JSON.stringify(content)].join('\n\n')
 
 export function useCollaborationJoin(options: CollaborationJoinOptions): CollaborationJoin {
-  const {noteId, userId, visible, isPending, hasLostRights, ...callbacks} = options
+  const {noteId, userId, visible, isPending, hasLostRights, isRevoked, ...callbacks} = options
   const latestCallbacks: CollaborationJoinCallbacks = {
     storage: keyValueStore,
     readPage: useLatestCallback(callbacks.readPage),
@@ -66,12 +70,22 @@ export function useCollaborationJoin(options: CollaborationJoinOptions): Collabo
     // The edits may already have been moved to a copy in the background.
     await collaborationJoin.load()
   })
+  /**
+   * A copy can only be found by opening its note. Without access the edits stay unsent, so that a new note is created
+   * from them even if the app is terminated now.
+   */
+  const offerUnsentEdits = useLatestCallback(async () => {
+    try {
+      if (!isRevoked) return await moveUnsentEditsToCopy()
+      const unsentCopy = await unsentEdits.readCopy(userId, noteId)
+      if (unsentCopy) collaborationJoin.showCopy(unsentCopy)
+    } catch (error) {
+      console.warn('Unsent edits could not be offered', error)
+    }
+  })
   useEffect(() => {
-    if (!hasLostRights) return
-    moveUnsentEditsToCopy().catch((error: unknown) =>
-      console.warn('Unsent edits could not be offered', error),
-    )
-  }, [moveUnsentEditsToCopy, hasLostRights])
+    if (hasLostRights) void offerUnsentEdits()
+  }, [offerUnsentEdits, hasLostRights, isRevoked])
 
   async function copyToClipboard() {
     if (!copy) return
@@ -90,6 +104,7 @@ export function useCollaborationJoin(options: CollaborationJoinOptions): Collabo
     retry: () => void collaborationJoin.retry(),
     copyToClipboard: () => void copyToClipboard(),
     saveCopy: collaborationJoin.saveCopy,
+    handleRefusedEdits: () => void (hasLostRights ? offerUnsentEdits() : callbacks.refreshAccess()),
     async createNoteFromCopy(createNote) {
       // If the user closes the note immediately, the effect above hasn't moved the edits yet.
       await moveUnsentEditsToCopy()

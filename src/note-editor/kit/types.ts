@@ -81,8 +81,8 @@ export interface EditorPageOptions {
   onMessage?: (message: NoteEditorMessage) => void
   /** Called when the title of the shared note has changed. */
   onTitle?: (title: string) => void
-  /** Called when the service permanently refuses the unsent edits, so that they can only be saved as a copy. */
-  onEditsRefused: (copy: NoteCopy) => Promise<void>
+  /** Called when the service refuses edits because the user may no longer edit or read the note. */
+  onEditsRefused: () => void
   /** Called when Escape is pressed in the editor page. */
   onEscape?: () => void
 }

@@ -159,6 +159,12 @@ export function createUnsentEditsStore(
         forget: () => forget(userId, noteId, [...replaces, {page, version}]),
       }
     },
+    /** Returns the note's edits as a copy, or null. They stay stored. */
+    readCopy: (userId: string, noteId: string) =>
+      withStorageLock(async () => {
+        const kept = (await readAll(userId))[noteId]
+        return kept ? concatCopies(kept.map(({copy}) => copy)) : null
+      }),
     /** Removes edits that the service permanently refuses, after `keep` has saved them as a copy. */
     moveToCopy: (userId: string, noteId: string, keep: (copy: NoteCopy) => Promise<unknown>) =>
       withStorageLock(async () => {

@@ -83,9 +83,7 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
       case 'unsent-edits':
         return void persistUnsentEdits(message.payload)
       case 'edits-refused':
-        return void unsentEdits
-          .moveToCopy(userId, noteId, options.onEditsRefused)
-          .catch((error: unknown) => console.warn('Refused edits could not be kept', error))
+        return options.onEditsRefused()
       default:
         return options.onMessage?.(message)
     }

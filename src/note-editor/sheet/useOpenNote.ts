@@ -98,6 +98,8 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     visible: isShown,
     isPending: isJoinPending,
     hasLostRights: knownShared && mode.hasLostRight,
+    isRevoked: access.state.status === 'revoked',
+    refreshAccess: access.refresh,
     // Before the editor page has loaded the note, nothing can have been typed.
     readPage: async () => (autosaver.hasReport() ? autosaver.readPage() : autosaver.current()),
     getTitle: () => autosaver.get().title,
@@ -166,7 +168,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
       if (!pressBackKey()) close()
     },
     onMessage: message => mediaMessage.current?.(message),
-    onEditsRefused: collaborationJoin.saveCopy,
+    onEditsRefused: collaborationJoin.handleRefusedEdits,
   })
   const {editor, content, text} = page
   // A shared note isn't editable until its page has loaded the shared document.
