@@ -92,6 +92,9 @@ export function createConfirmChange(
       const {kind, remoteSeriesId, entityIds} = getCreatedSeriesResponseIdentity(result)
       const isQueued = core.get().outbox.some(({id}) => id === item.id)
       if (shouldDiscardSeriesCreateResponse(localSeriesTombstones, kind, item.localId, isQueued)) {
+        // The ID is needed for the delete, and its lookup failed. The retry looks it up again.
+        if (!remoteSeriesId && result.occurrences === null)
+          throw new UserFacingError(dataCopy.errors.uuidNotConfirmed)
         core.setTombstones(
           addDiscardedSeriesCreateResponseTombstone(
             localSeriesTombstones,

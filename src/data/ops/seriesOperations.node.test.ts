@@ -434,18 +434,26 @@ describe.each(kinds)('a series among %s created on this device', kind => {
     },
   )
 
-  test('is deleted while its create is in flight, in another time zone and without an ID in the response', async () => {
-    const {world, device, list, here} = await createSeries(
-      () => undefined,
-      ({control}) => control.intercept({method: 'POST', path: createPath, delayMs: 9000}),
-      {...rule, timezone: 'Asia/Tokyo'},
-    )
-    const {id} = here()[0]!
-    if (kind === 'tasks') await device.data.deleteTask(id, {scope: 'series'})
-    else await device.data.deleteEvent(id, {scope: 'series'})
-    await world.clock.advance(60_000)
-    expect([list(), here()]).toEqual([[], []])
-  })
+  test.each([
+    ['in another time zone', 'Asia/Tokyo', 200],
+    ['when the occurrences can’t be fetched', 'Europe/Berlin', 500],
+  ])(
+    'is deleted while its create is in flight, without an ID in the response, %s',
+    async (_case, timezone, status) => {
+      const {world, device, list, here} = await createSeries(
+        () => undefined,
+        ({control}) => control.intercept({method: 'POST', path: createPath, delayMs: 9000}),
+        {...rule, timezone},
+      )
+      const {id} = here()[0]!
+      if (kind === 'tasks') await device.data.deleteTask(id, {scope: 'series'})
+      else await device.data.deleteEvent(id, {scope: 'series'})
+      const path = `${createPath}/occurrences`
+      if (status === 500) world.control.intercept({method: 'GET', path, status, times: 3})
+      await world.clock.advance(60_000)
+      expect([list(), here()]).toEqual([[], []])
+    },
+  )
 
   test('keeps its local occurrences until the service lists them', async () => {
     const {world, device, list, here, countCreates} = await createSeries(
