@@ -235,9 +235,11 @@ export function createConsistencyChecker(now: () => number, hasFailingStorage = 
       if (request.isDelete) {
         for (const one of deletes) {
           if (one.device !== device || !one.names.includes(name)) continue
-          for (const deleted of one.names) names.add(deleted)
-          one.mustStayDeleted.clear()
-          for (const deleted of one.names) {
+          // The request for a subtask doesn't concern a later delete of its parent.
+          const refused = one.names[0] === name ? one.names : [name]
+          for (const deleted of refused) {
+            names.add(deleted)
+            one.mustStayDeleted.delete(deleted)
             // Records created and deleted before they were sent aren't restored.
             if (accepted.has(placeOf({name: deleted, field: 'title'}))) {
               deletedByDevices.get(deleted)?.delete(device)

@@ -277,6 +277,8 @@ export async function simulate(
       }
     }
     await resolveAllConflicts(createSeededRandomFor(seed, 6))
+    // Saves the text of the shared note.
+    world.service.tick()
     // Without a websocket the device receives remote changes only when it fetches the lists.
     if (faults.has('noSocket')) void devices[1]!.data.refreshAll()
     await advance(MINUTE_MS)
