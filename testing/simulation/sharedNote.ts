@@ -34,7 +34,12 @@ interface Line {
 
 export function createOpenNotesSimulation(world: World, checker: ConsistencyChecker) {
   world.request('PUT', `/notes/${noteId}`, {title: TITLE, content: START, updatedAt: null})
-  world.request('PUT', `/notes/${OPEN_NOTE}`, {title: TITLE, content: START, updatedAt: null})
+  world.request('PUT', `/notes/${OPEN_NOTE}`, {
+    title: TITLE,
+    text: 'Начало',
+    content: START,
+    updatedAt: null,
+  })
   const update = toBase64(createSeedUpdate({title: TITLE, content: START}))
   const connection = world.service.connect(world, () => {})
   connection.emit('note:seed', {noteId, update})
