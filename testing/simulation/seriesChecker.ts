@@ -80,7 +80,9 @@ export function createSeriesChecker({request: fetch}: TestDevice, checker: Consi
     const after = fetchOccurrences(kind, id, now - reach, Math.max(end, move.to) + reach).map(
       ({at}) => at,
     )
-    if (!after.includes(move.to)) report('does not move to its new time', move.to)
+    // The user may have deleted the occurrence while the move was waiting for its response.
+    const isDeleted = checker.mayBeMissing(`${name} ${isoOf(move.from)}`)
+    if (!after.includes(move.to) && !isDeleted) report('does not move to its new time', move.to)
     // Occurrences that would be in the past are appended at the end.
     const isPast = (at: number) => at + move.to - move.from < now + DAY_MS
     for (const at of expected)
