@@ -42,7 +42,7 @@ export async function benchTaskList() {
 
 /** Groups show only their first tasks until expanded. */
 async function expandGroups(page: Page) {
-  const button = page.getByText(/^Показать ещё \d+/).first()
+  const button = page.getByRole('button', {name: /^Показать ещё \d+/}).first()
   for (let clicks = 0; clicks < 10 && (await button.isVisible()); clicks++) await button.click()
 }
 
