@@ -25,17 +25,14 @@ export function createCreatedSeriesFinder(
   now: number,
 ): CreatedSeriesFinder | null {
   const start = parseDateOrNull(recurrence.dtstart)?.getTime() ?? now
+  const instants = expandLocalRecurrence(recurrence, Math.max(start, now))
+  const localInstant = instants.find(one => Date.parse(one) >= now) ?? instants.at(-1)
+  if (!localInstant) return null
   // The device may have changed its time zone since the series was created.
-  const toRuleZone = (local: string) =>
-    convertWallTimeToDate(
-      recurrence.timezone,
-      toLocalDateTimeSeconds(new Date(local)),
-    ).toISOString()
-  const instants = expandLocalRecurrence(recurrence, Math.max(start, now)).map(toRuleZone)
-  const instant = instants.find(one => Date.parse(one) >= now) ?? instants.at(-1)
-  if (!instant) return null
+  const wallTime = toLocalDateTimeSeconds(new Date(localInstant))
+  const from = convertWallTimeToDate(recurrence.timezone, wallTime)
+  const instant = from.toISOString()
   const knownSeriesIds = new Set([...tasks, ...events].map(getTaskSeriesId))
-  const from = new Date(instant)
   return {
     window: {from, to: new Date(from.getTime() + DAY_MS)},
     findId(occurrences) {

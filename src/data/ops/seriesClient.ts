@@ -13,6 +13,7 @@ import {getTaskRecurringValue, getTaskSeriesId} from '../recurrence/rules'
 import {normalizeInstant} from '../recurrence/time'
 import type {StoreCore, StoreState} from '../store/core'
 import type {OutboxFlush} from '../store/moduleInterfaces'
+import {seriesPath} from '../recurrence/payloads'
 import type {CalendarEvent, RecurringRule, Task} from '../types'
 import type {SeriesAdapter} from './seriesAdapters'
 
@@ -106,6 +107,22 @@ export function createSeriesClient<Item extends Task | CalendarEvent>(
         if (rule) return {rule, occurrences}
       }
       return {rule: null, occurrences: []}
+    },
+
+    /**
+     * Changes the series, unless `buildBody` returns null. A retry builds the body again, because another device may
+     * have changed the series while this one waited for the response.
+     */
+    async patch(seriesId: string, buildBody: () => Promise<object | null>): Promise<unknown> {
+      let body = await buildBody()
+      if (!body) return undefined
+      let isRepeated = false
+      const send = sendOnce(async (path, options) => {
+        if (isRepeated) body = await buildBody()
+        isRepeated = true
+        return core.request(path, {...options, body: JSON.stringify(body)})
+      })
+      return send(seriesPath(adapter.collection, seriesId), {method: 'PATCH'})
     },
 
     /**

@@ -69,29 +69,31 @@ export function createSeriesDeleteOperations<Item extends Task | CalendarEvent>(
     return client
       .runInOrder(givenSeriesId, async () => {
         const seriesId = await client.confirm(givenSeriesId)
-        const {rule, occurrences} = await client.read(seriesId, [
-          Date.parse(occurrenceAt),
-          core.now(),
-        ])
-        const recurring = rule ?? (item ? getTaskRecurringValue(item as Task) : null)
-        const remoteOccurrence = client.findOccurrence(occurrences, occurrenceAt)
-        const patch = adapter.buildExclusionPatch(
-          {...item, recurring} as Item,
-          remoteOccurrence?.occurrenceAt ?? occurrenceAt,
-        )
-        const known = remoteOccurrence ?? item
-        const stored = known?.isVirtual === false ? [known] : []
-        // Excluding the occurrence from the rule may already delete its stored record.
-        const position = core.writeTracker.getPosition()
+        let remoteOccurrence: Item | undefined
+        /** Set once the series is read: excluding the occurrence from the rule may already delete its stored record. */
+        let position: number | undefined
+        async function buildPatch() {
+          const {rule, occurrences} = await client.read(seriesId, [
+            Date.parse(occurrenceAt),
+            core.now(),
+          ])
+          position ??= core.writeTracker.getPosition()
+          const recurring = rule ?? (item ? getTaskRecurringValue(item as Task) : null)
+          // In a retry the occurrence is missing if the first attempt was applied.
+          remoteOccurrence = client.findOccurrence(occurrences, occurrenceAt) ?? remoteOccurrence
+          return adapter.buildExclusionPatch(
+            {...item, recurring} as Item,
+            remoteOccurrence?.occurrenceAt ?? occurrenceAt,
+          )
+        }
         try {
-          if (patch) {
-            const body = JSON.stringify(patch)
-            await sendOnce(core.request)(seriesPath(collection, seriesId), {method: 'PATCH', body})
-          }
-          for (const {id} of stored) await deleteStored(id, position)
+          await client.patch(seriesId, buildPatch)
+          const known = remoteOccurrence ?? item
+          const stored = known?.isVirtual === false ? [known] : []
+          for (const {id} of stored) await deleteStored(id, position!)
         } catch (error) {
-          // A 404 means that another device has deleted the whole series.
-          if (!isNotFoundError(error)) throw error
+          // A 404 to the change means that another device has deleted the whole series.
+          if (position === undefined || !isNotFoundError(error)) throw error
         }
       })
       .finally(() => {

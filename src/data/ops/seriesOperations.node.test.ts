@@ -135,6 +135,16 @@ describe.each(kinds)('%s that another device has changed while this one was offl
     },
   )
 
+  test('keeps another device’s new time when the delete of an occurrence is sent again', async () => {
+    const {world, path, remove, times} = await startSeries(kind)
+    world.control.intercept({method: 'PATCH', path, loses: 'request', delayMs: 5000})
+    await remove('13', 'occurrence')
+    await world.clock.advance(6000)
+    world.request('PATCH', path, elsewhere['moved to 15:00'])
+    await world.clock.advance(60_000)
+    expect(times()).toEqual(at('14', ['13']))
+  })
+
   test('isn’t changed if its current rule can’t be fetched', async () => {
     const {world, changeSeries, titles} = await startSeries(kind)
     const path = `/${kind}/series/occurrences`

@@ -10,7 +10,7 @@ import {dataCopy} from '../copy'
 import {omitFields} from '../model/changes'
 import {findRecordWorkspace, workspaceIdOf} from '../model/recordWorkspace'
 import {hasValidRemoteEntityId, isNotFoundError} from '../flush/send'
-import {excludeOccurrence, occurrencePath, seriesPath} from '../recurrence/payloads'
+import {excludeOccurrence, occurrencePath} from '../recurrence/payloads'
 import {promptRecurringDeleteScope} from '../recurrence/prompts'
 import {
   getTaskSeriesId,
@@ -206,8 +206,9 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
         const seriesId = await client.confirm(givenSeriesId, given)
         const edit = {...initialEdit, change: core.ids.resolveIn(given)}
         const openedAt = opened?.occurrenceAt ? [Date.parse(opened.occurrenceAt)] : []
-        /** Applies the edit to the service's current rule, unless an attempt without a response (`sent`) already did. */
-        async function buildRule(sent?: RecurringRule) {
+        /** The rule of the previous attempt, which the service may have applied although its response was lost. */
+        let sent: RecurringRule | undefined
+        async function buildRule() {
           const known = await client.read(seriesId, [core.now(), ...openedAt])
           const series = excludeUnconfirmedDeletes(known, seriesId)
           // No occurrence was found around today, so the editor's rule is used.
@@ -215,18 +216,13 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
           if (sent && hasSameDays(sent, series.rule)) return series.rule
           return applyEditToSeriesRule(adapter, series.rule, series, edit, today())
         }
-        let rule = await buildRule()
-        await updateOpenedOccurrence(seriesId, edit)
-        let isRepeated = false
-        const send = sendOnce(async (path, options) => {
-          // Another device may have changed the series while this one waited for the response.
-          if (isRepeated) rule = await buildRule(rule)
-          isRepeated = true
+        return client.patch(seriesId, async () => {
+          const rule = await buildRule()
+          if (!sent) await updateOpenedOccurrence(seriesId, edit)
+          sent = rule
           const body = adapter.buildSeriesPatch(edit.change, rule)
-          const recurrence = {...body.recurrence, dtstart: rule.dtstart}
-          return core.request(path, {...options, body: JSON.stringify({...body, recurrence})})
+          return {...body, recurrence: {...body.recurrence, dtstart: rule.dtstart}}
         })
-        return send(seriesPath(adapter.collection, seriesId), {method: 'PATCH'})
       })
       await refresh[adapter.refreshItems]()
       return reply
