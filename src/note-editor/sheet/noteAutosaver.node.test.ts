@@ -409,3 +409,21 @@ test('a draft is persisted on the device until it is created or discarded', asyn
   autosaver.discard()
   expect(persisted).toBeNull()
 })
+
+test('pinning a note offline does not conflict with text from another device', async () => {
+  const {world, device, autosaver, page, id, inCloud, getStored} = await openNote()
+  autosaver.handlePageReport(...page.report())
+  device.setOnline(false)
+  autosaver.togglePinned()
+  await world.clock.advance(5000)
+  world.request('PUT', `/notes/${id}`, {
+    ...inCloud(),
+    text: 'Three sails',
+    content: textToContent('Three sails'),
+  })
+  device.setOnline(true)
+  await world.clock.advance(120_000)
+  expect(inCloud()).toMatchObject({text: 'Three sails', pinned: true})
+  expect(getStored()).toMatchObject({text: 'Three sails', pinned: true, sync: {status: 'synced'}})
+  expect(page.text).toBe('Three sails')
+})

@@ -207,7 +207,8 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     change({saveStatus: 'saving'})
     try {
       if (isDraft) persistUnsaved(toChange(written))
-      else if (isShared) await savePin(written)
+      // Without the text, a changed pin can't conflict with what another device has typed.
+      else if (isShared || !isTextChanged(written)) await savePin(written)
       else await savePersonal(written)
     } catch (error) {
       console.warn('The note could not be saved', error)
