@@ -201,3 +201,15 @@ test('the last edits are saved before the note is deleted', async () => {
   await closeHandler.deleteNote()
   expect(log).toEqual(['save: Boat, Three', 'delete', 'gone', 'deleted'])
 })
+
+test.each([
+  ['nothing typed', undefined, ['gone', 'closed']],
+  ['typing', 'Three', ['copy: Three', 'gone', 'closed']],
+])('a note that has been shared meanwhile, with %s', async (_name, page, expected) => {
+  const {log, closeHandler} = open(
+    {...(page && {page}), canEdit: false},
+    {mustKeepCopy: () => true},
+  )
+  await closeHandler.close()
+  expect(log).toEqual(expected)
+})

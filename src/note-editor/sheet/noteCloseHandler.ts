@@ -142,7 +142,11 @@ export function createNoteCloseHandler(options: NoteCloseOptions) {
 
   async function close(): Promise<boolean> {
     if (!autosaver.isDraft && !options.canEdit()) {
-      if (options.mustKeepCopy()) return keepCopyAndLeave(await autosaver.readLatest())
+      if (options.mustKeepCopy()) {
+        const written = await autosaver.readLatest()
+        // Without edits, a copy would only repeat the note.
+        return autosaver.isChanged(written) ? keepCopyAndLeave(written) : leave()
+      }
       await options.rescueCopy()
       return leave()
     }
