@@ -21,7 +21,7 @@ export interface CardHandlers {
   onPrepareEvent: (event: CalendarEvent) => void
   onOpenEventNote: (event: CalendarEvent) => void
   onDeleteEvent: (event: CalendarEvent) => void
-  onToggleTask: (task: Task) => void
+  onToggleTask: (task: Task) => void | Promise<unknown>
 }
 
 interface MobileDayTimelineProps

@@ -85,8 +85,7 @@ export function useTaskEdits() {
 
     /** Handlers for `TaskListCard`. */
     cardActions: {
-      onToggleTask: (task: Task) =>
-        void runWithErrorAlert(() => toggleTaskDone(task), 'saveFailed'),
+      onToggleTask: (task: Task) => runWithErrorAlert(() => toggleTaskDone(task), 'saveFailed'),
       onDeleteTask: (taskId: string) =>
         void runWithErrorAlert(() => deleteTask(taskId), 'deleteFailed'),
       onUpdateTaskPriority: ({id}: Task, priority: TaskPriority) => update({id, priority}),

@@ -9,7 +9,7 @@ type Subject = string | number
  */
 export function useTaskCompletionAnimation(
   isDone: boolean,
-  onToggle: () => void,
+  onToggle: () => void | Promise<unknown>,
   subject: Subject = '',
 ) {
   const [animatingFor, setAnimatingFor] = useState<Subject | null>(null)
@@ -19,15 +19,23 @@ export function useTaskCompletionAnimation(
     isBursting: animatingFor === subject,
     press: () => {
       if (startedFor.current === subject) return
-      if (!shouldAnimateTaskCompletion(isDone)) return onToggle()
+      if (!shouldAnimateTaskCompletion(isDone)) {
+        void onToggle()
+        return
+      }
       startedFor.current = subject
       setAnimatingFor(subject)
     },
     end: () => {
-      startedFor.current = null
-      setAnimatingFor(null)
+      const stop = () => {
+        if (startedFor.current === subject) startedFor.current = null
+        setAnimatingFor(now => (now === subject ? null : now))
+      }
       // The task may have been completed elsewhere during the animation. Toggling would reopen it.
-      if (!isDone) onToggle()
+      const toggled = isDone ? undefined : onToggle()
+      // An occurrence changes only when the service has answered. Until then it stays checked.
+      if (toggled) void toggled.then(stop, stop)
+      else stop()
     },
   }
 }

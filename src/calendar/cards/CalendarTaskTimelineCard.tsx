@@ -30,7 +30,7 @@ interface CalendarTaskTimelineCardProps {
   item: CalendarTaskItem
   /** Height of the slot that the card fills; null for the height of its content. */
   height: number | null
-  onToggleTask: (task: Task) => void
+  onToggleTask: (task: Task) => void | Promise<unknown>
   useWorkspaceColors?: boolean
 }
 

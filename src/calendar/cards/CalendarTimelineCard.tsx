@@ -13,7 +13,7 @@ import {CalendarTaskTimelineCard} from './CalendarTaskTimelineCard'
  */
 export interface CalendarTimelineCardProps extends Omit<CalendarEventTimelineCardProps, 'item'> {
   item: CalendarItem
-  onToggleTask: (task: Task) => void
+  onToggleTask: (task: Task) => void | Promise<unknown>
 }
 
 /** Renders an event or a task in a slot whose height the parent sets. */

@@ -15,7 +15,8 @@ export interface TaskListCardProps {
   variant?: 'default' | 'aiSuggestion'
   aiSuggestionSelected?: boolean
   onToggleAiSuggestion?: () => void
-  onToggleTask: (task: Task) => void
+  /** A promise keeps the task checked until it settles. */
+  onToggleTask: (task: Task) => void | Promise<unknown>
   onDeleteTask: (taskId: string) => void
   /** The handler decides whether this changes the scheduled date or the deadline. */
   onUpdateTaskDate: (task: Task, date: Date, hasTime: boolean) => void
