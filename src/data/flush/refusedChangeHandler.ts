@@ -2,12 +2,14 @@ import {isRecord} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {findRecordInLists, getRecordName, removeRecord} from '../store/records'
 import {moveSubtasks} from '../model/recordWorkspace'
+import {buildNoteCreatePayload} from '../model/writeBodies'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import type {StoreCore, StoreState} from '../store/core'
 import {fetchList} from '../lists/fetchLists'
 import type {ApplyRemoteRecord} from '../store/moduleInterfaces'
-import type {OutboxItem, RecordKind, Task} from '../types'
+import type {Note, OutboxItem, RecordKind, Task} from '../types'
 import {
+  hasQueuedNoteContent,
   isSameRecord,
   isSeriesKind,
   type Outbox,
@@ -44,10 +46,39 @@ export function createRefusedChangeHandler(
 ) {
   let refused: {name: string; reason: string}[] = []
 
+  /** Own notes with texts that the service refused, by the ID of the note that they were written in. */
+  const rescuedNoteIds = new Map<string, string>()
+
+  /** Keeps the refused text of a note as a new note outside of the workspace. Returns whether there was any. */
+  function rescueNoteText({kind, operation, localId, payload, recordName}: OutboxItem) {
+    if (kind !== 'note' || operation !== 'update' || !hasQueuedNoteContent({payload})) return false
+    const {text, content} = payload as Partial<Note>
+    const written = {text, content, title: (payload as Partial<Note>).title ?? recordName}
+    const rescuedId = rescuedNoteIds.get(localId)
+    const id = rescuedId ?? core.createUuid()
+    const now = core.nowIso()
+    const body = buildNoteCreatePayload(written)
+    core.update(({notes}) => {
+      const known = notes.find(note => note.id === id)
+      const note = core.withLocalSync<Note>(
+        {createdAt: now, serverUpdatedAt: null, ...known, ...body, id, updatedAt: now},
+        'local',
+      )
+      return {notes: [note, ...notes.filter(one => one !== known)]}
+    })
+    outbox.enqueueChange('note', rescuedId ? 'update' : 'create', id, {
+      payload: rescuedId ? {text, content} : body,
+      ...(!rescuedId && {serverUpdatedAt: null}),
+    })
+    rescuedNoteIds.set(localId, id)
+    return true
+  }
+
   /** Removes a record that was deleted remotely or is no longer shared, with its queued changes. */
   function forgetRecord(item: OutboxItem) {
     const {kind, localId} = item
-    addRefusedChange(getNamedRecord(item), dataCopy.errors.recordGone)
+    const {leftProject, recordGone} = dataCopy.errors
+    addRefusedChange(getNamedRecord(item), rescueNoteText(item) ? leftProject : recordGone)
     core.update(state => ({
       outbox: state.outbox.filter(other => !isSameRecord(other, {kind, localId})),
       ...(!isSeriesKind(kind) && removeRecord(state, kind, localId)),
@@ -113,6 +144,7 @@ export function createRefusedChangeHandler(
         ? await fetchSubtasks(item.localId)
         : []
     if (!isCurrent()) return
+    const isRescued = rescueNoteText(item)
     outbox.removeOutboxItem(item.id)
     // The service can omit empty fields. Setting them to undefined removes the refused values.
     const refusedFields = Object.keys(item.payload ?? {}).map(field => [field, undefined])
@@ -122,7 +154,10 @@ export function createRefusedChangeHandler(
       isRecord(record) ? {...Object.fromEntries(refusedFields), ...record} : record,
     )
     for (const subtask of subtasks) showRecord(kind, subtask.id, subtask)
-    addRefusedChange(localRecord ?? record, reason)
+    addRefusedChange(
+      localRecord ?? record ?? {name: item.recordName},
+      isRescued ? dataCopy.errors.leftProject : reason,
+    )
   }
 
   const getNamedRecord = ({kind, localId, payload, recordName}: OutboxItem): unknown =>
