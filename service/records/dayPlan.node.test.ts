@@ -59,7 +59,7 @@ test('tasks planned for later and tasks assigned to others stay on their day', (
   const anna = setUp()
   allowAi(anna)
   anna.addTask('later', {scheduledAt: '2026-03-12T08:00:00.000Z'})
-  expect(anna.generate().body).toMatchObject({plans: [{primaryTasks: [], secondaryTasks: []}]})
+  expect(anna.generate().body).toMatchObject({code: 'NO_INPUT'})
 
   const {id: workspaceId} = anna.request<{id: string}>('POST', '/workspaces', {name: 'Кухня'})
   const path = `/workspace-sharing/access/${workspaceId}/invites`

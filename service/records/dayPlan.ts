@@ -111,17 +111,16 @@ function proposePlan(context: RequestContext) {
   const open = listTasks(context).filter(
     ({status, parentId}) => status !== 'completed' && !parentId,
   )
-  const {eventToday, eventUpcoming} = overview.events
-  if (open.length + eventToday.length + eventUpcoming.length === 0) {
-    throw localizedError(context, 400, 'noInput')
-  }
-
+  const {eventToday} = overview.events
   const due = tasksOfDay(overview.tasks, mode, stringOrEmpty(body.workspaceId))
   const planned = due.slice(0, all)
   const undated = open
     .filter(task => !dateOf(task))
     .slice(0, MAX_UNDATED_TASKS)
     .map((task): Candidate => ({task, reason: 'undated'}))
+  if (planned.length + undated.length + eventToday.length === 0) {
+    throw localizedError(context, 400, 'noInput')
+  }
 
   const minutes = planned.reduce(
     (sum, {task}) => sum + (Number(task.durationMinutes) || DEFAULT_MINUTES),
