@@ -143,6 +143,7 @@ test('an update of a series contains the changed fields and the rule', () => {
   })
   const changes = {priority: 'none' as const, noteId: null, durationMinutes: null}
   expect(buildTaskSeriesPatchPayload(changes, rule)).toEqual({
+    priority: 'none',
     noteId: null,
     durationMinutes: null,
     recurrence,

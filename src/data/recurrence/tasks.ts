@@ -122,7 +122,7 @@ export const buildTaskSeriesPatchPayload = (changes: TaskInput, rule: RecurringR
         ? getAssigneeId(changes)
         : undefined,
     noteId: changes.noteId,
-    priority: priorityOrUndefined(changes.priority),
+    priority: changes.priority ?? undefined,
     scheduledHasTime: changes.scheduledHasTime,
     durationMinutes: changes.durationMinutes,
     reminders: changes.reminders === undefined ? undefined : seriesReminders(changes.reminders),
