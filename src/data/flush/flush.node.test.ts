@@ -381,7 +381,8 @@ test('offline, only one request is tried, and everything is sent after reconnect
   await world.clock.advance(10_000)
   asked.length = 0
   await world.clock.advance(60_000)
-  expect(asked).toEqual(Array.from({length: 4}, () => ['PUT tasks', 'GET users']).flat())
+  // Between them the app only checks whether the service responds.
+  expect(asked.filter(request => request !== 'GET users')).toEqual(Array(4).fill('PUT tasks'))
   device.setOnline(true)
   await world.clock.advance(15_000)
   expect(device.outbox).toEqual([])

@@ -1,17 +1,11 @@
 /** Merges fetched lists with local changes. */
-import {isRecord} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
 import {reuseEqualRecords, uniqueById} from '../model/lists'
 import {preserveCachedSharedNotes, protectCachedCallNoteContent} from '../model/noteProtection'
-import {
-  canonicalizeTodayOverviewTasks,
-  mapOverviewEvents,
-  mapOverviewTasks,
-} from '../store/overview'
-import {coerceRecord, coerceRecords} from '../store/coerceRecords'
-import {filterPendingOverview, withoutPendingDelete} from '../store/removal'
+import {coerceRecord} from '../store/coerceRecords'
+import {withoutPendingDelete} from '../store/removal'
 import {withSynced} from '../model/syncState'
-import {findTaskInTree, nestSubtasks} from '../model/taskTree'
+import {nestSubtasks} from '../model/taskTree'
 import {applyQueuedChanges} from '../outbox/applyQueuedChanges'
 import {isCreateWithRemoteId, hasQueuedNoteText} from '../outbox/queue'
 import {mergeEventsWithOccurrences} from '../recurrence/events'
@@ -25,7 +19,6 @@ import {
 import {mergeTasksWithOccurrences} from '../recurrence/tasks'
 import {
   filterLocallyDeletedEventSeries,
-  filterLocallyDeletedSeriesFromOverview,
   filterLocallyDeletedTaskSeries,
 } from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
@@ -39,7 +32,6 @@ import type {
   RecurringRule,
   SyncedRecord,
   Task,
-  TodayOverview,
   Workspace,
 } from '../types'
 import {reuseStoredRecords} from './reuseStoredRecords'
@@ -156,23 +148,6 @@ function addUnconfirmedCreates<Item extends SyncedRecord & {subtasks?: Item[]}>(
   const unconfirmed = missing.map(item => (item.subtasks ? {...item, subtasks: []} : item))
   // Workspaces are sorted newest first.
   return kind === 'workspace' ? [...unconfirmed, ...fetched] : [...fetched, ...unconfirmed]
-}
-
-/**
- * Replaces the derived overview by the service's. Tasks that exist only there are added to the store, so they
- * can be edited and deleted.
- */
-export function adoptOverview(core: StoreCore, merger: ListMerger, overview: unknown) {
-  const todayOverview = merger.todayOverview(core.get(), overview)
-  if (!todayOverview) return
-  const {overdue, dueToday, upcoming} = todayOverview.tasks
-  const {tasks} = core.get()
-  const unlisted = uniqueById([...overdue, ...dueToday, ...upcoming]).filter(
-    ({id}) => !findTaskInTree(tasks, id),
-  )
-  if (unlisted.length > 0) core.update({tasks: [...tasks, ...unlisted]})
-  // A separate update, because changing the tasks derives the overview again.
-  core.updateWithoutPersisting({todayOverview})
 }
 
 /** Creates a merger for one fetch. `position` is the write tracker's position before the request. */
@@ -301,38 +276,6 @@ export function createListMerger(
       }),
       ...(fetched.workspaces && {workspaces: listWorkspaces(state, fetched.workspaces)}),
     }),
-    todayOverview(state, overview) {
-      if (
-        !isRecord(overview) ||
-        state.outbox.length > 0 ||
-        core.writeTracker.getPosition() !== position
-      ) {
-        return null
-      }
-      const complete = mapOverviewEvents(
-        mapOverviewTasks(overview as unknown as TodayOverview, list =>
-          coerceRecords<Task>('task', list),
-        ),
-        list => coerceRecords<CalendarEvent>('event', list),
-      )
-      const known = new Map<string, Task | CalendarEvent>()
-      for (const record of [...state.tasks, ...state.events]) known.set(record.id, record)
-      // Uses the store's objects for records that are also in the lists.
-      const useStoredObjects = <Item extends Task | CalendarEvent>(records: Item[]) =>
-        records.map(record => (known.get(record.id) as Item | undefined) ?? record)
-      return mapOverviewEvents(
-        mapOverviewTasks(
-          canonicalizeTodayOverviewTasks(
-            filterLocallyDeletedSeriesFromOverview(
-              filterPendingOverview(complete, state.pendingDelete),
-              state.localSeriesTombstones,
-            ),
-          ),
-          useStoredObjects,
-        ),
-        useStoredObjects,
-      )
-    },
   }
   return merger
 }

@@ -4,7 +4,6 @@ import {
   addLocalSeriesTombstone,
   commitTaskSeriesDelete,
   filterLocallyDeletedEventSeries,
-  filterLocallyDeletedSeriesFromOverview,
   filterLocallyDeletedTaskSeries,
   getCreatedEventSeriesResponseIdentity,
   getCreatedTaskSeriesResponseIdentity,
@@ -51,18 +50,6 @@ test('removes a deleted series from every list, at any depth', () => {
   expect(filterLocallyDeletedEventSeries([inSeries, kept], make('event', 's1'))).toEqual([kept])
   // A task tombstone doesn't affect events.
   expect(filterLocallyDeletedEventSeries([inSeries], tombstones)).toEqual([inSeries])
-  expect(
-    filterLocallyDeletedSeriesFromOverview(
-      {
-        tasks: {overdue: [inSeries], dueToday: [kept], upcoming: [listed]},
-        events: {eventToday: [inSeries]},
-      },
-      tombstones,
-    ),
-  ).toEqual({
-    tasks: {overdue: [], dueToday: [kept], upcoming: []},
-    events: {eventToday: [inSeries], eventUpcoming: []},
-  })
 })
 
 test('a series deleted while its create was in flight is hidden under both IDs', () => {

@@ -5,7 +5,6 @@ import type {
   LocalSeriesTombstones,
   RecordKind,
   Task,
-  TodayOverview,
   UnconfirmedDelete,
 } from '@/data/types'
 import {getEventSeriesId, getTaskSeriesId, isNonEmptyString} from './rules'
@@ -211,24 +210,6 @@ export function filterLocallyDeletedEventSeries(
   const kept = events.filter(event => !isLocallyDeletedEventSeries(event, tombstones))
   return kept.length === events.length ? events : kept
 }
-
-export const filterLocallyDeletedSeriesFromOverview = (
-  overview: TodayOverview,
-  tombstones: LocalSeriesTombstones,
-): TodayOverview => ({
-  ...overview,
-  tasks: {
-    ...overview.tasks,
-    overdue: filterLocallyDeletedTaskSeries(overview.tasks.overdue, tombstones),
-    dueToday: filterLocallyDeletedTaskSeries(overview.tasks.dueToday, tombstones),
-    upcoming: filterLocallyDeletedTaskSeries(overview.tasks.upcoming, tombstones),
-  },
-  events: {
-    ...overview.events,
-    eventToday: filterLocallyDeletedEventSeries(overview.events.eventToday, tombstones),
-    eventUpcoming: filterLocallyDeletedEventSeries(overview.events.eventUpcoming ?? [], tombstones),
-  },
-})
 
 // Series deleted while their create request was in flight
 

@@ -28,7 +28,7 @@ import type {AiState} from '../model/aiTypes'
 import type {DataValues} from '../context'
 import {dataCopy} from '../copy'
 import {hasSameItems} from '../model/lists'
-import {emptyTodayOverview, rebuildTodayOverview} from './overview'
+import {buildTodayOverview, emptyTodayOverview, reuseOverviewLists} from './overview'
 import {type WorkspaceReference, workspaceIdOf} from '../model/recordWorkspace'
 import {coerceReply} from './coerceRecords'
 import {createLocalId, withLocalSync, withSynced, type LocalIdKind} from '../model/syncState'
@@ -48,7 +48,7 @@ import type {
 import {createWriteTracker, type WriteTracker} from './writeTracker'
 import type {StoreSession, StoreDependencies} from './dependencies'
 import {createIdReplacements, type IdReplacements} from './idReplacements'
-import {reduceEvents, reduceNotes, reduceTasks, reduceTodayOverview} from './reducers'
+import {reduceEvents, reduceNotes, reduceTasks} from './reducers'
 import {assertWorkspaceCanEdit} from './workspacePermissions'
 
 export interface StoreState extends DataValues {
@@ -225,6 +225,9 @@ export function createStoreCore(deps: StoreDependencies): StoreCore {
     void Promise.resolve().then(runWatchers)
   }
 
+  /** The local day that the overview was derived for. */
+  let overviewDay = ''
+
   /** Returns whether the state has changed. */
   function applyChange(change: StateChange): boolean {
     const patch = typeof change === 'function' ? change(state) : change
@@ -232,15 +235,15 @@ export function createStoreCore(deps: StoreDependencies): StoreCore {
     if (patch.tasks) next.tasks = reduceTasks(state.tasks, patch.tasks)
     if (patch.events) next.events = reduceEvents(state.events, patch.events)
     if (patch.notes) next.notes = reduceNotes(state.notes, patch.notes)
-    // The overview is derived from the records. It is set alone only when the service has sent it.
-    if (next.tasks !== state.tasks || next.events !== state.events) {
-      next.todayOverview = rebuildTodayOverview(
-        {...state, todayOverview: next.todayOverview},
-        next,
-        new Date(clock.now()),
+    const now = new Date(clock.now())
+    const day = now.toDateString()
+    if (next.tasks !== state.tasks || next.events !== state.events || day !== overviewDay) {
+      overviewDay = day
+      next.todayOverview = reuseOverviewLists(
+        state.todayOverview,
+        buildTodayOverview(next.tasks, next.events, now),
       )
     }
-    next.todayOverview = reduceTodayOverview(state.todayOverview, next.todayOverview)
     if (hasSameItems(Object.values(next), Object.values(state))) return false
     state = next
     return true

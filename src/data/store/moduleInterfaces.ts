@@ -56,8 +56,6 @@ export interface ListMerger {
     state: StoreState,
     fetched: FetchedLists,
   ) => Partial<Pick<StoreState, 'tasks' | 'notes' | 'events' | 'workspaces'>>
-  /** Returns the service's overview; null when it lacks recent changes from this device. */
-  todayOverview: (state: StoreState, overview: unknown) => TodayOverview | null
 }
 
 /** One fetch of lists from the service. */
@@ -89,6 +87,8 @@ export interface Refresh extends Pick<
   beginListFetch: () => ListFetch
   /** Fetches the occurrences of series, which snapshots omit. */
   refreshRecurringOccurrences: () => Promise<void>
+  /** Fetches the day plan, which isn't cached on the device and which snapshots may omit. */
+  refreshTodayPlan: () => Promise<void>
   refreshWorkspaceMembers: () => Promise<void>
   /** Retries a failed first load. The error stays visible until it succeeds. */
   retryFailedLoad: () => Promise<void>

@@ -1,30 +1,23 @@
 import type {CalendarEvent, Task, TodayOverview} from '../types'
-import {
-  buildLocalTodayOverview,
-  emptyTodayOverview,
-  extractTodayPlan,
-  rebuildTodayOverview,
-} from './overview'
+import {buildTodayOverview, extractTodayPlan, withOverviewTasks} from './overview'
 
 const now = new Date(2025, 2, 10, 12)
 const day = (offset: number, hour = 10) => new Date(2025, 2, 10 + offset, hour).toISOString()
 const task = (fields: Partial<Task>): Task => ({id: 'a', title: 'a', subtasks: [], ...fields})
 const event = (fields: Partial<CalendarEvent>): CalendarEvent => ({id: 'e', title: 'e', ...fields})
-const empty = {tasks: [], events: [], todayOverview: emptyTodayOverview}
 /** Names of the sections that aren't empty. */
 const listsOf = ({tasks, events}: TodayOverview) =>
   Object.entries({...tasks, ...events})
     .filter(([, list]) => list.length > 0)
     .map(([name]) => name)
 
-test.each<[string, Partial<Task>, string[], string[]]>([
+test.each<[string, Partial<Task>, string[]]>([
   [
     'marked for today, planned for yesterday',
     {status: 'today', scheduledAt: day(-1)},
     ['overdue', 'dueToday'],
-    ['overdue', 'dueToday'],
   ],
-  ['due today', {status: 'inbox', deadline: day(0, 23)}, ['dueToday'], ['dueToday']],
+  ['due today', {status: 'inbox', deadline: day(0, 23)}, ['dueToday']],
   [
     'of a series in Tokyo, without a time',
     {
@@ -33,14 +26,12 @@ test.each<[string, Partial<Task>, string[], string[]]>([
       recurring: {rrule: 'FREQ=DAILY', dtstart: '2025-03-01T00:00:00', timezone: 'Asia/Tokyo'},
     },
     ['dueToday'],
-    ['dueToday'],
   ],
-  ['unplanned', {status: 'inbox'}, [], []],
-  ['done', {status: 'completed', scheduledAt: day(-1)}, [], []],
-  ['upcoming but completed', {status: 'upcoming', completedAt: day(0)}, ['upcoming'], []],
-])('a task %s', (_situation, fields, built, placed) => {
-  expect(listsOf(buildLocalTodayOverview([task(fields)], [], now))).toEqual(built)
-  expect(listsOf(rebuildTodayOverview(empty, {tasks: [task(fields)]}, now))).toEqual(placed)
+  ['unplanned', {status: 'inbox'}, []],
+  ['done', {status: 'completed', scheduledAt: day(-1)}, []],
+  ['upcoming but completed', {status: 'upcoming', completedAt: day(0)}, []],
+])('a task %s', (_situation, fields, expected) => {
+  expect(listsOf(buildTodayOverview([task(fields)], [], now))).toEqual(expected)
 })
 
 test.each<[string, Partial<CalendarEvent>, string[]]>([
@@ -51,39 +42,18 @@ test.each<[string, Partial<CalendarEvent>, string[]]>([
   ['all day', {start: '--:--', date: day(0)}, ['eventToday']],
   ['without a day', {}, []],
 ])('an event %s', (_situation, fields, expected) => {
-  expect(listsOf(buildLocalTodayOverview([], [event(fields)], now))).toEqual(expected)
-  expect(listsOf(rebuildTodayOverview(empty, {events: [event(fields)]}, now))).toEqual(expected)
+  expect(listsOf(buildTodayOverview([], [event(fields)], now))).toEqual(expected)
 })
 
-test('an edited subtask is updated in its parent', () => {
-  const parent = task({id: 'p', status: 'today', subtasks: [task({parentId: 'p'})]})
-  const todayOverview = rebuildTodayOverview(empty, {tasks: [parent]}, now)
-  const tasks = [{...parent, subtasks: [task({parentId: 'p', title: 'A'})]}]
-  const edited = rebuildTodayOverview({tasks: [parent], events: [], todayOverview}, {tasks}, now)
-  expect(edited.tasks.dueToday[0]!.subtasks![0]!.title).toBe('A')
-})
-
-test('a rebuilt overview keeps tasks that only the service listed, but no deleted ones', () => {
-  const known = task({id: 'known', status: 'upcoming'})
-  const foreign = task({id: 'foreign', status: 'upcoming'})
-  const todayOverview: TodayOverview = {
-    ...emptyTodayOverview,
-    tasks: {...emptyTodayOverview.tasks, upcoming: [known, foreign]},
-  }
-  const rebuilt = rebuildTodayOverview(
-    {tasks: [known], events: [], todayOverview},
-    {tasks: []},
-    now,
-  )
-  expect(rebuilt.tasks.upcoming).toEqual([foreign])
-})
-
-test('a completed task leaves the overview whatever its status', () => {
-  const open = task({status: 'today'})
-  const tasks = [{...open, completedAt: day(0)}]
-  const todayOverview = rebuildTodayOverview(empty, {tasks: [open]}, now)
-  const rebuilt = rebuildTodayOverview({tasks: [open], events: [], todayOverview}, {tasks}, now)
-  expect(listsOf(rebuilt)).toEqual([])
+test('tasks that only the overview lists are added, at any depth and only once', () => {
+  const [parent, child, other] = [
+    task({id: 'p', subtasks: [task({id: 'c', parentId: 'p'})]}),
+    task({id: 'c', parentId: 'p'}),
+    task({id: 'o'}),
+  ]
+  const overview = {tasks: {overdue: [child, other], dueToday: [other], upcoming: null}}
+  expect(withOverviewTasks([parent], overview).map(({id}) => id)).toEqual(['p', 'o'])
+  expect(withOverviewTasks([parent], null)).toEqual([parent])
 })
 
 const plan = {headline: 'Rest'}

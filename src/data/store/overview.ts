@@ -1,7 +1,6 @@
 import {isClockTime} from '@/i18n/clockTimes'
 import {addDays, isSameLocalDay, startOfDay, toDate, toLocalDateInput} from '@/i18n/dates'
 import {
-  getTaskIdentity,
   normalizeEventRecurrenceMetadata,
   normalizeTaskRecurrenceMetadata,
 } from '../recurrence/rules'
@@ -9,44 +8,16 @@ import {mergeEventsWithOccurrences} from '../recurrence/events'
 import {mergeTasksWithOccurrences} from '../recurrence/tasks'
 import type {CalendarEvent, Task, TodayOverview, TodayPlan} from '../types'
 import {isRecord} from '@/auth/api/errors'
-import {uniqueById} from '../model/lists'
+import {reuseListIfEqual, uniqueById} from '../model/lists'
+import {coerceRecords} from './coerceRecords'
 import {memoizeByRecord} from '../model/memoizeByRecord'
+import {isTaskSeriesOccurrence} from '../recurrence/rules'
 import {readTaskDate} from '../recurrence/taskDay'
 import {canonicalizeTaskHierarchy} from '../model/taskTree'
 
 export const emptyTodayOverview: TodayOverview = {
   events: {eventToday: [], eventUpcoming: []},
   tasks: {overdue: [], dueToday: [], upcoming: []},
-}
-
-const TASK_SECTIONS = ['overdue', 'dueToday', 'upcoming'] as const
-type TaskSections = TodayOverview['tasks']
-
-/** Returns the overview with `change` applied to each task list. */
-export function mapOverviewTasks(
-  overview: TodayOverview,
-  change: (tasks: Task[], section: keyof TaskSections) => Task[],
-): TodayOverview {
-  const tasks: TaskSections = {...overview.tasks}
-  for (const section of TASK_SECTIONS) {
-    tasks[section] = change(overview.tasks?.[section] ?? [], section)
-  }
-  return {...overview, tasks}
-}
-
-/** Returns the overview with `change` applied to both event lists. */
-export function mapOverviewEvents(
-  overview: TodayOverview,
-  change: (events: CalendarEvent[], section: 'eventToday' | 'eventUpcoming') => CalendarEvent[],
-): TodayOverview {
-  return {
-    ...overview,
-    events: {
-      ...overview.events,
-      eventToday: change(overview.events?.eventToday ?? [], 'eventToday'),
-      eventUpcoming: change(overview.events?.eventUpcoming ?? [], 'eventUpcoming'),
-    },
-  }
 }
 
 /** `start` can be only a clock time. Then `date` has the day. */
@@ -108,7 +79,7 @@ function createTaskClassifier(now: Date) {
 }
 
 /** Derives the overview from the store's records. */
-export function buildLocalTodayOverview(
+export function buildTodayOverview(
   tasks: readonly Task[],
   events: readonly CalendarEvent[],
   now: Date,
@@ -125,7 +96,8 @@ export function buildLocalTodayOverview(
     else if (position === 'future') overview.events.eventUpcoming!.push(event)
   }
   for (const task of tasks) {
-    if (task.status === 'completed') continue
+    // The service may send an older `status` with `completedAt`.
+    if (task.status === 'completed' || task.completedAt) continue
     const position = classifyTask(task)
     if (position === 'past') overview.tasks.overdue.push(task)
     if (position === 'today' || task.status === 'today') overview.tasks.dueToday.push(task)
@@ -134,59 +106,38 @@ export function buildLocalTodayOverview(
   return overview
 }
 
-/** Adds the tasks that only the service's overview contains: it can list more tasks than this device has. */
-export function retainServerOnlyOverviewTasks(
-  rebuilt: TodayOverview,
-  previous: TodayOverview,
-  ...tasks: (readonly Task[])[]
-): TodayOverview {
-  // Fast path: usually no task is missing.
-  const isComplete = (section: keyof TaskSections) =>
-    previous.tasks[section].every((task, at) => {
-      const current = rebuilt.tasks[section][at]
-      return task === current || task.id === current?.id
-    })
-  if (TASK_SECTIONS.every(isComplete)) return rebuilt
-  const shown = new Set(TASK_SECTIONS.flatMap(section => rebuilt.tasks[section].map(({id}) => id)))
-  const isMissing = ({id}: Task) => !shown.has(id)
-  if (!TASK_SECTIONS.some(section => previous.tasks[section].some(isMissing))) return rebuilt
-  const known = new Set(tasks.flatMap(list => list.map(getTaskIdentity)))
-  for (const section of TASK_SECTIONS) {
-    for (const task of rebuilt.tasks[section]) known.add(getTaskIdentity(task))
+/** Returns the overview with the lists of `current` that contain the same records. */
+export const reuseOverviewLists = (current: TodayOverview, next: TodayOverview): TodayOverview => ({
+  events: {
+    eventToday: reuseListIfEqual(current.events.eventToday, next.events.eventToday),
+    eventUpcoming: reuseListIfEqual(current.events.eventUpcoming!, next.events.eventUpcoming!),
+  },
+  tasks: {
+    overdue: reuseListIfEqual(current.tasks.overdue, next.tasks.overdue),
+    dueToday: reuseListIfEqual(current.tasks.dueToday, next.tasks.dueToday),
+    upcoming: reuseListIfEqual(current.tasks.upcoming, next.tasks.upcoming),
+  },
+})
+
+/** Adds the tasks that only the service's overview contains, so they are shown and can be edited. */
+export function withOverviewTasks(tasks: Task[], overview: unknown): Task[] {
+  if (!isRecord(overview) || !isRecord(overview.tasks)) return tasks
+  const listed = new Set<string>()
+  const addIds = (list: readonly Task[]) => {
+    for (const {id, subtasks} of list) {
+      listed.add(id)
+      if (subtasks) addIds(subtasks)
+    }
   }
-  return mapOverviewTasks(rebuilt, (list, section) => {
-    const others = previous.tasks[section].filter(
-      task => isMissing(task) && !known.has(getTaskIdentity(task)),
-    )
-    return others.length > 0 ? [...list, ...others] : list
-  })
-}
-
-/**
- * Rebuilds the overview after the store's tasks or events have changed. Tasks that were removed from the
- * store are also removed from the overview, and so are completed ones: `completedAt` counts, because the
- * service may send an older `status` with it.
- */
-export function rebuildTodayOverview(
-  previous: {tasks: Task[]; events: CalendarEvent[]; todayOverview: TodayOverview},
-  change: {tasks?: Task[]; events?: CalendarEvent[]},
-  now: Date,
-): TodayOverview {
-  const {tasks = previous.tasks, events = previous.events} = change
-  const openTasks = tasks.filter(({completedAt}) => !completedAt)
-  return retainServerOnlyOverviewTasks(
-    buildLocalTodayOverview(openTasks, events, now),
-    previous.todayOverview,
-    tasks,
-    previous.tasks,
+  addIds(tasks)
+  const {overdue, dueToday, upcoming} = overview.tasks
+  const others = [overdue, dueToday, upcoming].flatMap(list => coerceRecords<Task>('task', list))
+  // Generated occurrences have their own list.
+  const unlisted = uniqueById(others).filter(
+    task => !listed.has(task.id) && (task.isVirtual === false || !isTaskSeriesOccurrence(task)),
   )
+  return unlisted.length > 0 ? [...tasks, ...unlisted] : tasks
 }
-
-/** Normalizes the task lists of the service's overview. */
-export const canonicalizeTodayOverviewTasks = (overview: TodayOverview): TodayOverview =>
-  mapOverviewTasks(overview, list =>
-    canonicalizeTaskHierarchy(list.map(normalizeTaskRecurrenceMetadata)),
-  )
 
 const isGenerated = (record: {isVirtual?: boolean}) => record.isVirtual === true
 const isStored = (record: {isVirtual?: boolean}) => record.isVirtual !== true

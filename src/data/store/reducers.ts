@@ -3,12 +3,7 @@
  */
 import {canonicalizeNoteCollection, reuseEqualRecords, normalizeEditedItems} from '../model/lists'
 import {preserveNoteSharingMetadata} from '../model/noteProtection'
-import {
-  canonicalizeEvents,
-  canonicalizeTasks,
-  mapOverviewEvents,
-  mapOverviewTasks,
-} from './overview'
+import {canonicalizeEvents, canonicalizeTasks} from './overview'
 import {
   getEventIdentity,
   getTaskIdentity,
@@ -16,7 +11,7 @@ import {
   normalizeTaskRecurrenceMetadata,
 } from '../recurrence/rules'
 import {canonicalizeTaskHierarchy} from '../model/taskTree'
-import type {CalendarEvent, Note, Task, TodayOverview} from '../types'
+import type {CalendarEvent, Note, Task} from '../types'
 
 /**
  * Lists that are already normalized. The overview is built from them, and normalizing them again would be
@@ -55,11 +50,3 @@ export function reduceEvents(current: CalendarEvent[], next: CalendarEvent[]): C
 
 export const reduceNotes = (current: Note[], next: Note[]): Note[] =>
   reuseEqualRecords(current, canonicalizeNoteCollection(preserveNoteSharingMetadata(next, current)))
-
-export function reduceTodayOverview(current: TodayOverview, next: TodayOverview): TodayOverview {
-  if (next === current) return current
-  return mapOverviewEvents(
-    mapOverviewTasks(next, (tasks, section) => reduceTasks(current.tasks[section], tasks)),
-    (events, section) => reduceEvents(current.events[section] ?? [], events),
-  )
-}

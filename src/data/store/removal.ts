@@ -1,6 +1,5 @@
-import type {PendingUndoDelete, RecordKind, Task, TodayOverview} from '../types'
+import type {PendingUndoDelete, RecordKind, Task} from '../types'
 import {reuseListIfEqual} from '../model/lists'
-import {mapOverviewEvents, mapOverviewTasks} from './overview'
 
 /**
  * Removes tasks with all their subtasks, at any depth. Subtasks are recognized by their nesting or their
@@ -60,13 +59,3 @@ export function withoutPendingDelete<Item extends {id: string}>(
   const ids = [pending.entityId, ...records.filter(isGone).map(({id}) => id)]
   return removeFromTaskTree(records as unknown as Task[], ids) as unknown as Item[]
 }
-
-/** Removes the records with a pending delete from the service's overview. */
-export const filterPendingOverview = (
-  overview: TodayOverview,
-  pending: PendingDelete,
-): TodayOverview =>
-  mapOverviewEvents(
-    mapOverviewTasks(overview, tasks => withoutPendingDelete('task', tasks, pending)),
-    events => withoutPendingDelete('event', events, pending),
-  )

@@ -1,4 +1,5 @@
 import {UserFacingError} from '@/auth/api/errors'
+import {findRecord} from '../context'
 import {dataCopy} from '../copy'
 import {COLLECTIONS, normalizeRecord} from '../store/records'
 import {coerceRecords} from '../store/coerceRecords'
@@ -27,7 +28,17 @@ export function createRecordFetcher(
       if (!fetched) throw new UserFacingError(dataCopy.errors.wrongObject)
       const record = normalizeRecord(kind, fetched)
       if (isCurrent()) {
-        snapshots.applySyncEvent({entityType: kind, entityId: record.id, payload: record})
+        // The service can omit empty fields, so the store's other values are outdated. Subtasks are separate.
+        const {
+          subtasks: _subtasks,
+          sync: _sync,
+          ...known
+        } = {
+          ...(findRecord(core.get(), kind, record.id) as Partial<Task>),
+        }
+        const emptied = Object.fromEntries(Object.keys(known).map(field => [field, undefined]))
+        const payload = {...emptied, ...record}
+        snapshots.applySyncEvent({entityType: kind, entityId: record.id, payload})
       }
       return record
     }

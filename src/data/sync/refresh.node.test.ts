@@ -162,6 +162,62 @@ test("a list requested before a write was confirmed doesn't revert it", async ()
   expect(titles(device.data.tasks)).toEqual(['Made', 'New'])
 })
 
+test('a single refreshed task replaces the old one, except for its subtasks', async () => {
+  const {world, device, put} = await start()
+  put(1, 'Milk', {description: 'Two litres', deadline: '2025-03-12T10:00:00.000Z'})
+  put(2, 'Oat', {parentId: uuid(1)})
+  await device.data.refreshAll()
+  world.control.intercept({
+    path: `/tasks/${uuid(1)}`,
+    status: 200,
+    body: {id: uuid(1), title: 'Tea'},
+  })
+  await device.data.refreshTask(uuid(1))
+  const [task] = device.data.tasks
+  expect(task).toMatchObject({title: 'Tea', subtasks: [{title: 'Oat'}]})
+  expect([task!.description, task!.deadline]).toEqual([undefined, undefined])
+})
+
+test('a task that only the overview lists stays while a change waits', async () => {
+  const {world, device, put} = await start()
+  const scheduledAt = '2025-03-10T10:00:00.000Z'
+  put(1, 'Milk')
+  const tasks = {overdue: [], dueToday: [{id: uuid(3), title: 'Shared', scheduledAt}], upcoming: []}
+  const body = {tasks, events: {eventToday: []}}
+  world.control.intercept({path: '/workspaces/overview/today', status: 200, body, times: 9})
+  const listDay = () => titles(device.data.todayOverview.tasks.dueToday)
+  await device.data.refreshAll()
+  expect(listDay()).toEqual(['Shared'])
+  world.control.intercept({method: 'PATCH', path: `/tasks/${uuid(1)}`, status: 503})
+  void device.data.updateTask({id: uuid(1), title: 'Oat'})
+  await device.data.refreshAll()
+  expect(device.outbox).toHaveLength(1)
+  expect(listDay()).toEqual(['Shared'])
+})
+
+test("an occurrence in the overview isn't taken for a stored task", async () => {
+  const {world, device} = await start()
+  world.request('POST', '/tasks/series', {title: 'Stretch', recurrence: daily})
+  await device.data.refreshAll()
+  const {isVirtual: _, sync: _sync, ...occurrence} = device.data.tasks[0]!
+  const tasks = {overdue: [], dueToday: [occurrence], upcoming: []}
+  const body = {tasks, events: {eventToday: []}}
+  world.control.intercept({path: '/workspaces/overview/today', status: 200, body})
+  await device.data.refreshAll()
+  expect(device.data.tasks.map(({isVirtual}) => isVirtual)).toEqual([true, true, true])
+})
+
+test('the overview moves on at midnight, also without a connection', async () => {
+  const {world, device, put} = await start()
+  put(1, 'Milk', {scheduledAt: '2025-03-11T10:00:00.000Z'})
+  await device.data.refreshAll()
+  expect(titles(device.data.todayOverview.tasks.dueToday)).toEqual([])
+  device.setOnline(false)
+  await world.clock.advance(24 * 60 * 60 * 1000)
+  await device.data.refreshAll()
+  expect(titles(device.data.todayOverview.tasks.dueToday)).toEqual(['Milk'])
+})
+
 test('a task missing in the list is also removed from the overview', async () => {
   const {world, device, put} = await start()
   put(1, 'Milk', {scheduledAt: '2025-03-10T10:00:00.000Z'})
@@ -438,4 +494,43 @@ test('responses that arrive after signing out are ignored', async () => {
   await world.clock.advance(10_000)
   await loading
   expect(device.data).toMatchObject({tasks: [], todayPlan: null, isLoading: false})
+})
+
+test('without realtime connections, a start that failed offline is retried', async () => {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  world.control.refuseHandshakes({times: 1000})
+  world.request('PUT', `/tasks/${uuid(1)}`, {title: 'Milk'})
+  device.setOnline(false)
+  await device.start()
+  await world.clock.advance(20_000)
+  expect(device.data.error).toBe(dataCopy.errors.partialLoad)
+  device.setOnline(true)
+  await world.clock.advance(20_000)
+  expect([titles(device.data.tasks), device.data.error]).toEqual([['Milk'], null])
+})
+
+test('the day plan is fetched after a start if the snapshot omits it', async () => {
+  const world = createStoreWorld()
+  const {service} = world
+  const device = world.addDevice(undefined, 1, {
+    ...service,
+    connect: (auth, send, end) =>
+      service.connect(
+        auth,
+        (event, payload) => {
+          const {todayPlan: _plan, ...others} = payload as {todayPlan?: unknown}
+          send(event, event === 'app:snapshot' ? others : payload)
+        },
+        end,
+      ),
+  })
+  world.request('POST', '/ai-plan', {
+    date: '2025-03-10',
+    headline: 'Calm day',
+    tasks: {primaryTasks: []},
+  })
+  await device.start()
+  await world.clock.advance(5000)
+  expect(device.data.todayPlan).toMatchObject({headline: 'Calm day'})
 })

@@ -3,7 +3,7 @@ import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {DAY_MS} from '@/i18n/units'
 import {dataCopy} from '../copy'
 import {applyNoteSharingMetadata} from '../model/noteProtection'
-import {setPlanDate, emptyTodayOverview, extractTodayPlan} from '../store/overview'
+import {setPlanDate, extractTodayPlan, withOverviewTasks} from '../store/overview'
 import {removeRecord} from '../store/records'
 import {isForbidden, isNotFoundError} from '../flush/send'
 import {type CalendarWindow, getCalendarWindow} from '../recurrence/payloads'
@@ -13,7 +13,6 @@ import type {OutboxFlush, Refresh, SnapshotApplier} from '../store/moduleInterfa
 import {deferUntilReady} from '../store/deferUntilReady'
 import type {Note, Task, Workspace} from '../types'
 import {
-  adoptOverview,
   isGeneratedEventOccurrence,
   isGeneratedTaskOccurrence,
   replaceGenerated,
@@ -85,7 +84,6 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
         notes: [],
         events: [],
         workspaces: [],
-        todayOverview: emptyTodayOverview,
         todayPlan: null,
         error: null,
         isLoading: false,
@@ -106,6 +104,16 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
     if (isCurrent()) core.updateWithoutPersisting({isLoading: false})
   }
 
+  async function fetchPlan(day: Date) {
+    const path = `/ai-plan?date=${toLocalDateInput(day)}`
+    const reply = await core.request(path).catch((error: unknown) => {
+      // The service may respond 404 when there is no plan for the day.
+      if (isNotFoundError(error)) return null
+      throw error
+    })
+    return setPlanDate(extractTodayPlan(reply), day)
+  }
+
   async function fetchAllLists(isCurrent: () => boolean): Promise<void> {
     const listFetch = beginListFetch()
     const day = today()
@@ -118,17 +126,15 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
       fetchEventOccurrences(core, listFetch.windows),
       fetchList<Workspace>(core, '/workspaces'),
       core.request(`/workspaces/overview/today?date=${moment}`),
-      // The service may respond 404 when there is no plan for the day.
-      core.request(`/ai-plan?date=${toLocalDateInput(day)}`).catch((error: unknown) => {
-        if (isNotFoundError(error)) return null
-        throw error
-      }),
+      fetchPlan(day),
     ] as const)
     if (!isCurrent()) return
     const [tasks, taskOccurrences, notes, events, eventOccurrences, workspaces, overview, plan] =
       replies
+    const allTasks =
+      tasks.status === 'fulfilled' ? withOverviewTasks(tasks.value, valueOf(overview)) : null
     const isStale = isStaleFetch(listFetch, core.get(), {
-      tasks: valueOf(tasks),
+      tasks: allTasks,
       notes: valueOf(notes),
       events: valueOf(events),
       workspaces: valueOf(workspaces),
@@ -139,7 +145,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
     )
     core.update(state => {
       const lists = mergeFetchedLists(listFetch, state, {
-        tasks: valueOf(tasks),
+        tasks: allTasks,
         taskOccurrences: valueOf(taskOccurrences),
         notes: valueOf(notes),
         events: valueOf(events),
@@ -150,12 +156,11 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
         ...lists,
         ...(plan.status === 'fulfilled' &&
           listFetch.claimIfNewest('plan') && {
-            todayPlan: setPlanDate(extractTodayPlan(plan.value), day),
+            todayPlan: plan.value,
           }),
         error: failed ? getErrorMessage(failed.reason, dataCopy.errors.partialLoad) : null,
       }
     })
-    adoptOverview(core, listFetch.merger, valueOf(overview))
     if (notes.status === 'fulfilled') void removeInaccessibleNotes(notes.value, isCurrent)
   }
 
@@ -317,6 +322,14 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
         }
         return lists
       })
+    },
+
+    async refreshTodayPlan() {
+      if (!canFetch()) return
+      const isCurrent = createSignedInFreshnessCheck()
+      const {claimIfNewest} = beginListFetch()
+      const todayPlan = await fetchPlan(today()).catch(() => null)
+      if (todayPlan && isCurrent() && claimIfNewest('plan')) core.update({todayPlan})
     },
 
     async refreshWorkspaceMembers() {

@@ -48,7 +48,7 @@ test('a snapshot replaces only the lists that it contains', async () => {
     cursor: 'c1',
   })
   const todayOverview = {
-    tasks: {overdue: [], dueToday: [task('elsewhere')], upcoming: []},
+    tasks: {overdue: [], dueToday: [task('elsewhere', {scheduledAt: TODAY})], upcoming: []},
     events: {eventToday: []},
   }
   applyAppSnapshot({tasks: [task('b', {scheduledAt: TODAY})], todayOverview, cursor: ''})

@@ -13,7 +13,7 @@ import {
   removeRecord,
 } from '../store/records'
 import {addRequiredFields, coerceFieldTypes} from '../store/coerceRecords'
-import {setPlanDate} from '../store/overview'
+import {setPlanDate, withOverviewTasks} from '../store/overview'
 import {isPendingDelete} from '../store/removal'
 import type {ConflictResolution} from '../store/moduleInterfaces'
 import {applyQueuedChangesToRecord} from '../outbox/applyQueuedChanges'
@@ -28,7 +28,7 @@ import type {
   TaskRunOperations,
 } from '../store/moduleInterfaces'
 import type {Note, OutboxItem, RecordKind} from '../types'
-import {adoptOverview, createListMerger, matchesUnconfirmedCreate} from '../lists/listMerger'
+import {createListMerger, matchesUnconfirmedCreate} from '../lists/listMerger'
 
 type Fields = Record<string, unknown>
 
@@ -343,9 +343,10 @@ export function createSnapshotApplier(
         Array.isArray(list) ? filterRecordsWithId<Item>(list) : null
       if (snapshot.tasks ?? snapshot.notes ?? snapshot.events ?? snapshot.workspaces)
         snapshotCount += 1
+      const tasks = getRecords(snapshot.tasks)
       core.update(state => {
         const lists = merger.all(state, {
-          tasks: getRecords(snapshot.tasks),
+          tasks: tasks && snapshot.events ? withOverviewTasks(tasks, todayOverview) : tasks,
           notes: getRecords(snapshot.notes),
           events: getRecords(snapshot.events),
           workspaces: getRecords(snapshot.workspaces),
@@ -359,7 +360,6 @@ export function createSnapshotApplier(
           error: null,
         }
       })
-      if (snapshot.tasks && snapshot.events) adoptOverview(core, merger, todayOverview)
     },
 
     applyWorkspaceSnapshot(snapshot) {

@@ -164,6 +164,7 @@ export function createRealtime(
       const followUps = [refresh.refreshRecurringOccurrences()]
       // Fetching the collaborators loads all notes, which a changed series doesn't require.
       if (isFirstSnapshot || !isEmptySnapshot(snapshot)) followUps.push(fetchSharing())
+      if (isFirstSnapshot && !('todayPlan' in snapshot)) followUps.push(refresh.refreshTodayPlan())
       isFirstSnapshot = false
       void Promise.allSettled(followUps).then(
         ifCurrent(() => core.updateWithoutPersisting({isLoading: false})) as () => void,
@@ -222,7 +223,8 @@ export function createRealtime(
       return () => close()
     },
   )
-  // Retries a failed load while the connection stays open. A new connection loads everything anyway.
+  // Retries a failed load while the connection stays open. A new connection loads everything anyway, but some
+  // networks never allow one.
   core.watch(
     () => [core.get().error === null],
     () => {
@@ -230,8 +232,9 @@ export function createRealtime(
       let isStopped = false
       let cancel = () => {}
       const retry = async (lastDelay: number) => {
-        if (!socket?.connected) return retryAfter(RETRY_MS)
-        await refresh.retryFailedLoad()
+        const canLoad = socket?.connected || (isReady() && (await core.isReachable()))
+        if (isStopped) return
+        if (canLoad) await refresh.retryFailedLoad()
         if (!isStopped) retryAfter(Math.min(2 * lastDelay, MAX_RETRY_MS))
       }
       const retryAfter = (delay: number) => {
