@@ -126,13 +126,14 @@ export function createSpeechModelStub({send, schedule, newId, script}: StubDepen
 
   function endTurn() {
     isSpeechActive = false
-    send({type: 'input_audio_buffer.committed'})
+    const item_id = newId()
+    send({type: 'input_audio_buffer.committed', item_id})
     hasInput = true
     const transcript = script
       ? script.transcripts?.[phraseCount++]
       : getSampleTranscript(parseLocale(settings?.language))
     schedule(RESPONSE_DELAY_MS / 2, () =>
-      send({type: 'conversation.item.input_audio_transcription.completed', transcript}),
+      send({type: 'conversation.item.input_audio_transcription.completed', item_id, transcript}),
     )
   }
 

@@ -518,6 +518,36 @@ test.each<[string, (world: TestWorld) => unknown, string]>([
   expect([...world.open]).toEqual([])
 })
 
+test('after a lost connection, only unanswered turns are sent as text', async () => {
+  const {world, line} = await record()
+  const say = (item_id: string, transcript: string) => {
+    line.hear('input_audio_buffer.committed', {item_id})
+    line.hear('conversation.item.input_audio_transcription.completed', {item_id, transcript})
+  }
+  say('first', 'Buy milk')
+  await line.answer(milk)
+  say('second', 'Call Ann')
+  loseConnection(line)
+  await flushPromises()
+  world.socket()!.onopen?.()
+  expect(world.read.join()).toContain('Call Ann')
+  expect(world.read.join()).not.toContain('Buy milk')
+})
+
+test.each(['failed', 'cancelled'])('a %s response answers nothing', async status => {
+  const {world, line} = await record()
+  const item_id = 'first'
+  const transcript = 'Buy milk'
+  line.hear('input_audio_buffer.committed', {item_id})
+  line.hear('conversation.item.input_audio_transcription.completed', {item_id, transcript})
+  line.hear('response.created', {response: {id: 'r'}})
+  line.hear('response.done', {response: {id: 'r', status, output: []}})
+  loseConnection(line)
+  await flushPromises()
+  world.socket()?.onopen?.()
+  expect(world.read.join()).toContain(transcript)
+})
+
 describe('flushSpeech waits for the last words', () => {
   test.each<[string, (recorded: Awaited<ReturnType<typeof record>>) => unknown]>([
     ['during speech', () => {}],

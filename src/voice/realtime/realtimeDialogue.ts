@@ -114,8 +114,10 @@ export function createRealtimeDialogue(
   let isCancelPending = false
   /** Set when a response has finished and no other was requested or interrupted since. */
   let hasAnswer = false
-  /** Set until the model has responded to any speech. */
-  let isUnanswered = true
+  /** Transcripts of the turns that the model hasn't answered yet, by item ID. */
+  const unansweredTurns = new Map<unknown, string>()
+  /** Turns that the current response answers. */
+  let turnsInResponse: unknown[] = []
   let isSpeaking = false
   /** Set when speech was committed after the last response started. */
   let hasOpenTurn = false
@@ -156,10 +158,13 @@ export function createRealtimeDialogue(
     return output
   }
 
+  /** Called when the model has answered at least some of the response's turns. */
+  const settleTurns = () => turnsInResponse.forEach(turn => unansweredTurns.delete(turn))
+
   function handleFunctionCallItem(item: unknown, index: number) {
     const call = readToolCall(item, index)
     if (!call) return
-    isUnanswered = false
+    settleTurns()
     outputs.push({callId: call.meta.callId, output: answerCall(call)})
   }
 
@@ -175,6 +180,7 @@ export function createRealtimeDialogue(
     isResponding = true
     responseId = typeof id === 'string' ? id : null
     hasOpenTurn = false
+    turnsInResponse = [...unansweredTurns.keys()]
     if (isCancelPending && responseId) {
       buildRealtimeBargeInEvents(responseId).forEach(send)
       isCancelPending = false
@@ -187,7 +193,8 @@ export function createRealtimeDialogue(
     responseId = null
     isCancelPending = false
     hasAnswer = true
-    isUnanswered = false
+    const status = isRecord(response) && response.status
+    if (status !== 'failed' && status !== 'cancelled') settleTurns()
     host.onResponse(response)
     const items = isRecord(response) && response.output
     if (Array.isArray(items)) items.forEach(handleFunctionCallItem)
@@ -203,9 +210,11 @@ export function createRealtimeDialogue(
     responses.settle('done')
   }
 
-  function addTranscript(value: unknown) {
+  function addTranscript(value: unknown, turn: unknown) {
     const text = typeof value === 'string' ? value.trim() : ''
     if (text === '') return
+    const earlier = unansweredTurns.get(turn)
+    if (earlier !== undefined) unansweredTurns.set(turn, earlier ? `${earlier}\n${text}` : text)
     transcript = transcript === '' ? text : `${transcript}\n${text}`
     host.onTranscriptChange(transcript)
     logErrors(() => getOptions().onTranscript?.(text))
@@ -226,10 +235,9 @@ export function createRealtimeDialogue(
     requestResponse,
     hasPendingSpeech: () => isSpeaking || hasOpenTurn || isResponding,
     /**
-     * Returns the transcript, or "" if the model has already processed some of it, so that nothing
-     * is processed twice.
+     * Returns the transcript of the turns of which the model has processed nothing yet.
      */
-    getUnanswered: () => (isUnanswered ? transcript : ''),
+    getUnanswered: () => [...unansweredTurns.values()].filter(Boolean).join('\n'),
 
     handleRealtimeMessage(data: unknown) {
       const event = parseRealtimeJsonMessage(data)
@@ -244,6 +252,7 @@ export function createRealtimeDialogue(
         case 'input_audio_buffer.committed':
           isSpeaking = false
           hasOpenTurn = true
+          if (!unansweredTurns.has(event.item_id)) unansweredTurns.set(event.item_id, '')
           turns.settle('done')
           if (manualResponseOnVad) report('turnCommitted')
           return
@@ -253,7 +262,7 @@ export function createRealtimeDialogue(
         case 'conversation.item.done':
           return handleFunctionCallItem(event.item, 0)
         case 'conversation.item.input_audio_transcription.completed':
-          return addTranscript(event.transcript)
+          return addTranscript(event.transcript, event.item_id)
         case 'response.done':
           return endResponse(event.response)
         default:
