@@ -118,7 +118,7 @@ function EventPickerCard({editor, name, onClose}: Omit<EventPickerProps, 'anchor
           usesSimpleRecurrence={editor.repeatAccess.usesSimpleRecurrence}
           date={getFormStart(form)}
           firstDay={form.day}
-          seriesDate={getFormStart(form)}
+          seriesDate={getFormStart({...form, day: form.ownDay ?? form.day})}
           today={today}
           change={change}
           onClose={onClose}

@@ -34,7 +34,7 @@ export interface EventForm extends FormReminders, FormRepeat {
   type: 'event' | 'call'
   /** At midnight. */
   day: Date
-  /** The past day of an occurrence while the scope "Whole series" shows today instead. */
+  /** The chosen day, if it is past, while the form shows the first day of the repeat instead. */
   ownDay: Date | null
   /** "HH:mm"; both keep their value while the event is all-day. */
   start: string
@@ -138,7 +138,7 @@ export function normalizeEventForm(form: EventForm, now: Date): EventForm {
       isPast && form.recurring && form.isRuleChosen
         ? getFirstRuleDay(soonest, form.recurring)
         : soonest
-    if (form.isOccurrence && day > settled.day) settled.ownDay = settled.day
+    if (form.recurring && day > settled.day) settled.ownDay = settled.day
     settled.day = day
   }
   if (form.simpleRecurrence) {
