@@ -281,3 +281,22 @@ test('the selection of subtasks survives an update, unless the proposals change'
   expect(propose(6, 'a', 'b')).toEqual(['b'])
   expect(propose(7, 'a', 'c')).toEqual(['a', 'c'])
 })
+
+test('the rest of a plan that is opened again can be created without duplicates', async () => {
+  const {world, phone, taskId} = await start()
+  await world.pass(3)
+  await phone.send('By train')
+  await world.pass(9)
+  phone.help.toggleSubtask('check')
+  await phone.help.createSelected()
+  await phone.open(taskId)
+  phone.help.toggleSubtask('check')
+  expect(phone.see().selection).toEqual(['check'])
+  await phone.help.createSelected()
+  await flushPromises()
+  expect(phone.task(taskId).subtasks!.map(({title}) => title)).toEqual([
+    'Gather all that is known',
+    'Make a first version',
+    'Show it to somebody and ask for feedback',
+  ])
+})

@@ -140,9 +140,9 @@ export function createTaskHelp(
       if (run.id !== null || run.taskId !== null || run.revision !== null) runStore.adoptRun(run)
     },
     toggleSubtask: (id: string) => {
-      const {isCreating, selection, run} = get()
+      const {isCreating, selection} = get()
       if (isCreating) return
-      const next = toggleTaskHelpSubtaskSelection(selection, id, getProposedSubtasks(run))
+      const next = toggleTaskHelpSubtaskSelection(selection, id, runStore.getSelectableSubtasks())
       show({createError: null, selection: next})
     },
     /** Called when the user edits the answer. */

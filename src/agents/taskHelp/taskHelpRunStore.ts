@@ -76,6 +76,19 @@ export function createTaskHelpRunStore(
     view.change({followedRunId})
   }
 
+  const isExisting = ({title}: ProposedSubtask) =>
+    task?.subtasks?.some(subtask => subtask.title === title) ?? false
+
+  /** The proposals without dependencies on subtasks that already exist, which would be created again. */
+  function getSelectableSubtasks(): ProposedSubtask[] {
+    const proposals = getProposedSubtasks(view.get().run)
+    const existingIds = proposals.filter(isExisting).map(({id}) => id)
+    return proposals.map(proposal => ({
+      ...proposal,
+      dependsOn: proposal.dependsOn.filter(id => !existingIds.includes(id)),
+    }))
+  }
+
   /**
    * Selects the default subtasks once for each new set of proposals; after that, the user decides.
    * A finished plan can be opened again, so subtasks that already exist are left out.
@@ -85,9 +98,8 @@ export function createTaskHelpRunStore(
     const key = `${run.id ?? ''}:${proposals.map(({id}) => id).join('|')}`
     if (proposals.length === 0 || key === lastProposals) return
     lastProposals = key
-    const existingTitles = new Set(task?.subtasks?.map(({title}) => title))
     const defaults = proposals.filter(
-      ({selectedByDefault, title}) => selectedByDefault && !existingTitles.has(title),
+      proposal => proposal.selectedByDefault && !isExisting(proposal),
     )
     const ids = defaults.map(({id}) => id)
     view.change({selection: pruneTaskHelpSubtaskSelection(ids, proposals)})
@@ -146,6 +158,7 @@ export function createTaskHelpRunStore(
     follow,
     adoptRun,
     task: () => task,
+    getSelectableSubtasks,
     /** Resets the state when the task changes, so that another task's run is never shown. */
     setTask(next: HelpedTask) {
       if (next.id !== task?.id) reset()
