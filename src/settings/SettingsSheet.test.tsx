@@ -19,6 +19,7 @@ beforeAll(() => preloadAllComponents(async () => {}))
 
 const mockSteps: string[] = []
 let mockPath = '/'
+let mockConnect = () => {}
 
 jest.mock('expo-router', () => ({
   usePathname: () => mockPath,
@@ -89,7 +90,10 @@ const data = {
   pauseAccountDataSync: step('data held'),
   resetAccountData: step('data deleted'),
   resumeAccountDataSync: step('data resumed'),
-  subscribeRealtime: () => () => {},
+  subscribeRealtime: (event: string, listener: () => void) => {
+    if (event === 'connect') mockConnect = listener
+    return () => {}
+  },
 } as unknown as DataContextValue
 const store = {get: () => data, subscribe: () => () => {}}
 
@@ -283,6 +287,43 @@ test('a change that was saved shows no error when only the response was lost', a
   await press('Español', 'radio')
   expect(screen.getByRole('radio', {name: 'Español'})).toBeChecked()
   expect(mockSteps).toEqual([])
+})
+
+test('a change reported as not saved appears when the connection is back, if it was applied', async () => {
+  let lang = 'en'
+  let isOffline = false
+  const apiFetch: AuthContextValue['apiFetch'] = async (path, options) => {
+    if (options?.method === 'PATCH') {
+      ;({lang} = JSON.parse(options.body as string) as {lang: string})
+      isOffline = true
+    }
+    if (isOffline) throw new TypeError('Failed to fetch')
+    return path === '/users/me' ? anna : {lang}
+  }
+  await render(app(session({apiFetch}), 'language'))
+  await press('Español', 'radio')
+  expect(mockSteps).toEqual(['Could not save: Try again.'])
+  isOffline = false
+  await act(async () => mockConnect())
+  await waitFor(() => expect(screen.getByRole('radio', {name: 'Español'})).toBeChecked())
+})
+
+test('after a failed save, "Saving" doesn’t wait until the settings are loaded again', async () => {
+  const {apiFetch} = session()
+  let isHanging = false
+  const auth = session({
+    async apiFetch(path, options) {
+      if (options?.method === 'PATCH') {
+        isHanging = true
+        throw new ApiError(400, '…', {})
+      }
+      return isHanging ? new Promise(() => {}) : apiFetch!(path)
+    },
+  })
+  await render(app(auth, 'language'))
+  await press('Español', 'radio')
+  expect(mockSteps).toEqual([expect.stringMatching(/^Could not save/)])
+  expect(screen.queryByText(/^Saving/)).toBeNull()
 })
 
 test("a saved language that the app doesn't support leaves the texts in the current language", async () => {

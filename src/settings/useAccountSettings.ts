@@ -113,6 +113,8 @@ export function useAccountSettings() {
       if (change.lang && i18n.resolvedLanguage === change.lang)
         i18n.chooseLanguage(resolvedLanguage)
       showErrorAlert(settingsCopy.misc.saveFailedTitle, error, settingsCopy.misc.tryAgain)
+      // The service may have applied the change although its response was lost.
+      void loadSettings()
     }
     setPendingSaves(count => count - 1)
   }
