@@ -161,6 +161,25 @@ test.each([
   },
 )
 
+test('push that another phone has switched off since a sign-out stays off', async () => {
+  const {apiFetch, register, read} = openAccount({pwaSettings: {mobile: {enabled: true}}})
+  await endPushNotifications(apiFetch, 'anna')
+  await new Promise(resolve => setTimeout(resolve, 5))
+  await register()
+  await unregisterCurrentPushDevice(apiFetch)
+  await resumePushNotifications(apiFetch, 'phone', 'anna', () => true)
+  expect(read()).toMatchObject({pwaSettings: {mobile: {enabled: false}}})
+})
+
+test('push returns after a second sign-out, here or on another phone', async () => {
+  const {apiFetch, read} = openAccount({pwaSettings: {mobile: {enabled: true}}})
+  await endPushNotifications(apiFetch, 'anna')
+  await new Promise(resolve => setTimeout(resolve, 5))
+  await endPushNotifications(apiFetch, 'anna')
+  await resumePushNotifications(apiFetch, 'phone', 'anna', () => true)
+  expect(read()).toMatchObject({pwaSettings: {mobile: {enabled: true}}})
+})
+
 test('registering right after unregistering takes effect', async () => {
   const {register, apiFetch, read} = openAccount()
   await Promise.all([unregisterCurrentPushDevice(apiFetch), register()])

@@ -69,7 +69,7 @@ const writePhoneEntry = (
   apiFetch: ApiFetch,
   entry: PushEntry,
   isWanted: () => boolean,
-  beforeWrite?: (previous: unknown) => Promise<void>,
+  beforeWrite?: (previous: unknown, entry: PushEntry) => Promise<void>,
 ) =>
   runInOrder(async () => {
     if (!isWanted()) return
@@ -79,13 +79,17 @@ const writePhoneEntry = (
     // Reject any other reply: it lacks the entries of other clients, which would be overwritten.
     if (!isRecord(settings)) throw new TypeError('The reply holds no settings')
     const {pwaSettings, notificationsEnabled} = settings
-    const entries = {...emptyEntries, ...(isRecord(pwaSettings) && pwaSettings), mobile: entry}
+    const previous = isRecord(pwaSettings) && pwaSettings.mobile
+    // A second sign-out must not look like a choice of the user.
+    const isAlreadyOff = !entry.enabled && isRecord(previous) && previous.enabled === false
+    const mobile = isAlreadyOff ? previous : entry
+    const entries = {...emptyEntries, ...(isRecord(pwaSettings) && pwaSettings), mobile}
     const pwaNotificationsEnabled = Object.values(entries).some(isEnabled)
     // If notifications are off, unregistering a phone must not turn them on because of another
     // client's entry.
     const staysOff = !entry.enabled && notificationsEnabled === false
     if (!isWanted()) return
-    await beforeWrite?.(isRecord(pwaSettings) && pwaSettings.mobile)
+    await beforeWrite?.(previous, entry)
     await request('/user-settings', {
       method: 'PATCH',
       body: JSON.stringify({
@@ -127,14 +131,14 @@ export async function registerCurrentDeviceForPush({
 
 export async function unregisterCurrentPushDevice(
   apiFetch: ApiFetch,
-  beforeWrite?: (previous: unknown) => Promise<void>,
+  beforeWrite?: Parameters<typeof writePhoneEntry>[3],
 ): Promise<void> {
   withdrawals += 1
   const entry = {enabled: false, updatedAt: new Date().toISOString()}
   await writePhoneEntry(apiFetch, entry, () => true, beforeWrite)
 }
 
-/** Storage key, set while an account's push is off only because it signed out on this device. */
+/** Storage key of when the account's last sign-out on this device disabled its push. */
 const endedBySignOutKey = (userId: string) => `tandeo.mobile.push.ended_by_sign_out.${userId}`
 
 /**
@@ -143,8 +147,8 @@ const endedBySignOutKey = (userId: string) => `tandeo.mobile.push.ended_by_sign_
  */
 export async function endPushNotifications(apiFetch: ApiFetch, userId: string): Promise<void> {
   if (!(await getNotificationsApi())) return
-  await unregisterCurrentPushDevice(apiFetch, async previous => {
-    if (isEnabled(previous)) await keyValueStore.setItem(endedBySignOutKey(userId), 'true')
+  await unregisterCurrentPushDevice(apiFetch, async (previous, {updatedAt}) => {
+    if (isEnabled(previous)) await keyValueStore.setItem(endedBySignOutKey(userId), updatedAt)
   })
 }
 
@@ -160,15 +164,20 @@ export async function resumePushNotifications(
 ): Promise<void> {
   if (!(await getNotificationsApi())) return
   const settings = await apiFetch('/user-settings')
-  const {notificationsEnabled, pwaNotificationsEnabled} = isRecord(settings) ? settings : {}
-  const isEnded = (await keyValueStore.getItem(endedBySignOutKey(userId))) === 'true'
+  const {notificationsEnabled, pwaNotificationsEnabled, pwaSettings} = isRecord(settings)
+    ? settings
+    : {}
+  const endedAt = await keyValueStore.getItem(endedBySignOutKey(userId))
+  const phone = isRecord(pwaSettings) ? pwaSettings.mobile : undefined
+  // Any later entry means that the user has switched push on or off on another phone since.
+  const isEnded = endedAt !== null && isRecord(phone) && phone.updatedAt === endedAt
   if (!isCurrent()) return
   const wantsPush = isEnded
     ? notificationsEnabled !== false
     : notificationsEnabled === true && pwaNotificationsEnabled === true
   if (wantsPush)
     await registerCurrentDeviceForPush({apiFetch, fingerprint, requestPermission: false})
-  if (isEnded) await keyValueStore.removeItem(endedBySignOutKey(userId))
+  if (endedAt !== null) await keyValueStore.removeItem(endedBySignOutKey(userId))
 }
 
 /** Returns the error message for a status; empty if the registration succeeded. */
