@@ -3,7 +3,7 @@
  * README.md lists the settings.
  */
 import {randomBytes} from 'node:crypto'
-import {existsSync, mkdirSync} from 'node:fs'
+import {accessSync, constants, existsSync, mkdirSync} from 'node:fs'
 import {createServer, type Server} from 'node:http'
 import {join, resolve} from 'node:path'
 import {getRequestListener} from '@hono/node-server'
@@ -44,7 +44,15 @@ await listen(speechServer, speechPort, host, 'TANDEO_SPEECH_PORT')
 if (hasWeb) await listen(webServer, webPort, host, 'TANDEO_WEB_PORT')
 
 // Nothing below awaits, so requests that arrive from here on wait until the servers can answer.
-mkdirSync(dataFolder, {recursive: true, mode: 0o700})
+try {
+  mkdirSync(dataFolder, {recursive: true, mode: 0o700})
+  accessSync(dataFolder, constants.W_OK)
+} catch {
+  console.error(
+    `The data folder ${dataFolder} can’t be written. Check its owner, or choose another one with TANDEO_DATA_DIR.`,
+  )
+  process.exit(1)
+}
 const options = {databasePath: join(dataFolder, 'service.db'), now: Date.now, randomBytes, origin}
 if (hasDemo && !existsSync(options.databasePath))
   createDemoDatabase({...options, locales: ['en', 'ru', 'es'], password: demoPassword})
