@@ -23,7 +23,12 @@ ${content}
 </html>`
   return {
     status: 200,
-    headers: {'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store'},
+    headers: {
+      'content-type': 'text/html; charset=utf-8',
+      'cache-control': 'no-store',
+      // Another site could lay these buttons invisibly over its own.
+      'x-frame-options': 'DENY',
+    },
     body,
   }
 }
