@@ -28,9 +28,6 @@ export const toAgentForm = (
 export const isAgentFormValid = ({name, instructions}: AgentForm, isListening = false): boolean =>
   name.trim() !== '' && (isListening || instructions.trim() !== '')
 
-export const areAgentFormsEqual = (one: AgentForm, other: AgentForm): boolean =>
-  one.name === other.name && one.instructions === other.instructions && one.avatar === other.avatar
-
 export function toAgentInput(form: AgentForm, agentId: string | undefined): AiAgentInput {
   const name = form.name.trim()
   return {

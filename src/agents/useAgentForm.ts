@@ -2,6 +2,7 @@ import {useNavigation, usePreventRemove, useRouter} from 'expo-router'
 import {useEffect, useState} from 'react'
 import {getUserFacingMessage} from '@/auth/api/errors'
 import {useDataSelector} from '@/data/context'
+import {isDeepEqual} from '@/data/model/lists'
 import type {AiAgent} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
 import {
@@ -19,7 +20,6 @@ import {
   type AgentForm,
   toAgentForm,
   isAgentFormValid,
-  areAgentFormsEqual,
   newAgentForm,
   tasksAgentsReturnPath,
   toAgentInput,
@@ -61,7 +61,7 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
   const speech = useFieldDictation()
   const [error, setError] = useState('')
   const work = useSingleFlight()
-  const hasChanges = !areAgentFormsEqual(form, filled)
+  const hasChanges = !isDeepEqual(form, filled)
   const leaving = useAgentFormGuard(hasChanges || speech.isListening, work.isBusy)
   // Once the agent is saved, no draft may be persisted, even if the app is in the background.
   useDraftPersistence(draftKey, () => (hasChanges && !leaving.hasBegun ? {filled, form} : null))
@@ -78,7 +78,7 @@ export function useAgentForm({agentId: openedId, returnsToTasks}: AgentFormOptio
       setError('')
       try {
         const id = (await action())?.id
-        if (id && !areAgentFormsEqual(form, readForm())) return onStay?.(id)
+        if (id && !isDeepEqual(form, readForm())) return onStay?.(id)
         const list = id
           ? (`/(tabs)/agents?highlight=${encodeURIComponent(id)}` as const)
           : '/(tabs)/agents'
