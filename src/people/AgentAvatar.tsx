@@ -50,12 +50,8 @@ export function AgentAvatar({agent, avatar, name, size = 52}: AgentAvatarProps) 
   // Derived from the ID first, so that an agent has the same picture everywhere.
   const key = getAgentAvatarKey(value, agent?.id ?? name ?? agent?.name ?? value ?? 'agent')
 
-  const [imageState, setImageState] = useState({url, failed: false})
-  if (imageState.url !== url) setImageState({url, failed: false})
-  const source =
-    url !== null && !(imageState.failed && imageState.url === url)
-      ? {uri: url}
-      : AGENT_AVATAR_SOURCES[key]
+  const [failedUrl, setFailedUrl] = useState<string | null>(null)
+  const source = url !== null && url !== failedUrl ? {uri: url} : AGENT_AVATAR_SOURCES[key]
   return (
     <View
       accessible
@@ -68,7 +64,7 @@ export function AgentAvatar({agent, avatar, name, size = 52}: AgentAvatarProps) 
         testID={`avatar-image-${key}`}
         source={source}
         resizeMode="contain"
-        onError={() => setImageState({url, failed: true})}
+        onError={() => setFailedUrl(url)}
         style={styles.picture}
       />
     </View>
