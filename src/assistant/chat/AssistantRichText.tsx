@@ -3,27 +3,24 @@ import {StyleSheet, View} from 'react-native'
 import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {type Block, parseRichText, type Span} from './richText'
+import {readLine, type Span, splitLines} from './richText'
 
 export function AssistantRichText({content}: {content: string}) {
   return (
     <View style={styles.blocks}>
-      {parseRichText(content).map((block, index) => (
+      {splitLines(content).map((line, index) => (
         // The index is a stable key, because a streamed answer only grows at its end.
         // oxlint-disable-next-line react/no-array-index-key
-        <BlockView key={index} source={JSON.stringify(block)} />
+        <BlockView key={index} line={line} />
       ))}
     </View>
   )
 }
 
-/**
- * Takes the block as a JSON string, so that `memo` skips complete lines while an answer is
- * streamed.
- */
-const BlockView = memo(function BlockView({source}: {source: string}) {
+/** Takes the text, so that `memo` skips complete lines while an answer is streamed. */
+const BlockView = memo(function BlockView({line}: {line: string}) {
   const themed = useThemedStyles(textStyles)
-  const block = JSON.parse(source) as Block
+  const block = readLine(line)
   if (block.kind === 'heading') {
     return (
       <Text selectable accessibilityRole="header" style={themed.heading}>

@@ -25,7 +25,7 @@ const readSpans = (text: string): Span[] =>
         : {text: part, isBold: false},
     )
 
-function readLine(line: string): Block {
+export function readLine(line: string): Block {
   const heading = /^#{1,3}\s+(.*)/.exec(line)
   if (heading) return {kind: 'heading', spans: readSpans(heading[1]!)}
   const row = /^(\d+\.|[-*])\s+(.*)/.exec(line)
@@ -34,10 +34,11 @@ function readLine(line: string): Block {
   return {kind: 'row', marker: marker.endsWith('.') ? marker : '•', spans: readSpans(row[2]!)}
 }
 
-/** Returns one block per line, without blank lines. */
-export const parseRichText = (content: string): Block[] =>
+/** Returns the lines that aren't blank. Each is one block. */
+export const splitLines = (content: string): string[] =>
   content
-    .split(/\n+/)
+    .split('\n')
     .map(line => line.trim())
     .filter(line => line !== '')
-    .map(readLine)
+
+export const parseRichText = (content: string): Block[] => splitLines(content).map(readLine)
