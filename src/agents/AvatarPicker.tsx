@@ -2,12 +2,9 @@ import Check from 'lucide-react-native/icons/check'
 import Shuffle from 'lucide-react-native/icons/shuffle'
 import {useCallback, useEffect, useRef} from 'react'
 import {FlatList, Pressable, StyleSheet, View} from 'react-native'
-import {
-  AGENT_AVATAR_KEYS,
-  AgentAvatar,
-  getAgentAvatarKey,
-  randomAgentAvatar,
-} from '@/people/AgentAvatar'
+import {AGENT_AVATAR_KEYS, getAgentAvatarKey} from '@/data/ai/avatarKeys'
+import {AgentAvatar} from '@/people/AgentAvatar'
+import {randomAgentAvatar} from '@/people/randomAvatar'
 import {CloseButton} from '@/ui/kit/CloseButton'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'

@@ -3,9 +3,6 @@ import {Image, type ImageSourcePropType, StyleSheet, View} from 'react-native'
 import {getAgentAvatarKey} from '@/data/ai/avatarKeys'
 import type {AiAgent} from '@/data/types'
 
-export {AGENT_AVATAR_KEYS, getAgentAvatarKey, isAgentAvatarKey} from '@/data/ai/avatarKeys'
-export {randomAgentAvatar} from './randomAvatar'
-
 /** Written out, because Metro only bundles images with literal paths. */
 export const AGENT_AVATAR_SOURCES: Readonly<Record<string, ImageSourcePropType>> = {
   'tandeo-agent-avatar-01': require('../../assets/images/agent-avatars/tandeo-agent-avatar-01.png'),
