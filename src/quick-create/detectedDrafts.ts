@@ -294,7 +294,6 @@ export function applySmartCaptureToolCall(
 // User actions
 
 export type DraftsAction =
-  | {type: 'reset'}
   | {type: 'call'; call: Call; account: Account}
   | {type: 'select'; key: string; isSelected: boolean}
   | {type: 'remove'; kind: DraftKind; key: string}
@@ -355,8 +354,6 @@ const applyEventDraftEdit = (
 
 export function draftsReducer(drafts: DetectedDrafts, action: DraftsAction): DetectedDrafts {
   switch (action.type) {
-    case 'reset':
-      return NO_DRAFTS
     case 'call':
       return applySmartCaptureToolCall(drafts, action.call, action.account)
     case 'select':
