@@ -1,7 +1,7 @@
 import {useRouter} from 'expo-router'
 import {AgentTaskRunSheet} from '@/agents/runs/AgentTaskRunSheet'
 import {taskRunCopy} from '@/agents/runs/copy'
-import type {AgentTaskRunSheetProps} from '@/agents/runs/runSheetProps'
+import type {AgentTaskRunSheetProps} from '@/agents/runs/useRunSheet'
 import {UserFacingError} from '@/auth/api/errors'
 import type {TaskRun} from '@/data/model/aiTypes'
 import {useDataSelector} from '@/data/context'

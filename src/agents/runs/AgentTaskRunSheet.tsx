@@ -16,11 +16,10 @@ import {
   MissingRequestPanel,
   OpenResultButton,
 } from './RunPanels'
-import type {AgentTaskRunSheetProps} from './runSheetProps'
 import {RunStrip, RunTimeline} from './RunStages'
 import {SendAnswerFooter, TaskRunAnswerForm} from './TaskRunAnswerForm'
 import {isTaskRunCancelling} from './taskRunPresentation'
-import {deriveRunState, useRunSheet} from './useRunSheet'
+import {type AgentTaskRunSheetProps, deriveRunState, useRunSheet} from './useRunSheet'
 
 const SNAP_POINTS = ['80%']
 

@@ -1,9 +1,10 @@
 import {useEffect, useRef, useState} from 'react'
 import {getUserFacingMessage} from '@/auth/api/errors'
 import {showErrorAlert} from '@/auth/api/showErrorAlert'
-import type {TaskRun} from '@/data/model/aiTypes'
+import type {TaskRun, TaskRunInputPayload} from '@/data/model/aiTypes'
 import {useDataSelector} from '@/data/context'
 import {isRefusedByService} from '@/data/flush/send'
+import type {AiAgent, Task} from '@/data/types'
 import {useFlushSpeech} from '@/editors/useFlushSpeech'
 import {showAlert} from '@/platform/alerts'
 import {useLatestCallback} from '@/ui/useLatestCallback'
@@ -12,7 +13,19 @@ import {useFieldDictation} from '@/voice/useReportSpeech'
 import {hasTaskRunInput, serializeTaskRunInput} from '../answers/hitlAnswers'
 import {useAnswerDraft} from '../answers/useAnswerDraft'
 import {taskRunCopy} from './copy'
-import type {AgentTaskRunSheetProps} from './runSheetProps'
+
+export interface AgentTaskRunSheetProps {
+  visible: boolean
+  task: Task
+  run: TaskRun
+  agent: AiAgent | null
+  onClose: () => void
+  onSubmitInput: (payload: TaskRunInputPayload) => Promise<TaskRun | null | undefined>
+  onCancel: () => Promise<unknown>
+  onOpenResult: (result: {noteId: string | null; url: string | null}) => void
+  /** Starts the run again. */
+  onRetry: () => Promise<unknown>
+}
 
 const isWaiting = ({status}: TaskRun) =>
   ['NEEDS_INPUT', 'NEEDS_REVIEW'].includes(status.toUpperCase())
