@@ -12,7 +12,7 @@ import {
   type VoiceSessionOptions,
   type VoiceSessionView,
 } from './voiceSession'
-import {runRealtimeTextCapture, type TextCaptureDevice} from './textCapture'
+import {runRealtimeTextCapture} from './textCapture'
 import type {createMicrophoneLock} from './microphoneLock'
 import type {VoiceRecordingResult} from './wav'
 
@@ -32,7 +32,7 @@ export interface SmartCaptureVoiceOptions extends VoiceSessionOptions {
 type EngineOptions = SmartCaptureVoiceOptions &
   Pick<AiConsentContextValue, 'requestAiConsent' | 'requestVoiceConsent'>
 
-export interface EngineDevice extends VoiceDevice, TextCaptureDevice {
+export interface EngineDevice extends VoiceDevice {
   microphoneLock: ReturnType<typeof createMicrophoneLock>
 }
 

@@ -29,7 +29,6 @@ import {
 import {buildSmartCaptureSessionUpdate} from './sessionUpdates'
 import {runRealtimeTextCapture, type TextCaptureDevice} from './textCapture'
 import {createRealtimeSessionClock, fetchRealtimeToken, type RealtimeToken} from './token'
-import type {AiUsageReporter} from './aiUsageReporter'
 import {createWavRecording, type WavRecording, type VoiceRecordingResult} from './wav'
 
 /**
@@ -58,15 +57,13 @@ export interface VoiceSessionOptions extends DialogueOptions {
 }
 
 /** Dependencies of a session. */
-export interface VoiceDevice {
-  clock: Clock
+export interface VoiceDevice extends TextCaptureDevice {
   files: Pick<Files, 'create'>
   microphone: Microphone
   getWebRtcModule: GetWebRtcModule
   /** Address of the speech service, which doesn't know the user's session. */
   speechUrl: string
   request: RequestFunction
-  usage: AiUsageReporter
 }
 
 export type SmartCaptureVoiceState = 'idle' | 'connecting' | 'recording' | 'parsing' | 'error'
@@ -129,7 +126,7 @@ function checkFrames(frames: readonly string[]) {
  * session has ended.
  */
 export function createVoiceSession(
-  device: VoiceDevice & TextCaptureDevice,
+  device: VoiceDevice,
   getOptions: () => VoiceSessionOptions,
   show: (changes: Partial<VoiceSessionView>) => void,
   /**
