@@ -1,6 +1,7 @@
 import {safeDate} from '@/i18n/dates'
 import {isRecord} from '@/auth/api/errors'
 import {textToContent} from '@/data/model/noteContent'
+import {isNonEmptyString} from '@/data/recurrence/rules'
 import {dayOf, isDateOnly} from '@/data/recurrence/zones'
 import type {Reminder} from '@/data/types'
 import {padToTwoDigits} from '@/i18n/units'
@@ -113,7 +114,7 @@ export const withSmartCaptureDraftId = <Draft extends object>(
 
 /** Returns the ID of the draft that a tool call changes. */
 export const getSmartCaptureDraftId = ({draftId}: ToolArguments): string | null =>
-  typeof draftId === 'string' && draftId.trim() !== '' ? draftId : null
+  isNonEmptyString(draftId) ? draftId : null
 
 export const getCreationKey = (kind: DraftKind, draft: {id?: string}, index: number): string =>
   `${kind}:${draft.id ?? index}`

@@ -1,5 +1,6 @@
 import {ApiError, isRecord} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
+import {isNonEmptyString} from '@/data/recurrence/rules'
 import {createSerialQueue} from '@/platform/createSerialQueue'
 import {readStored} from '@/platform/readStored'
 import type {Clock, KeyValueStore, Tabs} from '@/platform/types'
@@ -43,8 +44,6 @@ const isRetryable = (error: unknown) =>
 
 const warn = (text: string, ...details: unknown[]) =>
   console.warn(`[Realtime usage] ${text}`, ...details)
-
-const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
 interface UsageReporterDependencies {
   keyValueStore: KeyValueStore
@@ -147,7 +146,7 @@ export function createAiUsageReporter({
     durationSeconds = 0,
   ): Promise<void> {
     const {id, model, usage} = isRecord(response) ? response : {}
-    if (requestId && isText(id) && isText(model) && isRecord(usage)) {
+    if (requestId && isNonEmptyString(id) && isNonEmptyString(model) && isRecord(usage)) {
       await sendAiUsageReport(apiFetch, {
         requestId,
         responseId: id,
@@ -159,8 +158,8 @@ export function createAiUsageReporter({
     }
     warn('Skipped report because response.done is missing ledger fields.', {
       hasRequestId: Boolean(requestId),
-      hasResponseId: isText(id),
-      hasModel: isText(model),
+      hasResponseId: isNonEmptyString(id),
+      hasModel: isNonEmptyString(model),
       hasUsage: isRecord(usage),
     })
     await reportRealtimeSessionEnd(apiFetch, requestId, durationSeconds, 'unpriced')

@@ -1,4 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
+import {isNonEmptyString} from '@/data/recurrence/rules'
 import {isSmartCaptureToolName} from '../capture/tools'
 import type {
   RealtimeToolCallMeta,
@@ -20,16 +21,14 @@ export function parseRealtimeToolArguments(text: unknown): ToolArguments {
   return isRecord(values) ? values : {}
 }
 
-const hasText = (value: unknown): value is string => typeof value === 'string' && value !== ''
-
 /** Returns the call's ID. Without one, its item ID or position is used. */
 export function getRealtimeToolCallMeta(
   {call_id: callId, id}: ToolArguments,
   index: number,
 ): RealtimeToolCallMeta {
-  const itemId = hasText(id) ? id : undefined
+  const itemId = isNonEmptyString(id) ? id : undefined
   return {
-    callId: hasText(callId) ? callId : (itemId ?? `smart-capture-call-${index}`),
+    callId: isNonEmptyString(callId) ? callId : (itemId ?? `smart-capture-call-${index}`),
     itemId,
   }
 }
@@ -41,7 +40,8 @@ export function getRealtimeToolCallMeta(
 export function createToolCallReader() {
   const handled = new Set<string>()
   return (item: unknown, index: number): ToolCall | null => {
-    if (!isRecord(item) || item.type !== 'function_call' || !hasText(item.name)) return null
+    if (!isRecord(item) || item.type !== 'function_call' || !isNonEmptyString(item.name))
+      return null
     const meta = getRealtimeToolCallMeta(item, index)
     if (handled.has(meta.callId)) return null
     handled.add(meta.callId)
