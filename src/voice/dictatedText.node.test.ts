@@ -1,5 +1,6 @@
 import {
   beginDictation,
+  createDictationHandlers,
   type DictatedText,
   getFieldText,
   mergeDictatedText,
@@ -43,4 +44,18 @@ test('after a manual edit new words are appended, but improved wording is ignore
   const changed = mergeTypedText(say(beginDictation(''), 'call the bank'), 'call a bank')
   const said = say(polish(changed, 'Call the bank and Anna.'), 'and Anna')
   expect(getFieldText(said)).toBe('call a bank\nand Anna')
+})
+
+test.each([
+  ['improved wording', 'setText', {text: 'Buy milk'}, [['replace', 'Buy milk']]],
+  ['only noise', 'setText', {text: ''}, [['replace', '']]],
+  ['a response without text', 'setText', {text: 7}, []],
+  ['another tool', 'setTitle', {text: 'Buy milk'}, []],
+])('the model sends %s', (_situation, name, values, expected) => {
+  const texts: string[][] = []
+  createDictationHandlers('setText', (text, mode) => texts.push([mode, text])).onToolCall(
+    name,
+    values,
+  )
+  expect(texts).toEqual(expected)
 })

@@ -1,6 +1,11 @@
 import {useEffect, useRef} from 'react'
-import {beginDictation, getFieldText, mergeDictatedText, mergeTypedText} from './dictatedText'
-import type {OnDictatedText} from './realtime/dictation'
+import {
+  beginDictation,
+  getFieldText,
+  mergeDictatedText,
+  mergeTypedText,
+  type OnDictatedText,
+} from './dictatedText'
 
 /** Inserts dictated text into a field that can be edited at the same time. */
 export function useDictatedField(

@@ -1,5 +1,5 @@
 import {useKeepAwake} from '@/platform/keepAwake'
-import {createDictationHandlers, type OnDictatedText} from './realtime/dictation'
+import {createDictationHandlers, type OnDictatedText} from './dictatedText'
 import type {SmartCaptureVoiceOptions} from './realtime/engine'
 import {type SmartCaptureVoiceControls, useSmartCaptureVoice} from './useSmartCaptureVoice'
 

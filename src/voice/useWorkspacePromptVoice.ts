@@ -1,6 +1,6 @@
 import type {ApiFetch} from '@/auth/types'
 import {systemCopy} from '@/i18n/systemCopy'
-import type {OnDictatedText} from './realtime/dictation'
+import type {OnDictatedText} from './dictatedText'
 import {buildWorkspacePromptDictationSessionUpdate} from './realtime/sessionUpdates'
 import {useDictation} from './useDictation'
 import type {SmartCaptureVoiceControls} from './useSmartCaptureVoice'

@@ -1,5 +1,5 @@
 import type {ApiFetch} from '@/auth/types'
-import type {OnDictatedText} from '@/voice/realtime/dictation'
+import type {OnDictatedText} from '@/voice/dictatedText'
 import {buildAssistantPromptDictationSessionUpdate} from '@/voice/realtime/sessionUpdates'
 import {useDictation} from '@/voice/useDictation'
 import {aiScreenCopy} from '../copy'
