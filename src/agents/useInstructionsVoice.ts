@@ -1,5 +1,3 @@
-import {useState} from 'react'
-import {getUserFacingMessage} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {formatRecordingTime} from '@/voice/capture/drafts'
 import {useDictatedField} from '@/voice/useDictatedField'
@@ -14,34 +12,26 @@ export function useInstructionsVoice(
   reportSpeech: ReportSpeech,
 ) {
   const {apiFetch} = useAuth()
-  const [error, setError] = useState('')
   const field = useDictatedField(instructions, onChange)
   const voice = useWorkspacePromptVoice({apiFetch, onText: field.onText})
   useReportSpeech(voice, reportSpeech)
   const {isRecording, isBusy, state} = voice
 
-  async function toggleRecording() {
-    if (isBusy && !isRecording) return
-    setError('')
-    if (!isRecording) field.begin()
-    try {
-      await (isRecording ? voice.stopRecording() : voice.startRecording())
-    } catch (failure) {
-      setError(getUserFacingMessage(failure, ''))
-    }
-  }
-
   const idleLabel = instructions.trim() ? agentsCopy.voiceAdd : agentsCopy.voiceDescribe
   const busyLabel = state === 'connecting' ? agentsCopy.preparingMic : agentsCopy.recognizing
   return {
     isRecording,
-    isDisabled: isBusy && !isRecording,
+    isDisabled: isBusy,
     label: isRecording
       ? formatRecordingTime(voice.recordingSeconds)
       : isBusy
         ? busyLabel
         : idleLabel,
-    error: error || voice.error,
-    toggleRecording: () => void toggleRecording(),
+    error: voice.error,
+    toggleRecording: () => {
+      if (!isRecording) field.begin()
+      // Errors are shown through `voice.error`.
+      ;(isRecording ? voice.stopRecording() : voice.startRecording()).catch(() => {})
+    },
   }
 }
