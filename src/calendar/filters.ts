@@ -1,4 +1,5 @@
 import type {CalendarItem} from '@/data/calendar/items'
+import {memoizeByRecord} from '@/data/model/memoizeByRecord'
 import {EventType} from '@/data/types'
 import {isSameDay, isSameMonth, startOfDay, startOfWeek} from '@/i18n/dates'
 
@@ -78,31 +79,23 @@ function getPeriodRule(period: CalendarPeriod, selectedDate: Date): (date: Date)
 const joinSearchText = (values: readonly unknown[]) =>
   values.filter(Boolean).join(' ').toLocaleLowerCase()
 
-const searchTexts = new WeakMap<CalendarItem, string>()
-
-function getSearchText(item: CalendarItem): string {
-  const cachedText = searchTexts.get(item)
-  if (cachedText !== undefined) return cachedText
+const getSearchText = memoizeByRecord((item: CalendarItem): string => {
   const shared = [item.title, item.description]
-  let text: string
-  if (item.source === 'event') {
-    const {attendees, source, externalSource} = item.raw
-    const importedFrom = item.externalSource ?? externalSource
-    text = joinSearchText([
-      ...shared,
-      item.location,
-      item.workspace?.name,
-      attendees?.join(' '),
-      source,
-      importedFrom?.label,
-      importedFrom?.provider,
-      importedFrom?.accountEmail,
-      importedFrom?.externalCalendarId,
-    ])
-  } else text = joinSearchText([...shared, item.workspace?.name])
-  searchTexts.set(item, text)
-  return text
-}
+  if (item.source !== 'event') return joinSearchText([...shared, item.workspace?.name])
+  const {attendees, source, externalSource} = item.raw
+  const importedFrom = item.externalSource ?? externalSource
+  return joinSearchText([
+    ...shared,
+    item.location,
+    item.workspace?.name,
+    attendees?.join(' '),
+    source,
+    importedFrom?.label,
+    importedFrom?.provider,
+    importedFrom?.accountEmail,
+    importedFrom?.externalCalendarId,
+  ])
+})
 
 export function calendarItemMatchesSearch(item: CalendarItem, query: string): boolean {
   const searchText = query.trim().toLocaleLowerCase()

@@ -1,3 +1,4 @@
+import {memoizeByRecord} from '@/data/model/memoizeByRecord'
 import type {Task} from '@/data/types'
 import {TASK_GROUP_LIMITS, type TaskGroupId, type TaskTab} from './constants'
 import type {TaskGroup} from './listLogic'
@@ -17,16 +18,12 @@ export type ListRow =
   | {kind: 'task'; key: string; task: Task}
   | {kind: 'more'; key: string; groupId: TaskGroupId; hiddenCount: number}
 
-const taskRows = new WeakMap<Task, ListRow>()
-
 /** Returns the same row object for the same task, so that the list doesn't rerender it. */
-function taskRow(task: Task): ListRow {
-  const cachedRow = taskRows.get(task)
-  if (cachedRow) return cachedRow
-  const row: ListRow = {kind: 'task', key: `task:${task.id}`, task}
-  taskRows.set(task, row)
-  return row
-}
+const taskRow = memoizeByRecord((task: Task): ListRow => ({
+  kind: 'task',
+  key: `task:${task.id}`,
+  task,
+}))
 
 /** On the completed tab, the group is always expanded. */
 export const isCompletedGroupCollapsed = (
