@@ -1,3 +1,4 @@
+import {toggled} from '@/ui/listTools/listTools'
 import type {AnchorRect} from '@/ui/measureAnchor'
 import {eventEditorCopy} from '../copy'
 import {DatePickerPopover} from '../datePicker/DatePickerPopover'
@@ -90,13 +91,7 @@ function EventPickerCard({editor, name, onClose}: Omit<EventPickerProps, 'anchor
           members={editor.members}
           selectedAttendeeIds={attendeeIds}
           onClear={() => choose([])}
-          onToggleAttendee={({userId}) =>
-            choose(
-              attendeeIds.includes(userId)
-                ? attendeeIds.filter(id => id !== userId)
-                : [...attendeeIds, userId],
-            )
-          }
+          onToggleAttendee={({userId}) => choose(toggled(attendeeIds, userId))}
         />
       )
     }

@@ -7,6 +7,7 @@ import type {Task, Workspace} from '@/data/types'
 import {toLocalDateInput} from '@/i18n/dates'
 import {createStore} from '@/platform/createStore'
 import type {Clock} from '@/platform/types'
+import {toggled} from '@/ui/listTools/listTools'
 import {requestFailureText} from '../aiSheet/requestFailureText'
 import {todayAiCopy} from '../aiCopy'
 import {
@@ -150,14 +151,8 @@ export function createNextStepsFinder(
     setContextText: (contextText: string) => state.change({contextText}),
     addToUserContext: (wish: string) =>
       state.change({contextText: appendToUserContextOnce(state.get().contextText, wish)}),
-    toggleStep(stepId: string) {
-      const {selectedIds} = state.get()
-      state.change({
-        selectedIds: selectedIds.includes(stepId)
-          ? selectedIds.filter(id => id !== stepId)
-          : [...selectedIds, stepId],
-      })
-    },
+    toggleStep: (stepId: string) =>
+      state.change({selectedIds: toggled(state.get().selectedIds, stepId)}),
     requestNextStep,
     addSelectedSteps,
     /** Requests different steps if some were already found. */

@@ -6,6 +6,7 @@ import {aiQuestionStyles} from '@/ui/aiQuestionStyles'
 import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {PrimaryButton} from '@/ui/kit/PrimaryButton'
 import {ScriptTitle} from '@/ui/kit/ScriptTitle'
+import {toggled} from '@/ui/listTools/listTools'
 import {AUTO_GROW_INPUT_STYLE, Text} from '@/ui/Text'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {workspacesCopy} from '../copy'
@@ -66,11 +67,6 @@ function QuestionCard({question, answer, onAnswer}: QuestionCardProps) {
   const selectedLabels = Array.isArray(answer) ? (answer as readonly string[]) : []
   const choices = type === 'yes_no' && options.length === 0 ? [yes, no] : options
   const isMultiple = type === 'multi_select'
-  const select = (label: string) => {
-    if (!isMultiple) return onAnswer(label)
-    const others = selectedLabels.filter(other => other !== label)
-    onAnswer(others.length < selectedLabels.length ? others : [...selectedLabels, label])
-  }
   return (
     <View style={themed.block}>
       <Text style={themed.question}>{question.question}</Text>
@@ -97,7 +93,7 @@ function QuestionCard({question, answer, onAnswer}: QuestionCardProps) {
               label={label}
               isMultiple={isMultiple}
               isChosen={answer === label || selectedLabels.includes(label)}
-              onPress={() => select(label)}
+              onPress={() => onAnswer(isMultiple ? toggled(selectedLabels, label) : label)}
             />
           ))}
         </View>
