@@ -11,6 +11,7 @@ import {
 import {StyleSheet, View} from 'react-native'
 import {localizedCopy} from '@/i18n/localizedCopy'
 import {showAlert} from '@/platform/alerts'
+import {createStore} from '@/platform/createStore'
 import {EmptyState} from './kit/EmptyState'
 import {PrimaryButton} from './kit/PrimaryButton'
 import {TabLoadingState} from './loaders/TabLoadingState'
@@ -49,26 +50,16 @@ const lazyModules: LazyModule[] = []
 const lazyModuleOf = new WeakMap<object, LazyModule>()
 
 function createLazyModule(read: () => Promise<ComponentType<object>>): LazyModule {
-  let component: ComponentType<object> | null = null
+  const component = createStore<ComponentType<object> | null>(null)
   let loading: Promise<void> | null = null
-  const listeners = new Set<() => void>()
   const lazyModule: LazyModule = {
-    subscribe(listener) {
-      listeners.add(listener)
-      return () => void listeners.delete(listener)
-    },
-    get: () => component,
+    subscribe: component.subscribe,
+    get: component.get,
     load() {
-      loading ??= read().then(
-        loaded => {
-          component = loaded
-          for (const listener of listeners) listener()
-        },
-        (error: unknown) => {
-          loading = null
-          throw error
-        },
-      )
+      loading ??= read().then(component.set, (error: unknown) => {
+        loading = null
+        throw error
+      })
       return loading
     },
   }
