@@ -1,7 +1,7 @@
 import type {BottomSheetModal} from '@gorhom/bottom-sheet'
 import {type RefObject, useEffect, useState} from 'react'
 import {createSheetPresenter, type SheetPresenterEvents} from './sheetPresenter'
-import {useLatestCallback} from './useLatestCallback'
+import {useLatestFunctions} from './useLatestFunctions'
 
 /** Creates the sheet's presenter, which always calls the latest callbacks. */
 export function useSheetPresenter(
@@ -9,11 +9,7 @@ export function useSheetPresenter(
   setPresent: (isPresent: boolean) => void,
   callbacks: Pick<SheetPresenterEvents, 'onClose' | 'onDismissed' | 'isLocked'>,
 ) {
-  const events = {
-    onClose: useLatestCallback(callbacks.onClose),
-    onDismissed: useLatestCallback(callbacks.onDismissed),
-    isLocked: useLatestCallback(callbacks.isLocked),
-  }
+  const events = useLatestFunctions(callbacks)
   const [presenter] = useState(() =>
     createSheetPresenter({
       ...events,
