@@ -1,5 +1,5 @@
 import {type ComponentRef, type ReactNode, useEffect, useRef} from 'react'
-import {Pressable, ScrollView, StyleSheet, View} from 'react-native'
+import {ScrollView, StyleSheet, View} from 'react-native'
 import Animated from 'react-native-reanimated'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {trapFocus} from '@/ui/trapFocus'
@@ -9,6 +9,7 @@ import type {ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useBackKey} from '@/ui/useBackKey'
 import {useKeyboardLift} from '@/ui/useKeyboardLift'
+import {WindowBackdrop} from '@/ui/WindowBackdrop'
 import {useModalPresentation} from './useModalPresentation'
 
 interface InlinePanelProps {
@@ -41,15 +42,7 @@ export function InlinePanel({visible, title, children, onClose, overlay}: Inline
   return (
     <View aria-label={title} style={[styles.layer, horizontalInsetPadding(insets)]}>
       <Animated.View style={[styles.tint, backdropStyle]} />
-      <Pressable
-        ref={backdrop}
-        accessible={false}
-        importantForAccessibility="no"
-        focusable={false}
-        tabIndex={-1}
-        style={styles.backdrop}
-        onPress={onClose}
-      />
+      <WindowBackdrop ref={backdrop} onPress={onClose} />
       <Animated.View
         {...panelProps}
         accessibilityViewIsModal
@@ -81,7 +74,6 @@ const styles = StyleSheet.create({
     backgroundColor: 'rgba(0, 0, 0, 0.4)',
     pointerEvents: 'none',
   },
-  backdrop: {...StyleSheet.absoluteFill, cursor: 'auto'},
   body: {flexGrow: 0},
   content: {paddingHorizontal: 16},
 })

@@ -1,6 +1,8 @@
-import {Pressable, type PressableProps, StyleSheet} from 'react-native'
+import type {ComponentRef, Ref} from 'react'
+import {Pressable, type PressableProps, StyleSheet, type View} from 'react-native'
 
 interface WindowBackdropProps extends Pick<PressableProps, 'onPress' | 'disabled'> {
+  ref?: Ref<ComponentRef<typeof View>>
   tint?: string
 }
 
