@@ -1,6 +1,6 @@
 import {moveReminders, type ReminderBase} from '@/data/recurrence/reminderTimes'
+import type {Reminder} from '@/data/types'
 import {getRelativeTargetDate, type ReminderKind} from './pickers/reminderRules'
-import type {Reminder} from './types'
 
 /** The reminder fields of a form. */
 export interface FormReminders {

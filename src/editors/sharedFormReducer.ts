@@ -1,7 +1,6 @@
-import type {RecurringRule} from '@/data/types'
+import type {RecurringRule, Reminder} from '@/data/types'
 import {addStoredReminders, chooseReminders, type FormReminders} from './formReminders'
 import {chooseRule, chooseSimpleRule, type FormRepeat} from './formRepeat'
-import type {Reminder} from './types'
 
 /** Actions that the task and event forms share. */
 export type SharedFormAction<Fields> =

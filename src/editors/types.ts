@@ -11,8 +11,6 @@ import type {
   Workspace,
 } from '@/data/types'
 
-export type {Reminder}
-
 /** Local days at midnight. A start without an end is a range that is still being chosen. */
 export interface DateRangeSelection {
   startDate: Date | null

@@ -14,8 +14,6 @@ import {getNumericDayText} from './dateTexts'
 
 // Days
 
-export {addDays, startOfDay}
-
 export const endOfDay = (date: Date): Date => new Date(addDays(startOfDay(date), 1).getTime() - 1)
 
 /**

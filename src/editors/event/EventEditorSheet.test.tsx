@@ -8,7 +8,8 @@ import type {CalendarEvent, Workspace} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import * as alerts from '@/platform/alerts'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
-import {EventEditorSheet, type EventEditorSheetProps} from './EventEditorSheet'
+import type {EventEditorSheetProps} from './sheetProps'
+import {EventEditorSheet} from './EventEditorSheet'
 
 const now = new Date(2026, 2, 11, 10, 7)
 const iso = (day: number, hour: number) => new Date(2026, 2, day, hour).toISOString()

@@ -8,8 +8,6 @@ import type {TextPanelName} from './TextPanel'
 import type {EventEditorSheetProps} from './sheetProps'
 import {useEventEditor} from './useEventEditor'
 
-export type {EventEditorSheetProps}
-
 /** The form for creating and editing events. The parent saves the result. */
 export function EventEditorSheet(props: EventEditorSheetProps) {
   const shown = useLastVisibleProps(props)

@@ -1,12 +1,12 @@
 import type {EventContent} from '@/data/recurrence/contents'
 import {scheduleReminders} from '@/data/recurrence/reminderTimes'
 import {getEventRecurringValue} from '@/data/recurrence/rules'
-import type {CalendarEvent, Workspace} from '@/data/types'
+import type {CalendarEvent, Reminder, Workspace} from '@/data/types'
 import {addDays, toLocalDateInput} from '@/i18n/dates'
 import {areRemindersKnown, type FormReminders, resolveReminderTimes} from '../formReminders'
 import {listChangedFields, rebasePayloadLists} from '../pickChangedFields'
 import {withDeviceTimeZone} from '../pickers/repeatRules'
-import type {EventEditorPayload, Reminder} from '../types'
+import type {EventEditorPayload} from '../types'
 import {prepareEventReminders} from './eventTimes'
 import {
   type EventForm,

@@ -1,11 +1,9 @@
 import {scheduleReminders} from '@/data/recurrence/reminderTimes'
+import type {Reminder} from '@/data/types'
 import {getMinuteOfDay, minutesToTime} from '@/i18n/clockTimes'
 import {isSameDay, startOfDay} from '@/i18n/dates'
 import {MINUTE_MS} from '@/i18n/units'
 import {isBeforeLocalCalendarDay, moveDateToLocalCalendarDay} from '../recurrenceUi'
-import type {Reminder} from '../types'
-
-export {isBeforeLocalCalendarDay}
 
 export const EVENT_TIME_STEP_MINUTES = 15
 

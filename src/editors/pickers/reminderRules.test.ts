@@ -1,5 +1,5 @@
 import {i18n} from '@/i18n/i18n'
-import type {Reminder} from '../types'
+import type {Reminder} from '@/data/types'
 import {
   formatReminderDetail,
   formatReminderValue,

@@ -1,6 +1,6 @@
+import type {Reminder} from '@/data/types'
 import {addMinutes, formatDate, formatTime, isSameLocalDay, toDate} from '@/i18n/dates'
 import {taskEditorCopy} from '../copy'
-import type {Reminder} from '../types'
 
 export type ReminderKind = Reminder['kind']
 export type RelativeReminderKind = Exclude<ReminderKind, 'absolute'>

@@ -9,7 +9,8 @@ import {i18n} from '@/i18n/i18n'
 import * as alerts from '@/platform/alerts'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
 import {voiceMock} from '../../../testing/voiceMock'
-import {TaskEditorSheet, type TaskEditorSheetProps} from './TaskEditorSheet'
+import type {TaskEditorSheetProps} from './sheetProps'
+import {TaskEditorSheet} from './TaskEditorSheet'
 
 const now = new Date(2026, 2, 11, 9, 30)
 const at = (day: number, hour = 0) => new Date(2026, 2, day, hour)

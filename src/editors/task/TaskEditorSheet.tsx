@@ -6,8 +6,6 @@ import {getTaskEditorTitle, TaskFields} from './TaskFields'
 import {TaskPicker, type TaskPickerName} from './TaskPicker'
 import {useTaskEditor} from './useTaskEditor'
 
-export type {TaskEditorSheetProps}
-
 /** The form for creating and editing tasks. The parent saves the result. */
 export function TaskEditorSheet(props: TaskEditorSheetProps) {
   const shown = useLastVisibleProps(props)

@@ -8,7 +8,8 @@ import {i18n} from '@/i18n/i18n'
 import * as alerts from '@/platform/alerts'
 import {appState} from '@/platform/appState'
 import {ScreenFrame} from '../../../testing/ScreenFrame'
-import {TaskListCard, type TaskListCardProps} from './TaskListCard'
+import type {TaskListCardProps} from './cardProps'
+import {TaskListCard} from './TaskListCard'
 
 const now = new Date(2026, 2, 11, 10)
 const milk: Task = {

@@ -28,8 +28,6 @@ import {type CardAction, CardTitle} from './CardTitle'
 import {CardSubtasks, CardPriorityPopover} from './lazyCardOverlays'
 import {TaskCardOverlayProvider} from './TaskCardOverlayProvider'
 
-export type {TaskListCardProps} from './cardProps'
-
 /**
  * The row that shows a task in every list. It only calls the handlers in its props, which save
  * changes and report errors. A list wraps its rows in a `TaskCardOverlayProvider`; a single row
