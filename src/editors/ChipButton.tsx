@@ -1,8 +1,22 @@
-import type {ReactNode} from 'react'
-import type {AccessibilityRole, AccessibilityState, ViewStyle} from 'react-native'
+import {cloneElement, type ComponentRef, isValidElement, type ReactNode, useRef} from 'react'
+import {
+  type AccessibilityRole,
+  type AccessibilityState,
+  Pressable,
+  StyleSheet,
+  useWindowDimensions,
+  type View,
+  type ViewStyle,
+} from 'react-native'
+import {Text} from '@/ui/Text'
 import type {ThemePalette} from '@/ui/theme/palettes'
-import {useColors} from '@/ui/theme/ThemeProvider'
-import {FieldChip, type PickerControl} from './FieldChip'
+import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
+import {useLargeText} from '@/ui/useLargeText'
+
+/** The control next to which a picker opens. */
+export type PickerControl = ComponentRef<typeof View> | null
+
+export const CHIP_HEIGHT = 36
 
 interface ChipColors {
   /** Colour of the text, and of a task chip's border unless `borderColor` is set. */
@@ -26,6 +40,7 @@ interface ChipButtonProps extends ChipColors {
   filled?: boolean
   maxWidth?: number
   disabled?: boolean
+  /** Called with the chip's view, next to which the picker can open. */
   onPress: (chip: PickerControl) => void
 }
 
@@ -51,26 +66,81 @@ const getEventChipLook = (
   ...(filled && {boxShadow: '0 1px 3px rgba(17, 24, 39, 0.1)'}),
 })
 
+interface IconLook {
+  color?: string
+  style?: ViewStyle
+}
+
+/** A chip that shows one field of an editor. Pressing it opens the field's picker. */
 export function ChipButton({
   editor,
+  icon,
   iconColor,
+  label,
   filled = false,
+  maxWidth,
   color,
   backgroundColor,
   borderColor,
   accessibilityState,
+  onPress,
   ...rest
 }: ChipButtonProps) {
+  const themed = useThemedStyles(chipStyles)
   const colors = useColors()
+  const chip = useRef<PickerControl>(null)
+  const {fontScale} = useWindowDimensions()
+  const isLarge = useLargeText()
   const isTask = editor === 'task'
   const getLook = isTask ? getTaskChipLook : getEventChipLook
   return (
-    <FieldChip
+    <Pressable
+      ref={chip}
+      accessibilityRole="button"
+      accessibilityLabel={label}
+      hitSlop={{top: 4, bottom: 4}}
       {...rest}
-      iconColor={iconColor ?? (isTask ? colors.muted : colors.text)}
-      labelColor={color ?? colors.text}
-      look={getLook({color, backgroundColor, borderColor}, filled, colors)}
       aria-checked={accessibilityState?.checked}
-    />
+      onPress={() => onPress(chip.current)}
+      // A disabled chip isn't dimmed, because its value still has to be readable.
+      style={({pressed}) => [
+        themed.chip,
+        // With large text, the chip shows its whole label, and the row scrolls.
+        {maxWidth: isLarge ? undefined : maxWidth && maxWidth * fontScale},
+        getLook({color, backgroundColor, borderColor}, filled, colors),
+        pressed && styles.pressed,
+      ]}
+    >
+      {isValidElement<IconLook>(icon)
+        ? cloneElement(icon, {
+            color: iconColor ?? (isTask ? colors.muted : colors.text),
+            style: styles.icon,
+          })
+        : icon}
+      <Text numberOfLines={1} style={[styles.label, {color: color ?? colors.text}]}>
+        {label}
+      </Text>
+    </Pressable>
   )
 }
+
+const styles = StyleSheet.create({
+  pressed: {opacity: 0.78},
+  // Without this, a long label shrinks the icon in browsers.
+  icon: {flexShrink: 0},
+  label: {flexShrink: 1, fontSize: 13, fontWeight: '500'},
+})
+
+const chipStyles = (colors: ThemePalette) =>
+  StyleSheet.create({
+    chip: {
+      height: CHIP_HEIGHT,
+      paddingHorizontal: 12,
+      borderRadius: CHIP_HEIGHT / 2,
+      borderWidth: 1,
+      borderColor: colors.border,
+      flexDirection: 'row',
+      alignItems: 'center',
+      gap: 6,
+    },
+  })

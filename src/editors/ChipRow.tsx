@@ -9,7 +9,7 @@ import {
 } from 'react'
 import {ScrollView, StyleSheet} from 'react-native'
 import {enableRowScrolling} from '@/ui/enableRowScrolling'
-import {CHIP_HEIGHT} from './FieldChip'
+import {CHIP_HEIGHT} from './ChipButton'
 
 /** Space between the row's edge and the chip that it scrolls to. */
 const MARGIN = 16

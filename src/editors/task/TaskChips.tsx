@@ -13,10 +13,9 @@ import {getPersonName} from '@/people/taskAssignee'
 import {TaskAssigneeAddIcon, TaskAssigneeAvatar} from '@/people/TaskAssigneeAvatar'
 import {showAlert} from '@/platform/alerts'
 import {useProjectColors} from '@/ui/theme/projectColors'
-import {ChipButton} from '../ChipButton'
+import {ChipButton, type PickerControl} from '../ChipButton'
 import {ChipRow} from '../ChipRow'
 import {taskEditorCopy} from '../copy'
-import type {PickerControl} from '../FieldChip'
 import {formatReminderDetail} from '../pickers/reminderRules'
 import {showCannotRepeatAlert} from '../showCannotRepeatAlert'
 import {formatRecurring, formatSimpleRecurrence} from '../pickers/repeatRules'
@@ -183,7 +182,7 @@ function AssigneeButton({editor, onOpenPicker}: TaskChipsProps) {
   )
 }
 
-/** A separate component, because `FieldChip` replaces the style of its icon. */
+/** A separate component, because `ChipButton` replaces the style of its icon. */
 const AddIcon = ({editor: {members, agents, userId}}: Pick<TaskChipsProps, 'editor'>) => (
   <View style={styles.addIcon}>
     <TaskAssigneeAddIcon members={members} agents={agents} currentUserId={userId} size={16} />
