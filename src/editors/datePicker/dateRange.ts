@@ -1,4 +1,5 @@
 import {isSameDay, startOfDay} from '@/i18n/dates'
+import {isBeforeLocalCalendarDay} from '../recurrenceUi'
 import type {DateRangeSelection, RangeEndpoint} from '../types'
 
 /**
@@ -10,7 +11,10 @@ type MaybeDate = Date | null | undefined
 const dayOf = (date: MaybeDate) => (date ? startOfDay(date) : null)
 
 export const isDatePickerDateDisabled = (date: Date, minimum?: MaybeDate): boolean =>
-  minimum ? startOfDay(date) < startOfDay(minimum) : false
+  minimum ? isBeforeLocalCalendarDay(date, minimum) : false
+
+export const clampDay = (day: Date, minimum?: MaybeDate): Date =>
+  startOfDay(minimum && isDatePickerDateDisabled(day, minimum) ? minimum : day)
 
 const ordered = (a: Date, b: Date): DateRangeSelection =>
   a > b ? {startDate: b, endDate: a} : {startDate: a, endDate: b}
@@ -21,14 +25,10 @@ export function normalizeDateRangeSelection(
   endDate?: MaybeDate,
   minimum?: MaybeDate,
 ): DateRangeSelection {
-  const raised = (date: MaybeDate) =>
-    dayOf(date && isDatePickerDateDisabled(date, minimum) ? minimum : date)
-  const [start, end] = [raised(startDate), raised(endDate)]
+  const start = startDate ? clampDay(startDate, minimum) : null
+  const end = endDate ? clampDay(endDate, minimum) : null
   return start && end ? ordered(start, end) : {startDate: start, endDate: end}
 }
-
-export const clampDay = (day: Date, minimum?: MaybeDate): Date =>
-  startOfDay(minimum && isDatePickerDateDisabled(day, minimum) ? minimum : day)
 
 const isSameDayOrBothMissing = (a: MaybeDate, b: MaybeDate) => (a && b ? isSameDay(a, b) : !a && !b)
 

@@ -8,7 +8,7 @@ import {
 import {type ReminderBase, scheduleReminders} from '@/data/recurrence/reminderTimes'
 import {convertWallTimeToDate, convertRuleToDeviceZone} from '@/data/recurrence/zones'
 import {type CalendarEvent, EventType, type Workspace, type WorkspaceMember} from '@/data/types'
-import {getTimeInput, timeToMinutes} from '@/i18n/clockTimes'
+import {getTimeInput} from '@/i18n/clockTimes'
 import {
   addMinutes,
   daysBetween,
@@ -17,6 +17,7 @@ import {
   toLocalDateInput,
   toLocalDateTimeSeconds,
 } from '@/i18n/dates'
+import {atTime} from '../datePicker/pickerDays'
 import {toRelativeReminders, type FormReminders} from '../formReminders'
 import {type FormRepeat, getFirstRuleDay, shiftFormRuleDays} from '../formRepeat'
 import {fitSimpleRecurrence, withDeviceTimeZone} from '../pickers/repeatRules'
@@ -80,8 +81,7 @@ export function getFormStart({
   start,
   allDay,
 }: Pick<EventForm, 'day' | 'start' | 'allDay'>): Date {
-  const minutes = allDay ? 0 : (timeToMinutes(start) ?? 0)
-  return new Date(day.getFullYear(), day.getMonth(), day.getDate(), 0, minutes)
+  return allDay ? startOfDay(day) : atTime(day, start)
 }
 
 export const getEventReminderStart = (form: EventForm): ReminderBase => ({

@@ -1,7 +1,7 @@
 import {scheduleReminders} from '@/data/recurrence/reminderTimes'
 import type {Reminder} from '@/data/types'
 import {getMinuteOfDay, minutesToTime} from '@/i18n/clockTimes'
-import {isSameDay, startOfDay} from '@/i18n/dates'
+import {isSameDay} from '@/i18n/dates'
 import {MINUTE_MS} from '@/i18n/units'
 import {isBeforeLocalCalendarDay, moveDateToLocalCalendarDay} from '../recurrenceUi'
 
@@ -24,13 +24,7 @@ export function getSuggestedEventStart(day: Date, now: Date = new Date()): Date 
   const soon = roundUpToMinuteStep(now)
   // After 23:45 the next quarter of an hour is tomorrow.
   if (isSameDay(day, now) && !isSameDay(soon, now)) return soon
-  return addClock(day, soon)
-}
-
-function addClock(day: Date, clock: Date): Date {
-  const start = startOfDay(day)
-  start.setHours(clock.getHours(), clock.getMinutes())
-  return start
+  return moveDateToLocalCalendarDay(soon, day)
 }
 
 // Where a repeat starts
