@@ -8,12 +8,10 @@ import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {taskEditorCopy} from '../copy'
 import {PickerOption} from '../PickerOption'
 import {
-  clampTaskDurationHours,
   getTaskDurationParts,
   getTaskDurationTotal,
   isTaskDurationPreset,
   MAX_TASK_DURATION_HOURS,
-  normalizeTaskDurationMinuteWheelValue,
   TASK_DURATION_PRESETS,
 } from './taskDuration'
 import {WheelColumn} from './WheelColumn'
@@ -77,7 +75,7 @@ export function DurationContent({minutes, onChange, onClose}: DurationContentPro
             accessibilityLabel={`${durationSheet.hours}: ${draft.hours} ${durationSheet.hoursUnit}`}
             values={HOURS}
             selected={draft.hours}
-            onChange={hours => setDraft(last => ({...last, hours: clampTaskDurationHours(hours)}))}
+            onChange={hours => setDraft(last => ({...last, hours}))}
           />
         </LabelledWheel>
         <Text style={themed.colon}>:</Text>
@@ -87,9 +85,7 @@ export function DurationContent({minutes, onChange, onClose}: DurationContentPro
             accessibilityLabel={`${durationSheet.minutes}: ${draft.minutes} ${durationSheet.minutesUnit}`}
             values={MINUTES}
             selected={draft.minutes}
-            onChange={next =>
-              setDraft(last => ({...last, minutes: normalizeTaskDurationMinuteWheelValue(next)}))
-            }
+            onChange={next => setDraft(last => ({...last, minutes: next}))}
           />
         </LabelledWheel>
       </View>
