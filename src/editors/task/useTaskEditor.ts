@@ -14,7 +14,6 @@ import {getRecurrenceUiAccess} from '../recurrenceUi'
 import {useEditorActions} from '../useEditorActions'
 import {useStoredReminders} from '../useStoredReminders'
 import {useFlushSpeech} from '../useFlushSpeech'
-import {showUnsupportedSeriesFieldAlert} from './showUnsupportedSeriesFieldAlert'
 import {getSavedTask, type TaskForm} from './taskForm'
 import type {TaskFormAction} from './taskFormReducer'
 import type {TaskEditorSheetProps} from './sheetProps'
@@ -52,7 +51,7 @@ export function useTaskEditor({
     defaultScheduledHasTime,
   }
   const {form, filled, change, applyLoadedValues, hasChanges, markSaved, opening, today} =
-    useTaskForm(visible, source, showUnsupportedSeriesFieldAlert)
+    useTaskForm(visible, source)
   const saved = getSavedTask(task)
   const isOccurrence = isTaskSeriesOccurrence(saved)
   const isCompleted = saved !== null && (Boolean(saved.completedAt) || saved.status === 'completed')

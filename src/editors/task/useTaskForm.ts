@@ -1,3 +1,5 @@
+import {showAlert} from '@/platform/alerts'
+import {taskEditorCopy} from '../copy'
 import {REMINDER_FIELDS} from '../formReminders'
 import {REPEAT_FIELDS} from '../formRepeat'
 import {useEditorForm} from '../useEditorForm'
@@ -28,12 +30,14 @@ const rules = {
   ] as const,
 }
 
-/** The task form. Values that a series can't store are reverted immediately. */
-export function useTaskForm(
-  visible: boolean,
-  source: TaskFormSource,
-  onLimit: (limit: UnsupportedSeriesField) => void,
-) {
+function showUnsupportedSeriesFieldAlert(limit: UnsupportedSeriesField) {
+  const {alerts} = taskEditorCopy
+  if (limit === 'deadline') showAlert(alerts.seriesDeadlineTitle, alerts.seriesDeadlineBody)
+  else showAlert(alerts.seriesPriorityTitle, alerts.seriesPriorityBody)
+}
+
+/** The task form. Values that a series can't store are reverted immediately, with an alert. */
+export function useTaskForm(visible: boolean, source: TaskFormSource) {
   const editor = useEditorForm<TaskFormSource, TaskForm, TaskFormAction>(visible, source, rules)
   const {form, filled} = editor
   return {
@@ -43,7 +47,7 @@ export function useTaskForm(
       const limit = findUnsupportedSeriesField(form, editor.change(action), before)
       if (!limit) return
       editor.change({type: 'limit', limit, filled: before})
-      onLimit(limit)
+      showUnsupportedSeriesFieldAlert(limit)
     },
   }
 }
