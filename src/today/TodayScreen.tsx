@@ -3,6 +3,9 @@ import {useEffect, useState} from 'react'
 import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {SafeAreaView, useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useDataSelector} from '@/data/context'
+import type {DateParts} from '@/i18n/dates'
+import {getCopyLanguage} from '@/i18n/i18n'
+import {DEFAULT_LANGUAGE_TAG} from '@/i18n/locale'
 import {useToday} from '@/i18n/useToday'
 import {OnboardingChecklist} from '@/onboarding/OnboardingChecklist'
 import {firstRouteParam} from '@/platform/routeParameter'
@@ -16,7 +19,6 @@ import {useBackKey} from '@/ui/useBackKey'
 import {ViewSwitch} from '@/ui/ViewSwitch'
 import {lazyComponent} from '@/ui/lazyComponent'
 import {todayCopy} from './copy'
-import {formatHeaderDate} from './headerDate'
 import {type TodayRow, getRowItemType} from './todayRows'
 import {TodaySheets} from './TodaySheets'
 import {type TodayScreenModel, useTodayScreen} from './useTodayScreen'
@@ -41,6 +43,10 @@ export function TodayScreen() {
     </SafeAreaView>
   )
 }
+
+/** Formats a date in the app's language, ignoring the device's region. */
+const formatHeaderDate = (day: Date, parts: DateParts): string =>
+  new Intl.DateTimeFormat(DEFAULT_LANGUAGE_TAG[getCopyLanguage()], parts).format(day)
 
 function Header({mode, toggleMode}: Pick<TodayScreenModel, 'mode' | 'toggleMode'>) {
   const today = useToday()
