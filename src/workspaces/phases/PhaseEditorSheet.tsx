@@ -2,7 +2,7 @@ import {BottomSheetScrollView} from '@gorhom/bottom-sheet'
 import type {ReactNode} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
-import type {PhaseType, WorkspacePhase} from '@/data/types'
+import {PhaseType, type WorkspacePhase} from '@/data/types'
 import {askToDiscard} from '@/editors/askToDiscard'
 import {usePersistedForm} from '@/editors/usePersistedForm'
 import {useUnsavedChangesGuard} from '@/editors/useUnsavedChangesGuard'
@@ -33,7 +33,6 @@ interface PhaseEditorSheetProps {
 const SNAP_POINTS = ['92%']
 /** Fields that are restored and merged together, because the amount depends on its unit. */
 const DURATION_FIELDS = ['amount', 'unit'] as const
-const UNITS: readonly PhaseType[] = ['day', 'week', 'month']
 
 /** Mount it anew for each opening, so that updates from the service don't change the input. */
 export function PhaseEditorSheet({
@@ -101,7 +100,7 @@ export function PhaseEditorSheet({
               style={[themed.input, styles.amount]}
             />
             <View style={themed.units}>
-              {UNITS.map(unit => (
+              {Object.values(PhaseType).map(unit => (
                 <Pressable
                   key={unit}
                   accessibilityRole="button"
