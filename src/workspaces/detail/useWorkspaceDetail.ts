@@ -37,7 +37,6 @@ export function useWorkspaceDetail(workspace: Workspace) {
   const noteEdits = useNoteEdits()
   const updateProject = useProjectUpdate(workspace)
 
-  type Texts = typeof workspacesCopy.detail
   /** Saves only the changed fields. Shows an alert on failure, and resolves with whether it succeeded. */
   const update = async (
     change: Partial<Workspace>,
@@ -47,7 +46,7 @@ export function useWorkspaceDetail(workspace: Workspace) {
       await updateProject(change)
       return true
     } catch (error) {
-      const texts: Texts = workspacesCopy.detail
+      const texts = workspacesCopy.detail
       showErrorAlert(texts[failed], error, texts.tryAgain)
       return false
     }
