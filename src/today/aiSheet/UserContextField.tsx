@@ -4,7 +4,7 @@ import {BottomSheetTextInput} from '@/ui/BottomSheetTextInput'
 import {AUTO_GROW_INPUT_STYLE, Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {ChipButton} from './ChipButton'
+import {AiSheetChip} from './AiSheetChip'
 
 interface UserContextFieldProps {
   heading: string
@@ -43,7 +43,7 @@ export function UserContextField({
       />
       <View style={styles.chips}>
         {chips.map(({label, icon}) => (
-          <ChipButton key={label} label={label} icon={icon} onPress={() => onAddWish(label)} />
+          <AiSheetChip key={label} label={label} icon={icon} onPress={() => onAddWish(label)} />
         ))}
       </View>
     </View>

@@ -13,7 +13,7 @@ import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {ChipButton} from '../aiSheet/ChipButton'
+import {AiSheetChip} from '../aiSheet/AiSheetChip'
 import {todayAiCopy} from '../aiCopy'
 import {todayCopy} from '../copy'
 import {UserContextField} from '../aiSheet/UserContextField'
@@ -78,7 +78,7 @@ export function PlanConfig({planner, state, workspaces}: PlanConfigProps) {
             style={styles.bleed}
             contentContainerStyle={styles.projects}
           >
-            <ChipButton
+            <AiSheetChip
               label={planSheet.noChoice}
               active={state.workspaceId === ''}
               onPress={() => planner.setWorkspace('')}
@@ -127,7 +127,7 @@ interface ProjectChipProps {
 
 function ProjectChip({project, ...rest}: ProjectChipProps) {
   const {color} = useProjectColors(project)
-  return <ChipButton {...rest} label={project.name} color={color} />
+  return <AiSheetChip {...rest} label={project.name} color={color} />
 }
 
 interface ModeCardProps {

@@ -4,7 +4,7 @@ import {TruncatedText} from '@/ui/TruncatedText'
 import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 
-interface ChipButtonProps {
+interface AiSheetChipProps {
   label: string
   icon?: LucideIcon
   /** Set when the chip is one of several options; undefined for a plain button. */
@@ -14,7 +14,7 @@ interface ChipButtonProps {
   onPress: () => void
 }
 
-export function ChipButton({label, icon: Icon, active, color, onPress}: ChipButtonProps) {
+export function AiSheetChip({label, icon: Icon, active, color, onPress}: AiSheetChipProps) {
   const themed = useThemedStyles(chipStyles)
   const colors = useColors()
   return (
