@@ -1,6 +1,6 @@
 /** Next steps: parsing the service's suggestions and turning them into tasks. */
 import {isRecord} from '@/auth/api/errors'
-import {plainText, textOrNull} from '@/data/replyFields'
+import {plainText, readEach, textOrNull} from '@/data/replyFields'
 import {type Task, TaskPriority, TaskStatus, type Workspace} from '@/data/types'
 import {startOfDay} from '@/i18n/dates'
 import {appendToUserContext} from '../aiSheet/appendToUserContext'
@@ -22,29 +22,27 @@ export type StepTarget = 'today' | 'workspace'
 /** The `context` value for searching all projects. */
 export const ALL_WORKSPACES = 'all_workspaces'
 
-function toStep(value: unknown): NextStep[] {
-  if (!isRecord(value)) return []
+function toStep(value: unknown): NextStep | null {
+  if (!isRecord(value)) return null
   const id = plainText(value.id)
   const title = plainText(value.title)
-  if (!id || !title) return []
-  return [
-    {
-      id,
-      workspaceId: textOrNull(value.workspaceId),
-      title,
-      description: textOrNull(value.description),
-      durationMinutes: typeof value.durationMinutes === 'number' ? value.durationMinutes : null,
-      impact: textOrNull(value.impact),
-      category: textOrNull(value.category),
-      reason: textOrNull(value.reason) ?? '',
-    },
-  ]
+  if (!id || !title) return null
+  return {
+    id,
+    workspaceId: textOrNull(value.workspaceId),
+    title,
+    description: textOrNull(value.description),
+    durationMinutes: typeof value.durationMinutes === 'number' ? value.durationMinutes : null,
+    impact: textOrNull(value.impact),
+    category: textOrNull(value.category),
+    reason: textOrNull(value.reason) ?? '',
+  }
 }
 
 export function normalizeNextStepsResponse(reply: unknown): NextStep[] {
   if (!isRecord(reply)) return []
   const content = isRecord(reply.data) ? reply.data : reply
-  return (Array.isArray(content.steps) ? content.steps : [content]).flatMap(toStep)
+  return readEach(Array.isArray(content.steps) ? content.steps : [content], toStep)
 }
 
 interface NextStepQuestion {

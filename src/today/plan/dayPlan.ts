@@ -1,6 +1,6 @@
 /** Parses and formats day plans: the service's drafts and the applied plan. */
 import {getApiErrorCode, isRecord} from '@/auth/api/errors'
-import {plainText} from '@/data/replyFields'
+import {objectOrEmpty, plainText, readEach, textOrNull} from '@/data/replyFields'
 import type {Task} from '@/data/types'
 import {isSameLocalDay, safeDate, toLocalDateInput} from '@/i18n/dates'
 import {formatDuration} from '@/i18n/durations'
@@ -62,7 +62,6 @@ export interface DayPlanSummary {
 export const getUserTimezone = getDeviceTimeZone
 
 const isText = (value: unknown): value is string => typeof value === 'string'
-const textOr = (value: unknown, fallback: string) => (isText(value) ? value : fallback)
 const numberOr = (value: unknown, fallback: number) =>
   typeof value === 'number' ? value : fallback
 const listOf = (value: unknown): unknown[] => (Array.isArray(value) ? value : [])
@@ -100,7 +99,7 @@ function createEntryReader(tasks: readonly Task[]) {
     }
   }
 
-  return (entries: unknown) => listOf(entries).flatMap(entry => readEntry(entry) ?? [])
+  return (entries: unknown) => readEach(entries, readEntry)
 }
 
 const hasTaskList = (value: unknown) =>
@@ -146,11 +145,11 @@ export function normalizeDayPlansResponse(
     const primaryTasks = readEntries(payload.primaryTasks)
     const secondaryTasks = readEntries(payload.secondaryTasks)
     const unclearTasks = readEntries(payload.unclearTasks)
-    const metrics = isRecord(payload.metrics) ? payload.metrics : {}
+    const metrics = objectOrEmpty(payload.metrics)
     const reasons = isRecord(payload.reasons) ? payload.reasons : {visible: payload.reasons}
     return {
-      strategy: textOr(payload.strategy, 'realistic'),
-      headline: textOr(payload.headline, todayCopy.defaults.planHeadline),
+      strategy: textOrNull(payload.strategy) ?? 'realistic',
+      headline: textOrNull(payload.headline) ?? todayCopy.defaults.planHeadline,
       metrics: {
         tasksCount: numberOr(
           metrics.tasksCount,
@@ -158,7 +157,7 @@ export function normalizeDayPlansResponse(
         ),
         estimatedMinutes: numberOr(metrics.estimatedMinutes, 0),
         includedMeetingsCount: numberOr(metrics.includedMeetingsCount, 0),
-        overloadLabel: textOr(metrics.overloadLabel, 'balanced'),
+        overloadLabel: textOrNull(metrics.overloadLabel) ?? 'balanced',
       },
       reasons: {visible: reasonsOf(reasons.visible), extra: reasonsOf(reasons.extra)},
       primaryTasks,
@@ -172,9 +171,9 @@ export function normalizeDayPlansResponse(
   const envelope = envelopeOf(reply)
   const {createdAt, date, timezone, sourceHash, movedTasks} = envelope
   return {
-    createdAt: textOr(createdAt, now.toISOString()),
-    date: textOr(date, toLocalDateInput(now)),
-    timezone: textOr(timezone, getUserTimezone()),
+    createdAt: textOrNull(createdAt) ?? now.toISOString(),
+    date: textOrNull(date) ?? toLocalDateInput(now),
+    timezone: textOrNull(timezone) ?? getUserTimezone(),
     ...(isText(sourceHash) && {sourceHash}),
     ...(Array.isArray(movedTasks) && {movedTasks}),
     plans: variantPayloads(envelope).filter(isRecord).map(toVariant),
@@ -183,7 +182,7 @@ export function normalizeDayPlansResponse(
 
 export function getMovedTaskTitle(moved: unknown): string {
   if (!isRecord(moved)) return todayCopy.defaults.task
-  const task = isRecord(moved.task) ? moved.task : {}
+  const task = objectOrEmpty(moved.task)
   return [task.title, moved.title].find(isText) ?? todayCopy.defaults.task
 }
 
@@ -217,12 +216,12 @@ export function getAppliedPlan(todayPlan: unknown, tasks: readonly Task[]): Appl
   const plan = getTodayPlanSource(todayPlan)
   if (!plan || !(isText(plan.strategy) || isPlanVariantPayload(plan))) return null
   const readEntries = createEntryReader(tasks)
-  const grouped = isRecord(plan.tasks) ? plan.tasks : {}
+  const grouped = objectOrEmpty(plan.tasks)
   const entriesOf = (group: (typeof TASK_GROUPS)[number]) =>
     readEntries(group in grouped ? grouped[group] : plan[group])
   return {
-    headline: textOr(plan.headline, todayCopy.defaults.planHeadline),
-    strategy: textOr(plan.strategy, 'realistic'),
+    headline: textOrNull(plan.headline) ?? todayCopy.defaults.planHeadline,
+    strategy: textOrNull(plan.strategy) ?? 'realistic',
     ...(typeof plan.estimatedMinutes === 'number' && {estimatedMinutes: plan.estimatedMinutes}),
     reasons: reasonsOf(plan.reasons).map(({text}) => text),
     primaryTasks: entriesOf('primaryTasks'),

@@ -1,3 +1,4 @@
+import {findFirstText} from '@/data/replyFields'
 import {coerceRecord} from '@/data/store/coerceRecords'
 import {
   type CalendarEvent,
@@ -49,17 +50,13 @@ export const getWorkspaceDraftCardWorkspace = (source: Partial<Workspace>): Work
   phases: source.phases ?? [],
 })
 
-/**
- * Returns `text` if it is a non-empty string. The AI may send any other value, or null for a whole element.
- */
-const textOrDefault = (text: unknown, fallback: string): string =>
-  (typeof text === 'string' && text.trim()) || fallback
+// The AI may send any value as an element's text, or null for the whole element.
 
 export const toTaskCard = (task: Partial<Task> | null, index: number, workspace: Workspace): Task =>
   coerceRecord<Task>('task', {
     ...task,
-    id: textOrDefault(task?.id, `workspace-draft-task-${index}`),
-    title: textOrDefault(task?.title, workspacesCopy.defaults.newTask),
+    id: findFirstText(task?.id) ?? `workspace-draft-task-${index}`,
+    title: findFirstText(task?.title) ?? workspacesCopy.defaults.newTask,
     status: task?.status ?? TaskStatus.Today,
     priority: task?.priority ?? TaskPriority.None,
     workspaceId: workspace.id,
@@ -73,8 +70,8 @@ export const toEventCard = (
 ): CalendarEvent =>
   coerceRecord<CalendarEvent>('event', {
     ...event,
-    id: textOrDefault(event?.id, `workspace-draft-event-${index}`),
-    title: textOrDefault(event?.title, workspacesCopy.defaults.newEvent),
+    id: findFirstText(event?.id) ?? `workspace-draft-event-${index}`,
+    title: findFirstText(event?.title) ?? workspacesCopy.defaults.newEvent,
     date: event?.date ?? new Date().toISOString(),
     start: event?.start ?? (event?.allDay ? '--:--' : '09:00'),
     end: event?.end ?? (event?.allDay ? '--:--' : '10:00'),
@@ -87,8 +84,8 @@ export const toEventCard = (
 export const toNoteCard = (note: Partial<Note> | null, index: number, workspace: Workspace): Note =>
   coerceRecord<Note>('note', {
     ...note,
-    id: textOrDefault(note?.id, `workspace-draft-note-${index}`),
-    title: textOrDefault(note?.title, workspacesCopy.defaults.note),
+    id: findFirstText(note?.id) ?? `workspace-draft-note-${index}`,
+    title: findFirstText(note?.title) ?? workspacesCopy.defaults.note,
     text: note?.text ?? note?.summary ?? '',
     content: note?.content ?? {type: 'doc', content: []},
     workspaceId: note?.workspaceId ?? workspace.id,

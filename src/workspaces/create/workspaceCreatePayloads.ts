@@ -1,4 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
+import {findFirstText, objectOrEmpty, textOrNull} from '@/data/replyFields'
 import {coerceFieldTypes} from '@/data/store/coerceRecords'
 import type {
   CalendarEvent,
@@ -51,11 +52,8 @@ export function toWorkspaceCreateBody(
   }
 }
 
-const textOrDefault = <Fallback>(value: unknown, fallback: Fallback) =>
-  typeof value === 'string' && value ? value : fallback
-
 const getQuestionOptionLabel = (option: unknown): string =>
-  typeof option === 'string' ? option : isRecord(option) ? textOrDefault(option.label, '') : ''
+  textOrNull(isRecord(option) ? option.label : option) ?? ''
 
 const normalizeWorkspaceQuestion = (
   raw: Readonly<Record<string, unknown>>,
@@ -63,13 +61,13 @@ const normalizeWorkspaceQuestion = (
 ): WorkspaceQuestion => ({
   id: String(typeof raw.id === 'string' || typeof raw.id === 'number' ? raw.id : index),
   type: QUESTION_TYPES.find(type => type === raw.type) ?? 'short_text',
-  question: textOrDefault(raw.question, ''),
+  question: textOrNull(raw.question) ?? '',
   options: Array.isArray(raw.options)
     ? raw.options.map(getQuestionOptionLabel).filter(Boolean)
     : undefined,
-  why_needed: textOrDefault(raw.why_needed, textOrDefault(raw.whyNeeded, undefined)),
+  why_needed: textOrNull(raw.why_needed) || textOrNull(raw.whyNeeded) || undefined,
   required: raw.required === true,
-  placeholder: textOrDefault(raw.placeholder, undefined),
+  placeholder: textOrNull(raw.placeholder) || undefined,
 })
 
 export const normalizeWorkspaceQuestions = (value: unknown): WorkspaceQuestion[] =>
@@ -87,10 +85,10 @@ export function normalizeWorkspaceProposalDraft(
     productivityStrategy: raw.productivityStrategy as ProductivityStrategy | undefined,
   })
   return {
-    name: textOrDefault(raw.name, '').trim() || workspacesCopy.defaults.newProject,
-    goal: textOrDefault(raw.goal, '').trim(),
-    icon: textOrDefault(raw.icon, 'Folder'),
-    ...computePillColors(textOrDefault(raw.name, 'workspace'), 0, occupiedColors),
+    name: findFirstText(raw.name) ?? workspacesCopy.defaults.newProject,
+    goal: findFirstText(raw.goal) ?? '',
+    icon: textOrNull(raw.icon) || 'Folder',
+    ...computePillColors(textOrNull(raw.name) || 'workspace', 0, occupiedColors),
     type: raw.type === WorkspaceType.Work ? WorkspaceType.Work : WorkspaceType.Personal,
     visibility: raw.visibility === 'Shared' ? 'Shared' : 'Private',
     phases: phases ?? [],
@@ -103,15 +101,12 @@ export function normalizeWorkspaceProposalDraft(
 
 /** Returns the error message for a response with neither questions nor a draft. */
 export function getWorkspaceCreateStatusMessage(reply: unknown): string {
-  const {status, redirectMessage, message, reason, error} = isRecord(reply)
-    ? reply
-    : ({} as Record<string, unknown>)
+  const {status, redirectMessage, message, reason, error} = objectOrEmpty(reply)
   const texts = workspacesCopy.ai
   if (status === 'not_workspace_request')
-    return textOrDefault(redirectMessage, texts.notProjectRequest)
-  if (status === 'blocked') return textOrDefault(message, textOrDefault(reason, texts.blocked))
-  if (status === 'unavailable')
-    return textOrDefault(message, textOrDefault(error, texts.unavailable))
+    return textOrNull(redirectMessage) || texts.notProjectRequest
+  if (status === 'blocked') return textOrNull(message) || textOrNull(reason) || texts.blocked
+  if (status === 'unavailable') return textOrNull(message) || textOrNull(error) || texts.unavailable
   return texts.createFailed
 }
 
