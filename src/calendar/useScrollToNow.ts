@@ -21,11 +21,6 @@ export function useScrollToNow({
     scroll.current?.scrollTo({
       y: Math.max(0, (hoursTop.current ?? 0) + top * scale - NOW_BELOW_TOP),
     })
-  const scrollToNow = useLatestCallback(() => {
-    if (view === 'month') return
-    const {nowTop} = getDayTimeline(items, selectedDate, new Date())
-    if (nowTop !== null) scrollToHour(nowTop)
-  })
   const showDay = useLatestCallback(() => {
     if (view === 'month') return
     const {above, timed, endHour, nowTop} = getDayTimeline(items, selectedDate, new Date())
@@ -47,7 +42,7 @@ export function useScrollToNow({
     const isFirst = hoursTop.current === null
     hoursTop.current = y
     // Later layouts only add hours, for an event in the evening that must stay visible.
-    if (isFirst) requestAnimationFrame(scrollToNow)
+    if (isFirst) requestAnimationFrame(showDay)
   })
   return {scroll, onTimelineLayout}
 }
