@@ -54,7 +54,7 @@ const create = (colors: ThemePalette, completion: TaskCompletionPalette) =>
       gap: 8,
     },
     tightTitleBlock: {gap: 4},
-    sync: {paddingLeft: 6, paddingBottom: 8},
+    sync: {marginLeft: 6, marginBottom: 8},
     title: {fontSize: 14, lineHeight: 18, fontWeight: '500', color: colors.ink},
     completedTitle: {
       color: completion.completedTitle,
