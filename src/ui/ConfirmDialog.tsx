@@ -18,8 +18,8 @@ interface ConfirmDialogProps {
   locked: boolean
   cancelLabel: string
   confirmLabel: string
-  /** Whether the spinner is beside the confirm button's label or replaces it. */
-  spinner?: 'beside' | 'instead'
+  /** Where the confirm button shows that the action runs, if at all. */
+  spinner?: 'icon' | 'label'
   onCancel: () => void
   onConfirm: () => void
   children?: ReactNode
@@ -78,7 +78,7 @@ export function ConfirmDialog({
             label={confirmLabel}
             ink={confirm.ink}
             loading={locked && spinner !== undefined}
-            spinner={spinner === 'instead' ? 'label' : 'icon'}
+            spinner={spinner}
             disabled={locked}
             disabledOpacity={1}
             onPress={onConfirm}

@@ -68,7 +68,7 @@ export function EmailLinkDialog({
       locked={isSaving}
       cancelLabel={dialogs.deleteCancel}
       confirmLabel={signIn.connect}
-      spinner="instead"
+      spinner="label"
       onCancel={close}
       onConfirm={() => void connect()}
     >

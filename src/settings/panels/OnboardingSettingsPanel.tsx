@@ -123,7 +123,7 @@ function OnboardingRestartDialog({isLoading, ...dialog}: OnboardingRestartDialog
       locked={isLoading}
       cancelLabel={copy.cancel}
       confirmLabel={copy.restartConfirm}
-      spinner="beside"
+      spinner="icon"
     />
   )
 }
