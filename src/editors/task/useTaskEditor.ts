@@ -34,9 +34,9 @@ const idOf = (saved: unknown, task: Task): string =>
 export function useTaskEditor({
   visible,
   task,
-  parentTask = null,
-  defaultScheduledAt = null,
-  defaultScheduledHasTime = false,
+  parentTask,
+  defaultScheduledAt,
+  defaultScheduledHasTime,
   workspaces,
   onClose,
   onSubmit,
