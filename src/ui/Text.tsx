@@ -14,8 +14,14 @@ export function applyGlobalFontFamily() {
 
 /** React Native has no default font setting, so the app uses this `Text` and `TextInput`. */
 export const Text = ({style, ...rest}: ComponentProps<typeof PlainText>) => (
-  <PlainText {...rest} style={[defaultStyle, style]} />
+  <PlainText {...rest} {...liveRegionProps(rest['aria-live'])} style={[defaultStyle, style]} />
 )
+
+/** React Native's `Text` ignores `aria-live`, unlike its `View`. */
+const liveRegionProps = (live: ComponentProps<typeof PlainText>['aria-live']) =>
+  live && Platform.OS !== 'web'
+    ? ({accessibilityLiveRegion: live === 'off' ? 'none' : live} as const)
+    : undefined
 
 /**
  * Browsers show the focus ring of a text field on every press, not only for keyboard focus, so it has a

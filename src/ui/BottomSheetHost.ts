@@ -1,2 +1,0 @@
-/** Renders all `BottomSheet`s above its children. */
-export {BottomSheetModalProvider as BottomSheetHost} from '@gorhom/bottom-sheet'
