@@ -136,11 +136,6 @@ export function createApiFetch(
         headers.set('Content-Type', 'application/json')
       headers.delete('Cookie')
       headers.delete('Authorization')
-      if (isOurApi) {
-        headers.set('x-locale', platform.getLanguage())
-        const {fingerprint} = core.state()
-        if (fingerprint) headers.set('x-fingerprint', fingerprint)
-      }
       const authorization = getBearerAuthorization(sent.accessToken)
       if (hasSession && authorization) headers.set('Authorization', authorization)
       const response = await guardedFetch(url, {

@@ -30,8 +30,6 @@ export const createCallService =
       preserveSessionOnUnauthorized: true,
       headers: {
         Accept: 'application/json',
-        'x-fingerprint': core.state().fingerprint,
-        'x-locale': core.platform.getLanguage(),
         ...(body && {'Content-Type': 'application/json'}),
         ...(authorization && {Authorization: authorization}),
         ...headers,
