@@ -9,7 +9,8 @@ import {
   isBootstrapping,
   isSessionLocked,
 } from './core'
-import {createDeviceLock} from './deviceLock'
+import {createBiometricLock} from './biometricLock'
+import {createPinLock} from './pinLock'
 import {createSessionTermination} from './sessionTermination'
 import {createSessionRefresher} from './sessionRefresher'
 import {createRouteGuard} from './routeGuard'
@@ -40,7 +41,8 @@ export function createSession(platform: SessionPlatform) {
   const signIn = createSignIn(core, {callService, termination})
   const refresher = createSessionRefresher(core, {callService, apiFetch, signIn, termination})
   const restorer = createSessionRestorer(core, {refresher})
-  const {checkBiometricAvailability, watchForeground, ...lockOperations} = createDeviceLock(core)
+  const {checkBiometricAvailability, watchForeground, ...biometricLock} = createBiometricLock(core)
+  const pinLock = createPinLock(core)
   const oauth = createOAuthSignIn(core, {signIn, refresher, apiFetch})
   createRouteGuard(core)
 
@@ -53,7 +55,8 @@ export function createSession(platform: SessionPlatform) {
   const operations = {
     ...signIn.operations,
     ...termination.operations,
-    ...lockOperations,
+    ...biometricLock,
+    ...pinLock,
     setAuthOrigin,
     refreshUser: refresher.refreshUser,
     mergeUser: core.mergeUser,
