@@ -1,13 +1,7 @@
 import {useSyncExternalStore} from 'react'
 import {createStore} from '@/platform/createStore'
 import {getChosenLanguage, saveChosenLanguage} from './chosenLanguage'
-import {
-  type AppLocale,
-  DEFAULT_APP_LOCALE,
-  getAppLocale,
-  isSupportedAppLocale,
-  resolveAppLocale,
-} from './locale'
+import {type AppLocale, DEFAULT_APP_LOCALE, getAppLocale, isSupportedAppLocale} from './locale'
 import {pluralCategory} from './plurals'
 import {en} from './resources/en'
 import {es} from './resources/es'
@@ -128,10 +122,6 @@ function createI18n() {
 }
 
 export const i18n = createI18n()
-
-/** Returns the language for copy tables. */
-export const getCopyLanguage = (): AppLocale =>
-  resolveAppLocale([i18n.resolvedLanguage, i18n.language])
 
 /** Returns the current translation and rerenders the component when the language changes. */
 export const useTranslation = (): Translation =>

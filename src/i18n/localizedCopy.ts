@@ -1,4 +1,4 @@
-import {getCopyLanguage} from './i18n'
+import {i18n} from './i18n'
 import type {AppLocale} from './locale'
 
 /**
@@ -22,7 +22,10 @@ export function localizedCopy<Tree extends object>(
   const trees = table as Record<AppLocale, Record<string, unknown>>
   const view = {}
   for (const key of Object.keys(table.ru)) {
-    Object.defineProperty(view, key, {enumerable: true, get: () => trees[getCopyLanguage()][key]})
+    Object.defineProperty(view, key, {
+      enumerable: true,
+      get: () => trees[i18n.resolvedLanguage][key],
+    })
   }
   return view as CopyShape<Tree>
 }

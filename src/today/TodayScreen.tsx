@@ -4,7 +4,7 @@ import {Pressable, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {SafeAreaView, useSafeAreaInsets} from 'react-native-safe-area-context'
 import {useDataSelector} from '@/data/context'
 import type {DateParts} from '@/i18n/dates'
-import {getCopyLanguage} from '@/i18n/i18n'
+import {i18n} from '@/i18n/i18n'
 import {DEFAULT_LANGUAGE_TAG} from '@/i18n/locale'
 import {useToday} from '@/i18n/useToday'
 import {OnboardingChecklist} from '@/onboarding/OnboardingChecklist'
@@ -46,7 +46,7 @@ export function TodayScreen() {
 
 /** Formats a date in the app's language, ignoring the device's region. */
 const formatHeaderDate = (day: Date, parts: DateParts): string =>
-  new Intl.DateTimeFormat(DEFAULT_LANGUAGE_TAG[getCopyLanguage()], parts).format(day)
+  new Intl.DateTimeFormat(DEFAULT_LANGUAGE_TAG[i18n.resolvedLanguage], parts).format(day)
 
 function Header({mode, toggleMode}: Pick<TodayScreenModel, 'mode' | 'toggleMode'>) {
   const today = useToday()

@@ -1,4 +1,4 @@
-import {getCopyLanguage} from '@/i18n/i18n'
+import {i18n} from '@/i18n/i18n'
 
 /** An error response of the service (any status except 2xx). */
 export class ApiError extends Error {
@@ -100,7 +100,7 @@ const STATUS_NAME =
  * language.
  */
 const isReadable = (text: string) =>
-  /\s/.test(text) && !STATUS_NAME.test(text) && LETTERS[getCopyLanguage()].test(text)
+  /\s/.test(text) && !STATUS_NAME.test(text) && LETTERS[i18n.resolvedLanguage].test(text)
 
 /** Returns the provider's error message if it is readable text, and "" for a code such as "access_denied". */
 export const readableReasonOrEmpty = (reason: string): string => (isReadable(reason) ? reason : '')

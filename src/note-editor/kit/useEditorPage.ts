@@ -1,6 +1,6 @@
 import {useEffect, useRef, useState, useSyncExternalStore} from 'react'
 import {useAuth} from '@/auth/AuthProvider'
-import {getCopyLanguage} from '@/i18n/i18n'
+import {i18n} from '@/i18n/i18n'
 import {systemClock} from '@/platform/clock'
 import {deviceCrypto} from '@/platform/crypto'
 import {links} from '@/platform/links'
@@ -96,7 +96,7 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
     const unsent = isCollaborative ? await pageEdits.current.begin() : []
     const nonce = deviceCrypto.randomUUID()
     return editorHtml({
-      language: getCopyLanguage(),
+      language: i18n.resolvedLanguage,
       code: editorCode,
       setup: buildEditorSetup(options, auth, unsent, nonce),
       styles: buildPageStyles(isCollaborative, {palette, scrollInset}),
