@@ -15,7 +15,7 @@ import type {
   Tabs,
 } from '@/platform/types'
 import {INITIAL_LOCK_STATE, type LockState} from './lockState'
-import {EMPTY_SESSION, replaceAuthSession} from './record'
+import {EMPTY_SESSION, type SessionValues, replaceAuthSession} from './record'
 import {createSessionStorage} from './storage'
 
 /** Device APIs and app functions that the session uses. Tests replace them with stubs. */
@@ -168,11 +168,7 @@ export function createSessionCore(platform: SessionPlatform) {
    * Replaces the live session and persists the user for offline starts. All changes to the session go
    * through this function.
    */
-  function commitAuthSession(values: {
-    accessToken: string | null
-    deviceSessionToken: string | null
-    user: UserProfile | null
-  }): AuthSession {
+  function commitAuthSession(values: SessionValues): AuthSession {
     const live = state.session
     const next = replaceAuthSession(live, values)
     const isUserChanged = Boolean(live.user?.id) && live.user?.id !== next.user?.id

@@ -1,6 +1,6 @@
 import {systemCopy} from '@/i18n/systemCopy'
 import {parseUrl} from '../api/origin'
-import {readableReasonOrEmpty, UserFacingError} from '../api/errors'
+import {getUserFacingMessage, readableReasonOrEmpty, UserFacingError} from '../api/errors'
 import {
   createOAuthAuthorizationUrl,
   getOAuthRedirectUri,
@@ -11,7 +11,7 @@ import {
 import type {ApiFetch, OAuthProvider} from '../types'
 import {type SessionCore, isAuthenticated, isBootstrapping} from './core'
 import type {SessionRefresher} from './sessionRefresher'
-import {fireAndForget, getUserFacingMessageOrEmpty, getUserFacingMessageOrLog} from './service'
+import {fireAndForget, getUserFacingMessageOrLog} from './service'
 import {SIGN_IN_TIMEOUT_MS, type SignIn} from './signIn'
 import {SESSION_STORAGE_KEYS} from './storage'
 
@@ -157,7 +157,7 @@ export function createOAuthSignIn(
       if (result.type === 'success') await handleAuthCallback(result.url, provider)
     } catch (error) {
       if ((error as {code?: unknown} | null)?.code === 'ERR_REQUEST_CANCELED') return
-      const message = getUserFacingMessageOrEmpty(error)
+      const message = getUserFacingMessage(error, '')
       const copy = systemCopy.auth
       if (provider !== 'telegram') setAuthError(message || copy.loginStartFailed)
       else if (hasTelegramAddress) setAuthError(copy.telegramAuthorizationFailed(message))

@@ -1,8 +1,7 @@
 import {getUserFacingMessage, isRecord} from '../api/errors'
 import type {RequestFunction} from '../api/request'
-import type {AuthSession} from '../types'
 import type {SessionCore} from './core'
-import {getBearerAuthorization, readUserProfile} from './record'
+import {type SessionValues, getBearerAuthorization, readUserProfile} from './record'
 
 /** Timeout of requests for which the user waits. */
 export const REQUEST_TIMEOUT_MS = 10_000
@@ -41,7 +40,7 @@ export const createCallService =
 const readToken = (value: unknown) => (typeof value === 'string' && value.trim()) || null
 
 /** Returns the tokens and user in the response to a sign-in or refresh. */
-export function readSessionReply(reply: unknown): Omit<AuthSession, 'version'> {
+export function readSessionReply(reply: unknown): SessionValues {
   const fields = isRecord(reply) ? reply : {}
   return {
     accessToken: readToken(fields.accessToken),
@@ -50,17 +49,13 @@ export function readSessionReply(reply: unknown): Omit<AuthSession, 'version'> {
   }
 }
 
-/** Returns the error's text for users, or "" if it has none. */
-export const getUserFacingMessageOrEmpty = (error: unknown): string =>
-  getUserFacingMessage(error, '')
-
 /** Returns the error's text for users. An error without one is logged, and the fallback is returned. */
 export function getUserFacingMessageOrLog(
   core: SessionCore,
   error: unknown,
   fallback: string,
 ): string {
-  const message = getUserFacingMessageOrEmpty(error)
+  const message = getUserFacingMessage(error, '')
   if (!message) core.platform.warn('[auth] failure', {error: String(error).slice(0, 200)})
   return message || fallback
 }
