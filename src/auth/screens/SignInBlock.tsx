@@ -11,7 +11,7 @@ import {getConfiguredOAuthProviders, getUnavailableOAuthProviders} from '../oaut
 import {PillButton} from '../PillButton'
 import {AuthProviderButton} from './AuthProviderButton'
 import {authCopy, EMAIL_FIELD} from './copy'
-import type {SignInError, SignInForm} from './useSignInForm'
+import type {SignInForm} from './useSignInForm'
 
 const colors = palettes.light
 const GAP = 14
@@ -151,7 +151,7 @@ function CredentialsView({form}: {form: SignInForm}) {
           <Text style={styles.generatorText}>{authCopy.generatePassword}</Text>
         </Pressable>
       ) : null}
-      <Message text={form.error && errorText(form.error)} />
+      <Message text={form.error && authCopy.errors[form.error]} />
       <MainButton
         label={isNew ? authCopy.createAccountAction : authCopy.signIn}
         loading={form.isBusy}
@@ -188,7 +188,7 @@ function VerifyView({form}: {form: SignInForm}) {
         </View>
       ) : null}
       <Message
-        text={form.isEmailSent ? authCopy.emailSent : form.error && errorText(form.error)}
+        text={form.isEmailSent ? authCopy.emailSent : form.error && authCopy.errors[form.error]}
         isNotice={form.isEmailSent}
       />
       <MainButton
@@ -200,14 +200,6 @@ function VerifyView({form}: {form: SignInForm}) {
       <LinkButton label={authCopy.backToLogin} onPress={form.backToOptions} />
     </>
   )
-}
-
-function errorText(error: SignInError): string {
-  const {password, errors} = authCopy
-  if (error === 'too_short') return password.tooShort
-  if (error === 'missing_letter') return password.needsLetter
-  if (error === 'missing_digit') return password.needsDigit
-  return errors[error]
 }
 
 interface AuthFieldProps extends ComponentProps<typeof TextInput> {

@@ -11,12 +11,10 @@ export const authCopy = localizedCopy({
       apple: 'Войти через Apple',
     },
     providerPrefix: 'Войти через ',
-    password: {
-      tooShort: 'В пароле должно быть не меньше 8 символов.',
-      needsLetter: 'Добавьте в пароль хотя бы одну букву.',
-      needsDigit: 'Добавьте в пароль хотя бы одну цифру.',
-    },
     errors: {
+      too_short: 'В пароле должно быть не меньше 8 символов.',
+      missing_letter: 'Добавьте в пароль хотя бы одну букву.',
+      missing_digit: 'Добавьте в пароль хотя бы одну цифру.',
       loginFailed: 'Не удалось войти. Проверьте почту и пароль.',
       registerFailed: 'Не удалось создать аккаунт. Попробуйте ещё раз.',
       emailSendFailed: 'Не удалось отправить письмо. Попробуйте позже.',
@@ -56,12 +54,10 @@ export const authCopy = localizedCopy({
       apple: 'Sign in with Apple',
     },
     providerPrefix: 'Sign in with ',
-    password: {
-      tooShort: 'Password must be at least 8 characters.',
-      needsLetter: 'Add at least one letter to the password.',
-      needsDigit: 'Add at least one digit to the password.',
-    },
     errors: {
+      too_short: 'Password must be at least 8 characters.',
+      missing_letter: 'Add at least one letter to the password.',
+      missing_digit: 'Add at least one digit to the password.',
       loginFailed: 'Could not sign in. Check the email and password.',
       registerFailed: 'Could not create the account. Try again.',
       emailSendFailed: 'Could not send the email. Try again later.',
@@ -101,12 +97,10 @@ export const authCopy = localizedCopy({
       apple: 'Iniciar sesión con Apple',
     },
     providerPrefix: 'Iniciar sesión con ',
-    password: {
-      tooShort: 'La contraseña debe tener al menos 8 caracteres.',
-      needsLetter: 'Añade al menos una letra a la contraseña.',
-      needsDigit: 'Añade al menos un número a la contraseña.',
-    },
     errors: {
+      too_short: 'La contraseña debe tener al menos 8 caracteres.',
+      missing_letter: 'Añade al menos una letra a la contraseña.',
+      missing_digit: 'Añade al menos un número a la contraseña.',
       loginFailed: 'No se pudo iniciar sesión. Revisa el correo y la contraseña.',
       registerFailed: 'No se pudo crear la cuenta. Inténtalo de nuevo.',
       emailSendFailed: 'No se pudo enviar el correo. Inténtalo más tarde.',

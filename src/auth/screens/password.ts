@@ -22,9 +22,7 @@ export function getPasswordValidationReason(password: string): PasswordErrorCode
 
 export function getPasswordValidationMessage(password: string): string | null {
   const reason = getPasswordValidationReason(password)
-  if (!reason) return null
-  const {tooShort, needsLetter, needsDigit} = authCopy.password
-  return {too_short: tooShort, missing_letter: needsLetter, missing_digit: needsDigit}[reason]
+  return reason && authCopy.errors[reason]
 }
 
 export function generatePassword(randomBytes: (count: number) => Uint8Array): string {

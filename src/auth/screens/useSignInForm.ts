@@ -13,7 +13,7 @@ import {
   isUnverifiedEmailError,
 } from './signInForm'
 
-export type SignInError =
+type SignInError =
   | 'loginFailed'
   | 'registerFailed'
   | 'emailSendFailed'
