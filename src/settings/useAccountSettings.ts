@@ -57,12 +57,12 @@ export function useAccountSettings() {
     if (deviceLanguage === getAppLocale() && isSupportedAppLocale(lang)) i18n.chooseLanguage(lang)
   }, [data])
 
-  async function loadSettings(read = apiFetch) {
+  async function loadSettings() {
     if (isBootstrapping || !isAuthenticated) return
     setLoading(true)
     setLoadFailure(null)
     try {
-      await loadBaseSettingsData(read, user)
+      await loadBaseSettingsData(apiFetch, user)
     } catch (error) {
       setLoadFailure(error)
     }
@@ -132,7 +132,7 @@ export function useAccountSettings() {
     isSaving: pendingSaves > 0,
     /** The error of the last load, or null. */
     loadFailure,
-    loadSettings: () => loadSettings(),
+    loadSettings,
     patchSettings,
     /** Takes the response of a request that changed the user. */
     onUserUpdated: (reply: unknown) => {
