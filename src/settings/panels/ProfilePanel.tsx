@@ -12,11 +12,11 @@ import {DialogField} from '../controls/DialogField'
 import {SettingsGroup} from '../controls/SettingsGroup'
 import {SettingsRow} from '../controls/SettingsRow'
 import {settingsCopy} from '../copy'
-import type {ProfilePanelProps} from './profileProps'
+import type {UserPanelProps} from './userPanelProps'
 import {useAvatarUpload} from './useAvatarUpload'
 import {useNameDialog} from './useNameDialog'
 
-export function ProfilePanel(props: ProfilePanelProps) {
+export function ProfilePanel(props: UserPanelProps) {
   const {user} = props
   const {muted} = useColors()
   const name = useNameDialog(props)
@@ -68,7 +68,7 @@ export function ProfilePanel(props: ProfilePanelProps) {
   )
 }
 
-function ProfileCard({user}: Pick<ProfilePanelProps, 'user'>) {
+function ProfileCard({user}: Pick<UserPanelProps, 'user'>) {
   const styles = useThemedStyles(profileStyles)
   const {values} = settingsCopy
   const [missingPicture, setMissingPicture] = useState<string | null>(null)

@@ -1,7 +1,6 @@
 import Mail from 'lucide-react-native/icons/mail'
 import {useState} from 'react'
 import {StyleSheet, View} from 'react-native'
-import type {ApiFetch, UserProfile} from '@/auth/types'
 import {showAlert} from '@/platform/alerts'
 import {BrandMark} from '@/ui/marks/BrandMark'
 import {useColors} from '@/ui/theme/ThemeProvider'
@@ -17,14 +16,9 @@ import {settingsCopy} from '../copy'
 import {EmailLinkDialog} from './EmailLinkDialog'
 import {listSignInMethods, type SignInMethod, type SignInMethodId} from './signInMethods'
 import {useSignInMethodLinking} from './useSignInMethodLinking'
+import type {UserPanelProps} from './userPanelProps'
 
-interface SignInPanelProps {
-  apiFetch: ApiFetch
-  user: UserProfile | null
-  onUserUpdated: (reply: unknown) => void
-}
-
-export function SignInPanel(props: SignInPanelProps) {
+export function SignInPanel(props: UserPanelProps) {
   const [selectedId, select] = useState<SignInMethodId | null>(null)
   const methods = listSignInMethods(props.user)
   const selected = methods.find(({id}) => id === selectedId)
@@ -69,7 +63,7 @@ function MethodRow({method, onPress}: {method: SignInMethod; onPress?: () => voi
   )
 }
 
-interface MethodDetailProps extends SignInPanelProps {
+interface MethodDetailProps extends UserPanelProps {
   method: SignInMethod
   onDisconnected: () => void
 }

@@ -6,7 +6,7 @@ import {files} from '@/platform/files'
 import {filePickers} from '@/platform/pickers'
 import type {PickedImage} from '@/platform/types'
 import {settingsCopy} from '../copy'
-import type {ProfilePanelProps} from './profileProps'
+import type {UserPanelProps} from './userPanelProps'
 
 const AVATAR_MIME_TYPES = ['image/jpeg', 'image/png', 'image/webp']
 const AVATAR_MAX_BYTES = 5 * 1024 * 1024
@@ -23,7 +23,7 @@ export async function buildAvatarMultipartFormData({uri, name, type}: PickedImag
   return form
 }
 
-export function useAvatarUpload({apiFetch, onUserUpdated}: ProfilePanelProps) {
+export function useAvatarUpload({apiFetch, onUserUpdated}: UserPanelProps) {
   const [isUploading, setUploading] = useState(false)
 
   async function upload() {

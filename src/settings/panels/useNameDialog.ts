@@ -5,10 +5,10 @@ import {readUserProfile} from '@/auth/session/record'
 import {showAlert} from '@/platform/alerts'
 import {useSingleFlight} from '@/ui/useSingleFlight'
 import {settingsCopy} from '../copy'
-import type {ProfilePanelProps} from './profileProps'
+import type {UserPanelProps} from './userPanelProps'
 
 /** The field starts with the user's current name each time the dialog opens. */
-export function useNameDialog({apiFetch, user, onUserUpdated}: ProfilePanelProps) {
+export function useNameDialog({apiFetch, user, onUserUpdated}: UserPanelProps) {
   const [text, setText] = useState<string | null>(null)
   const {isBusy: isSaving, run} = useSingleFlight()
   const close = () => setText(null)

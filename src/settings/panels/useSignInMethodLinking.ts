@@ -10,16 +10,11 @@ import {
   getTelegramOidcLinkStartPath,
 } from '@/auth/oauth'
 import {readUserProfile} from '@/auth/session/record'
-import type {ApiFetch, UserProfile} from '@/auth/types'
+import type {UserProfile} from '@/auth/types'
 import {createAppUrl} from '@/platform/links'
 import {settingsCopy} from '../copy'
 import type {SignInMethod, SignInMethodId} from './signInMethods'
-
-interface SignInMethodLinkingOptions {
-  apiFetch: ApiFetch
-  user: UserProfile | null
-  onUserUpdated: (reply: unknown) => void
-}
+import type {UserPanelProps} from './userPanelProps'
 
 function parseGoogleUrl(reply: unknown): string | null {
   const {url, authorizationUrl, authUrl} = isRecord(reply) ? reply : {url: reply}
@@ -31,11 +26,7 @@ const isLinked = ({authProviders}: UserProfile, {id}: SignInMethod) =>
   authProviders?.some(({provider}) => provider === id) === true
 
 /** Connects and disconnects sign-in methods. */
-export function useSignInMethodLinking({
-  apiFetch,
-  user,
-  onUserUpdated,
-}: SignInMethodLinkingOptions) {
+export function useSignInMethodLinking({apiFetch, user, onUserUpdated}: UserPanelProps) {
   const [busyId, setBusyId] = useState<SignInMethodId | null>(null)
 
   const reloadUser = async () => onUserUpdated(await apiFetch('/users/me'))
