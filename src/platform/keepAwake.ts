@@ -1,6 +1,5 @@
 import {activateKeepAwakeAsync, deactivateKeepAwake} from 'expo-keep-awake'
 import {useEffect} from 'react'
-import type {KeepAwake} from './types'
 import {registerUnsavedWork} from './unsavedWork'
 
 /**
@@ -8,20 +7,15 @@ import {registerUnsavedWork} from './unsavedWork'
  */
 const ignoreErrors = (request: Promise<void>) => void request.catch(() => {})
 
-const keepAwake: KeepAwake = {
-  activate: tag => ignoreErrors(activateKeepAwakeAsync(tag)),
-  deactivate: tag => ignoreErrors(deactivateKeepAwake(tag)),
-}
-
 /** Keeps the screen on and registers unsaved work while `active`. Each feature uses its own tag. */
 export function useKeepAwake(tag: string, active: boolean) {
   useEffect(() => {
     if (!active) return
-    keepAwake.activate(tag)
+    ignoreErrors(activateKeepAwakeAsync(tag))
     const finish = registerUnsavedWork(() => true)
     return () => {
       finish()
-      keepAwake.deactivate(tag)
+      ignoreErrors(deactivateKeepAwake(tag))
     }
   }, [tag, active])
 }

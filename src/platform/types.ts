@@ -120,11 +120,6 @@ export interface Haptics {
   reject(): void
 }
 
-export interface KeepAwake {
-  activate(tag: string): void
-  deactivate(tag: string): void
-}
-
 export type AppStateValue = 'active' | 'background' | 'inactive'
 
 export interface AppStateSource {
