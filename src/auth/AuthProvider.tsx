@@ -9,7 +9,6 @@ import {systemClock} from '@/platform/clock'
 import {deviceCrypto} from '@/platform/crypto'
 import {keyValueStore} from '@/platform/keyValue'
 import {links} from '@/platform/links'
-import {otherTabs} from '@/platform/otherTabs'
 import {secureStore} from '@/platform/secureStore'
 import {browserTabs} from '@/platform/browserTabs'
 import {normalizeApiUrl} from './api/errors'
@@ -99,11 +98,11 @@ export function AuthProvider({
   useEffect(() => session.setPath(path), [session, path])
   useEffect(() => session.start(), [session])
   const userId = value.user?.id
-  useEffect(() => (userId ? () => otherTabs.broadcast() : undefined), [userId])
+  useEffect(() => (userId ? () => browserTabs.broadcast() : undefined), [userId])
   // When another tab signs in or out, reading the token compares it with the stored session and reloads
   // this tab if the user has changed.
   useEffect(
-    () => otherTabs.onBroadcast(() => void session.get().getRealtimeAccessToken()),
+    () => browserTabs.onBroadcast(() => void session.get().getRealtimeAccessToken()),
     [session],
   )
   return <AuthContext value={value}>{children}</AuthContext>

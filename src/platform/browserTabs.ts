@@ -3,4 +3,6 @@ import type {Tabs} from './types'
 export const browserTabs: Tabs = {
   runExclusive: (_name, work) => work(),
   restart() {},
+  broadcast() {},
+  onBroadcast: () => () => {},
 }

@@ -6,6 +6,10 @@ import type {Tabs} from './types'
  */
 const LOCK_TIMEOUT_MS = 15_000
 
+let channel: BroadcastChannel | undefined
+/** Opened when first used, because an open channel keeps Node running in tests. */
+const openChannel = () => (channel ??= new BroadcastChannel('tandeo-session'))
+
 export const browserTabs: Tabs = {
   async runExclusive(name, work) {
     // Browsers offer locks only on https pages and localhost.
@@ -24,4 +28,9 @@ export const browserTabs: Tabs = {
     }
   },
   restart: () => window.location.reload(),
+  broadcast: () => openChannel().postMessage(null),
+  onBroadcast(listener) {
+    openChannel().addEventListener('message', listener)
+    return () => openChannel().removeEventListener('message', listener)
+  },
 }

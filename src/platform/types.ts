@@ -208,12 +208,9 @@ export interface Tabs {
   runExclusive<Result>(name: string, work: () => Promise<Result>): Promise<Result>
   /** Reloads this tab, so that it reads the current storage. */
   restart(): void
-}
-
-/** Messages between the app's tabs in one browser. Does nothing on a phone. */
-export interface OtherTabs {
+  /** Tells the other tabs that somebody has signed in or out. */
   broadcast(): void
-  /** Returns a function that unsubscribes. */
+  /** Calls the listener when another tab broadcasts. Returns a function that unsubscribes. */
   onBroadcast(listener: () => void): () => void
 }
 

@@ -31,7 +31,7 @@ export interface SessionPlatform {
   authBrowser: AuthBrowser
   links: Links
   appState: AppStateSource
-  browserTabs: Tabs
+  browserTabs: Pick<Tabs, 'runExclusive' | 'restart'>
   /** Sends the request unchanged. The session's `guardedFetch` calls it. */
   request: RequestFunction
   navigation: {

@@ -47,7 +47,7 @@ export function createSessionStorage(platform: {
   keyValueStore: KeyValueStore
   crypto: DeviceCrypto
   clock: Clock
-  browserTabs: Tabs
+  browserTabs: Pick<Tabs, 'runExclusive'>
 }) {
   const {secureStore, keyValueStore, crypto, clock, browserTabs} = platform
   const pin = createPinStorage(secureStore, crypto, clock)
