@@ -1,48 +1,19 @@
 /** Saves recordings chunk by chunk in IndexedDB, so that they survive when the browser kills the page. */
-import {promisifyIdbRequest} from './promisifyIdbRequest'
+import {openObjectStore} from './objectStore.web'
 
-const CHUNKS = 'pieces'
-
-let opening: Promise<IDBDatabase> | null = null
-function openDatabase() {
-  const request = indexedDB.open('tandeo-recordings', 1)
-  request.onupgradeneeded = () => request.result.createObjectStore(CHUNKS)
-  return promisifyIdbRequest(request)
-}
-async function openChunkStore(mode: IDBTransactionMode) {
-  opening ??= openDatabase().catch((error: unknown) => {
-    opening = null
-    throw error
-  })
-  return (await opening).transaction(CHUNKS, mode).objectStore(CHUNKS)
-}
+const chunks = openObjectStore('tandeo-recordings', 'pieces')
 const chunkKeyRange = (name: string) => IDBKeyRange.bound([name, 0], [name, Infinity])
 
 export const soundChunkStore = {
-  /** Resolves when the chunk is on disk. Only then is it known whether there was enough space. */
-  async add(name: string, index: number, chunk: Blob | Uint8Array) {
-    const store = await openChunkStore('readwrite')
-    const {transaction} = store
-    const done = new Promise<void>((resolve, reject) => {
-      transaction.oncomplete = () => resolve()
-      transaction.onabort = () => reject(transaction.error ?? new Error('The chunk was not saved'))
-    })
-    store.put(chunk, [name, index])
-    await done
-  },
+  add: (name: string, index: number, chunk: Blob | Uint8Array) =>
+    chunks.write(store => store.put(chunk, [name, index])),
   read: async <Chunk extends Blob | Uint8Array>(name: string) =>
-    (await promisifyIdbRequest(
-      (await openChunkStore('readonly')).getAll(chunkKeyRange(name)),
-    )) as Chunk[],
-  async remove(name: string) {
-    await promisifyIdbRequest((await openChunkStore('readwrite')).delete(chunkKeyRange(name)))
-  },
+    (await chunks.read(store => store.getAll(chunkKeyRange(name)))) as Chunk[],
+  remove: (name: string) => chunks.write(store => store.delete(chunkKeyRange(name))),
   /** Returns the names that start with `prefix`. */
   async find(prefix: string): Promise<string[]> {
     const range = IDBKeyRange.bound([prefix], [`${prefix}\uFFFF`])
-    const keys = (await promisifyIdbRequest(
-      (await openChunkStore('readonly')).getAllKeys(range),
-    )) as [string, number][]
+    const keys = (await chunks.read(store => store.getAllKeys(range))) as [string, number][]
     return [...new Set(keys.map(([name]) => name))]
   },
 }
