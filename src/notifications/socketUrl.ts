@@ -1,5 +1,6 @@
+import {normalizeApiUrl} from '@/auth/api/errors'
 import {REALTIME_URL} from '@/auth/api/settings'
-import {isLocal, withoutSlashes} from '@/data/sync/socketUrl'
+import {isLocal} from '@/data/sync/socketUrl'
 
 /**
  * Returns the socket URL that the diagnostics show. This is the URL set at build time, unless that
@@ -13,6 +14,6 @@ export function getNotificationSocketUrl(
   const [isBuiltInLocal, isServiceLocal] = [isLocal(url), isLocal(apiUrl)]
   const areKnown = isBuiltInLocal !== null && isServiceLocal !== null
   return areKnown && (isServiceLocal || !isBuiltInLocal)
-    ? withoutSlashes(url)
-    : `${withoutSlashes(apiUrl)}/ws`
+    ? normalizeApiUrl(url)
+    : `${normalizeApiUrl(apiUrl)}/ws`
 }

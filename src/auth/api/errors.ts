@@ -121,9 +121,5 @@ export function getUserFacingMessage(error: unknown, fallback: string): string {
 /** Returns the service's error code, such as "VIDEO_HAS_NO_AUDIO", or null. */
 export const getApiErrorCode = (error: unknown): string | null => textOfReply(error, 'code')
 
-export const normalizeApiUrl = (value: string): string => {
-  const trimmed = value.trim()
-  let end = trimmed.length
-  while (trimmed[end - 1] === '/') end--
-  return trimmed.slice(0, end)
-}
+/** Returns the base URL without surrounding spaces and trailing slashes. */
+export const normalizeApiUrl = (value: string): string => value.trim().replace(/\/+$/, '')

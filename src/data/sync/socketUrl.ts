@@ -1,3 +1,5 @@
+import {normalizeApiUrl} from '@/auth/api/errors'
+
 const LOCAL_HOSTS = ['localhost', '127.0.0.1', '0.0.0.0']
 
 /** Returns whether the URL's host is this machine; null for an invalid URL. */
@@ -8,8 +10,6 @@ export function isLocal(url: string): boolean | null {
     return null
   }
 }
-
-export const withoutSlashes = (url: string) => url.replace(/\/+$/, '')
 
 /**
  * Returns the URL of the realtime connection. The first candidate is used if it and the API are both local or
@@ -22,6 +22,6 @@ export function getRealtimeSocketUrl(
   const candidate = candidates.map(url => url?.trim()).find(Boolean)
   const isCandidateLocal = candidate ? isLocal(candidate) : null
   return candidate && isCandidateLocal !== null && isCandidateLocal === isLocal(apiUrl)
-    ? withoutSlashes(candidate)
-    : `${withoutSlashes(apiUrl)}/ws`
+    ? normalizeApiUrl(candidate)
+    : `${normalizeApiUrl(apiUrl)}/ws`
 }
