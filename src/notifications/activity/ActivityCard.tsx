@@ -6,7 +6,6 @@ import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useProjectColors} from '@/ui/theme/projectColors'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {useLargeText} from '@/ui/useLargeText'
-import {recordKindStyles} from '../hub/recordKindStyles'
 import {RecordKindIcon} from '../hub/RecordKindIcon'
 import type {ActivityEntry} from './entries'
 
@@ -20,7 +19,7 @@ export function ActivityCard({entry}: {entry: ActivityEntry}) {
   )
   return (
     <View accessible style={styles.card}>
-      <RecordKindIcon look={recordKindStyles[kind]} />
+      <RecordKindIcon kind={kind} />
       <View style={styles.texts}>
         {/* On a phone, a name and an action rarely fit on one line. */}
         <TruncatedText numberOfLines={2} style={styles.title}>

@@ -1,18 +1,16 @@
-import type {LucideIcon} from 'lucide-react-native'
 import {StyleSheet, View} from 'react-native'
-import type {ThemePalette} from '@/ui/theme/palettes'
 import {useColors} from '@/ui/theme/ThemeProvider'
+import {recordKindStyles} from './recordKindStyles'
 
-export interface RecordKindStyle {
-  icon: LucideIcon
-  tone: keyof ThemePalette
-  well: keyof ThemePalette
+interface RecordKindIconProps {
+  kind: keyof typeof recordKindStyles
+  size?: number
 }
 
 /** The coloured icon of a kind of record. */
-export function RecordKindIcon({look, size = 36}: {look: RecordKindStyle; size?: number}) {
+export function RecordKindIcon({kind, size = 36}: RecordKindIconProps) {
   const colors = useColors()
-  const {icon: Icon, tone, well} = look
+  const {icon: Icon, tone, well} = recordKindStyles[kind]
   return (
     <View
       style={[

@@ -6,7 +6,6 @@ import {TruncatedText} from '@/ui/TruncatedText'
 import {Text} from '@/ui/Text'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {recordKindStyles} from '../hub/recordKindStyles'
 import {RecordKindIcon} from '../hub/RecordKindIcon'
 import type {TrashItem} from './api'
 import {trashCopy} from './copy'
@@ -77,7 +76,7 @@ function ItemDetails({item, error, onErrorShown}: ItemDetailsProps) {
   return (
     <View style={styles.content}>
       <View style={styles.identity}>
-        <RecordKindIcon look={recordKindStyles[kind]} size={44} />
+        <RecordKindIcon kind={kind} size={44} />
         <View style={styles.texts}>
           <Text style={styles.type}>{trashCopy.types[kind].toUpperCase()}</Text>
           <TruncatedText numberOfLines={2} style={styles.title}>

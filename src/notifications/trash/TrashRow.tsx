@@ -3,7 +3,6 @@ import {Pressable, StyleSheet, View} from 'react-native'
 import {TruncatedText} from '@/ui/TruncatedText'
 import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
-import {recordKindStyles} from '../hub/recordKindStyles'
 import {RecordKindIcon} from '../hub/RecordKindIcon'
 import type {TrashItem} from './api'
 import {trashCopy} from './copy'
@@ -29,7 +28,7 @@ export function TrashRow({item, onPress}: TrashRowProps) {
       onPress={() => onPress(item)}
       style={({pressed}) => [styles.row, pressed && {opacity: 0.7}]}
     >
-      <RecordKindIcon look={recordKindStyles[kind]} />
+      <RecordKindIcon kind={kind} />
       <View style={styles.texts}>
         <TruncatedText numberOfLines={1} style={styles.title}>
           {title}
