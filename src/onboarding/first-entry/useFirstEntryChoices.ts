@@ -15,6 +15,8 @@ import type {FirstEntryFlow} from './flow'
 import {PAGE} from './pages'
 import type {GoToPage} from './usePager'
 
+type StepStatus = Parameters<SaveFirstEntryStep>[1]
+
 export interface FirstEntryProps {
   flow: FirstEntryFlow
   onSaveFirstEntryStep: SaveFirstEntryStep
@@ -78,9 +80,18 @@ export function useFirstEntryChoices(props: FirstEntryProps, goToPage: GoToPage)
     }
   }
 
-  async function disablePushPrompt(): Promise<void> {
+  async function completeNotifications(status: StepStatus): Promise<void> {
+    await onSaveFirstEntryStep('notifications', status)
     // Disables the separate notification prompt.
     if (auth.user) await savePushPromptAnswered(auth.user.id).catch(() => {})
+    await props.onCompleteNotifications()
+    goToPage(PAGE.biometrics)
+  }
+
+  async function completeBiometrics(status: StepStatus): Promise<void> {
+    await onSaveFirstEntryStep('biometrics', status)
+    await props.onCompleteBiometrics()
+    goToPage(PAGE.pin)
   }
 
   const enableNotifications = () =>
@@ -95,20 +106,14 @@ export function useFirstEntryChoices(props: FirstEntryProps, goToPage: GoToPage)
         'first entry notification choice',
         result ? {enabled: status === 'enabled', result: status} : {enabled: true, result: 'error'},
       )
-      await onSaveFirstEntryStep('notifications', status)
-      await disablePushPrompt()
-      await props.onCompleteNotifications()
-      goToPage(PAGE.biometrics)
+      await completeNotifications(status)
     })
 
   const skipNotifications = () =>
     runChoice(async () => {
       if (flow.notificationsCompleted) return
-      await onSaveFirstEntryStep('notifications', 'skipped')
-      await disablePushPrompt()
+      await completeNotifications('skipped')
       analytics.capture('first entry notification choice', {enabled: false})
-      await props.onCompleteNotifications()
-      goToPage(PAGE.biometrics)
     })
 
   const enableBiometrics = () =>
@@ -119,30 +124,20 @@ export function useFirstEntryChoices(props: FirstEntryProps, goToPage: GoToPage)
       )
       if (enabled !== null) analytics.capture('first entry biometric choice', {enabled})
       const refusal = auth.biometricAvailability === 'unavailable' ? 'unavailable' : 'skipped'
-      await onSaveFirstEntryStep('biometrics', enabled ? 'enabled' : refusal)
-      await props.onCompleteBiometrics()
-      goToPage(PAGE.pin)
+      await completeBiometrics(enabled ? 'enabled' : refusal)
     })
 
   const skipBiometrics = () =>
     runChoice(async () => {
       if (flow.biometricsCompleted) return
       await auth.dismissBiometricSetupPrompt()
-      await onSaveFirstEntryStep('biometrics', 'skipped')
+      await completeBiometrics('skipped')
       analytics.capture('first entry biometric choice', {enabled: false})
-      await props.onCompleteBiometrics()
-      goToPage(PAGE.pin)
     })
 
-  const skipUnavailableBiometrics = useEffectEvent(async () => {
-    try {
-      await onSaveFirstEntryStep('biometrics', 'unavailable')
-      await props.onCompleteBiometrics()
-      goToPage(PAGE.pin)
-    } catch (error) {
-      showStepError(error)
-    }
-  })
+  const skipUnavailableBiometrics = useEffectEvent(() =>
+    completeBiometrics('unavailable').catch(showStepError),
+  )
   const lacksBiometrics =
     flow.phase === 'biometrics' &&
     !flow.biometricsCompleted &&
