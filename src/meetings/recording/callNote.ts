@@ -1,4 +1,5 @@
 import {ApiError, getApiErrorCode, isRecord, UserFacingError} from '@/auth/api/errors'
+import {startAbortTimeout} from '@/auth/api/timeout'
 import type {ApiFetch} from '@/auth/types'
 import type {Note} from '@/data/types'
 import {systemCopy} from '@/i18n/systemCopy'
@@ -45,17 +46,12 @@ export async function createCallNote({
   const fields = {title: title?.trim(), language, workspaceId: workspaceId?.trim()}
   for (const [name, value] of Object.entries(fields)) if (value) body.append(name, value)
   body.append('saveAudio', String(saveAudio))
-  const abortController = new AbortController()
-  let hasTimedOut = false
-  const timer = setTimeout(() => {
-    hasTimedOut = true
-    abortController.abort()
-  }, TIMEOUT_MS)
+  const timeout = startAbortTimeout(TIMEOUT_MS)
   try {
     const reply = await apiFetch('/notes/call-note', {
       method: 'POST',
       body,
-      signal: abortController.signal,
+      signal: timeout.signal,
       headers: sessionId ? {'Idempotency-Key': sessionId} : {},
     })
     // Without an ID the response isn't a note, so keep the recording.
@@ -63,9 +59,9 @@ export async function createCallNote({
       throw new TypeError('The response is not a note')
     return reply as unknown as CallNoteReply
   } catch (error) {
-    throw hasTimedOut ? new CallNoteRequestTimeoutError() : error
+    throw timeout.hasPassed() ? new CallNoteRequestTimeoutError() : error
   } finally {
-    clearTimeout(timer)
+    timeout.stop()
   }
 }
 

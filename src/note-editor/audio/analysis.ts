@@ -1,3 +1,5 @@
+import {combineAbortSignals} from '@/auth/api/request'
+import {startAbortTimeout} from '@/auth/api/timeout'
 import {files} from '@/platform/files'
 import {soundAnalysis} from '@/platform/soundAnalysis'
 
@@ -98,14 +100,8 @@ export async function analyzeRemoteAudioFile(
 ): Promise<AudioFileAnalysis | null> {
   const url = address.trim()
   if (url === '') return null
-  const download = new AbortController()
-  const abortDownload = () => download.abort(signal?.reason)
-  if (signal?.aborted) abortDownload()
-  else signal?.addEventListener('abort', abortDownload, {once: true})
-  const timer = setTimeout(
-    () => download.abort(new Error('Audio download timed out')),
-    DOWNLOAD_TIMEOUT_MS,
-  )
+  const timeout = startAbortTimeout(DOWNLOAD_TIMEOUT_MS)
+  const download = combineAbortSignals([signal, timeout.signal])
   let file: string | undefined
   try {
     file = await files.download(url, cacheName(url), {headers, signal: download.signal})
@@ -115,8 +111,8 @@ export async function analyzeRemoteAudioFile(
       console.warn('Unable to download audio for waveform analysis', error)
     return null
   } finally {
-    clearTimeout(timer)
-    signal?.removeEventListener('abort', abortDownload)
+    timeout.stop()
+    download.dispose()
     // If this fails, the system clears the cache directory at some point.
     if (file) void files.remove(file).catch(() => {})
   }

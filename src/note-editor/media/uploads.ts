@@ -1,4 +1,5 @@
 import {ApiError, getApiErrorCode, isRecord, UserFacingError} from '@/auth/api/errors'
+import {startAbortTimeout} from '@/auth/api/timeout'
 import type {ApiFetch} from '@/auth/types'
 import {miscCopy} from '@/i18n/miscCopy'
 import {files} from '@/platform/files'
@@ -98,18 +99,13 @@ export async function withNoteVideoTimeout<Result>(
   ms: number,
   run: (signal: AbortSignal) => Promise<Result>,
 ): Promise<Result> {
-  const controller = new AbortController()
-  let hasTimedOut = false
-  const timer = setTimeout(() => {
-    hasTimedOut = true
-    controller.abort()
-  }, ms)
+  const timeout = startAbortTimeout(ms)
   try {
-    return await run(controller.signal)
+    return await run(timeout.signal)
   } catch (error) {
-    throw hasTimedOut ? new NoteVideoTimeoutError() : error
+    throw timeout.hasPassed() ? new NoteVideoTimeoutError() : error
   } finally {
-    clearTimeout(timer)
+    timeout.stop()
   }
 }
 
