@@ -12,7 +12,10 @@ export function createStore<State>(initial: State) {
     /** Listeners are called only when the value has changed. */
     set,
     /** Merges `fields` into the state. */
-    change: (fields: Partial<State>) => set({...state, ...fields}),
+    change: (fields: Partial<State>) => {
+      const names = Object.keys(fields) as (keyof State)[]
+      if (names.some(name => !Object.is(fields[name], state[name]))) set({...state, ...fields})
+    },
     subscribe: (listener: () => void) => {
       listeners.add(listener)
       return () => void listeners.delete(listener)

@@ -75,11 +75,7 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     saveStatus: 'saved',
     hasLocalEdits: isRestored,
   })
-  const change = (next: Partial<NoteAutosaverState>) => {
-    const before = state.get()
-    const names = Object.keys(next) as (keyof NoteAutosaverState)[]
-    if (names.some(name => next[name] !== before[name])) state.set({...before, ...next})
-  }
+  const {change} = state
 
   const current = (): EditedNote => {
     const {title, content, text, pinned} = state.get()
