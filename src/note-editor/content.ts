@@ -1,4 +1,3 @@
-import {isRecord} from '@/auth/api/errors'
 import {
   createEmptyNoteContent,
   hasMeaningfulNoteContent,
@@ -7,10 +6,10 @@ import {
   textToContent,
 } from '@/data/model/noteContent'
 import type {Note, NoteContent, NoteNode} from '@/data/types'
+import {NOTE_CALL_SUMMARY_NODE} from './kit/setup'
 
 /** Converts a note's stored document for the editor, and back. Invalid nodes of a damaged document are kept. */
 
-const CALL_SUMMARY = 'callSummary'
 const AUDIO_BLOCK = 'audioBlock'
 
 export const isCallNote = ({kind}: Pick<Note, 'kind'>): boolean =>
@@ -18,8 +17,7 @@ export const isCallNote = ({kind}: Pick<Note, 'kind'>): boolean =>
 
 /** Removes a recording's waveform, because each editor computes it again. */
 function withoutWaveform(node: NoteNode): NoteNode {
-  if (node?.type !== AUDIO_BLOCK || !isRecord(node.attrs) || !('waveform' in node.attrs))
-    return node
+  if (node?.type !== AUDIO_BLOCK || node.attrs?.waveform === undefined) return node
   const {waveform: _waveform, ...attrs} = node.attrs
   return {...node, attrs}
 }
@@ -35,7 +33,7 @@ const cleanNodes = (
       Array.isArray(node?.content) ? {...node, content: cleanNodes(node.content, isDropped)} : node,
     )
 
-const isSummary = (node: NoteNode) => node?.type === CALL_SUMMARY
+const isSummary = (node: NoteNode) => node?.type === NOTE_CALL_SUMMARY_NODE
 
 /** Returns the document without content that the editor only displays, such as a call's summary. */
 export const getPersistableNoteContent = <Content>(content: Content): Content =>
@@ -63,7 +61,7 @@ export function getInitialContent(
     ...base,
     content: [
       ...base.content.filter(isRecording),
-      {type: CALL_SUMMARY, attrs: {text: summary}},
+      {type: NOTE_CALL_SUMMARY_NODE, attrs: {text: summary}},
       ...base.content.filter(node => !isRecording(node)),
     ],
   }

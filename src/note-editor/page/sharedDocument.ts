@@ -5,9 +5,9 @@ import {
 } from '@tiptap/y-tiptap'
 import {modifyAwarenessUpdate} from 'y-protocols/awareness'
 import * as Y from 'yjs'
-import type {NoteContent, NoteNode} from '@/data/types'
+import type {NoteContent} from '@/data/types'
+import {getPersistableNoteContent} from '../content'
 import {SHARED_DOCUMENT} from '../kit/collaboration'
-import {NOTE_CALL_SUMMARY_NODE} from '../kit/setup'
 import {noteSchema} from './extensions'
 import {unwrapUnknownBlocks, wrapUnknownBlocks} from './unknownBlocks'
 
@@ -16,17 +16,8 @@ import {unwrapUnknownBlocks, wrapUnknownBlocks} from './unknownBlocks'
 /** Exported for the service, because Yjs documents only work with the copy of the library that created them. */
 export {modifyAwarenessUpdate, Y}
 
-/** Removes call summaries, which are only displayed and never shared. */
-const withoutCallSummary = (content: NoteContent): NoteContent => {
-  const keep = (nodes: readonly NoteNode[]): NoteNode[] =>
-    nodes
-      .filter(node => node?.type !== NOTE_CALL_SUMMARY_NODE)
-      .map(node => (Array.isArray(node?.content) ? {...node, content: keep(node.content)} : node))
-  return {type: 'doc', content: keep(content.content)}
-}
-
 const forSharing = (content: NoteContent) =>
-  wrapUnknownBlocks(noteSchema, withoutCallSummary(content))
+  wrapUnknownBlocks(noteSchema, getPersistableNoteContent(content))
 
 export const getSharedTitle = (document: Y.Doc): string | undefined =>
   document.getMap<string>(SHARED_DOCUMENT.meta).get(SHARED_DOCUMENT.title)
