@@ -1,4 +1,4 @@
-import {getTimeZoneOffset, getWallTimeInZone} from '@/data/recurrence/zones'
+import {convertWallTimeToDate, getWallTimeInZone} from '@/data/recurrence/zones'
 import {relativeDayLabel} from '@/i18n/dates'
 import {getDateTimeLocale} from '@/i18n/locale'
 
@@ -28,15 +28,8 @@ export function getDateOptions(zone: string, now = new Date()): string[] {
   return Array.from({length: DAYS_OFFERED}, (_, place) => addDaysToKey(today, place))
 }
 
-/**
- * Converts a local time to UTC. The offset is computed twice, because the first guess may be on the
- * other side of a DST change.
- */
-export function zonedDateTimeToUtc(day: string, time: '00:00', zone: string): Date {
-  const guess = Date.parse(`${day}T${time}:00Z`)
-  const offsetAt = (instant: number) => getTimeZoneOffset(new Date(instant), zone) ?? 0
-  return new Date(guess - offsetAt(guess - offsetAt(guess)))
-}
+export const zonedDateTimeToUtc = (day: string, time: '00:00', zone: string): Date =>
+  convertWallTimeToDate(zone, `${day}T${time}:00`)
 
 /** Returns the start of the day and of the next one as timestamps. */
 export const getDayRange = (day: string, zone: string) => ({
