@@ -12,6 +12,7 @@ import {sendOnce, type UnansweredWrites} from '@/auth/api/sendOnce'
 import {WEB_URL} from '@/auth/api/settings'
 import {enforceTimeout} from '@/auth/api/timeout'
 import type {ApiFetch} from '@/auth/types'
+import {findListField, objectOrEmpty, readEach} from '@/data/replyFields'
 import {
   nullableNumber,
   listOf,
@@ -77,8 +78,6 @@ export interface BookingConfirmation {
     joinUrl: string | null
   }
 }
-
-type Fields = Record<string, unknown>
 
 const readLink = objectOf({
   id: text,
@@ -224,13 +223,8 @@ function readSlot(entry: unknown): BookingSlot | null {
 }
 
 export function normalizeBookingSlots(reply: unknown): BookingSlot[] {
-  const lists = isRecord(reply) ? [reply.slots, reply.items, reply.availability] : [reply]
-  const entries: unknown[] = lists.find(Array.isArray) ?? []
-  const slots = new Map<string, BookingSlot>()
-  for (const entry of entries) {
-    const slot = readSlot(entry)
-    if (slot) slots.set(slot.startAt, slot)
-  }
+  const list = isRecord(reply) ? findListField(reply, ['slots', 'items', 'availability']) : reply
+  const slots = new Map(readEach(list, readSlot).map(slot => [slot.startAt, slot]))
   return [...slots.values()].sort((one, other) => one.startAt.localeCompare(other.startAt))
 }
 
@@ -243,7 +237,7 @@ function readHttpUrl(value: unknown): string | null {
 }
 
 export function normalizePublicBookingConfirmation(reply: unknown): BookingConfirmation {
-  const outer: Fields = isRecord(reply) ? reply : {}
+  const outer = objectOrEmpty(reply)
   const event = isRecord(outer.event) ? outer.event : outer
   if (Object.keys(event).length === 0) {
     throw new UserFacingError(systemCopy.bookingApi.incompleteConfirmation)

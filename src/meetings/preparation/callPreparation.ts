@@ -1,4 +1,5 @@
-import {isRecord, UserFacingError} from '@/auth/api/errors'
+import {UserFacingError} from '@/auth/api/errors'
+import {findFirstText, objectOrEmpty, readEach} from '@/data/replyFields'
 import {systemCopy} from '@/i18n/systemCopy'
 
 /** An AI briefing for a call. */
@@ -9,16 +10,13 @@ export interface CallPreparation {
   expectedDecisions: string[]
 }
 
-const readTexts = (value: unknown): string[] =>
-  (Array.isArray(value) ? value : []).flatMap(entry =>
-    typeof entry === 'string' ? entry.trim() || [] : [],
-  )
+const readTexts = (value: unknown): string[] => readEach(value, entry => findFirstText(entry))
 
 export function normalizeCallPreparation(reply: unknown): CallPreparation {
   const {invalid, noBrief} = systemCopy.callPreparation
   if (typeof reply !== 'object' || reply === null) throw new UserFacingError(invalid)
-  const fields = isRecord(reply) ? reply : {}
-  const brief = typeof fields.brief === 'string' ? fields.brief.trim() : ''
+  const fields = objectOrEmpty(reply)
+  const brief = findFirstText(fields.brief)
   if (!brief) throw new UserFacingError(noBrief)
   return {
     brief,

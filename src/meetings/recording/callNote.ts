@@ -1,6 +1,7 @@
 import {ApiError, getApiErrorCode, isRecord, UserFacingError} from '@/auth/api/errors'
 import {startAbortTimeout} from '@/auth/api/timeout'
 import type {ApiFetch} from '@/auth/types'
+import {findFirstText} from '@/data/replyFields'
 import type {Note} from '@/data/types'
 import {systemCopy} from '@/i18n/systemCopy'
 import {buildAudioMultipartFormData} from '@/note-editor/media/uploads'
@@ -71,8 +72,7 @@ export async function createCallNote({
 function getServiceMessage(error: unknown): string {
   if (!(error instanceof ApiError) || !isRecord(error.payload)) return ''
   const {detail, message, error: short} = error.payload
-  const texts = [detail, message, short].map(text => (typeof text === 'string' ? text.trim() : ''))
-  return texts.find(Boolean) ?? ''
+  return findFirstText(detail, message, short) ?? ''
 }
 
 const getCallNoteErrorDetail = (error: unknown): string =>

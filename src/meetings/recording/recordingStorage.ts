@@ -1,4 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
+import {readEach} from '@/data/replyFields'
 import {createSerialQueue} from '@/platform/createSerialQueue'
 import type {KeyValueStore} from '@/platform/types'
 import {
@@ -67,10 +68,7 @@ export const parseRecoveredRecording = (text: string | null) => readRecording(pa
 const enqueueWrite = createSerialQueue()
 
 export function createRecordingStorage(storage: KeyValueStore) {
-  const list = async () => {
-    const stored = parse(await storage.getItem(WAITING_KEY))
-    return (Array.isArray(stored) ? stored : []).flatMap(value => readRecording(value) ?? [])
-  }
+  const list = async () => readEach(parse(await storage.getItem(WAITING_KEY)), readRecording)
   /** Updates run one at a time, because each writes the whole list. */
   const changeList = (change: (all: StoredRecording[]) => StoredRecording[]): Promise<void> =>
     enqueueWrite(async () => storage.setItem(WAITING_KEY, JSON.stringify(change(await list()))))

@@ -1,6 +1,7 @@
-import {ApiError, getApiErrorCode, isRecord, UserFacingError} from '@/auth/api/errors'
+import {ApiError, getApiErrorCode, UserFacingError} from '@/auth/api/errors'
 import {startAbortTimeout} from '@/auth/api/timeout'
 import type {ApiFetch} from '@/auth/types'
+import {type Fields, objectOrEmpty} from '@/data/replyFields'
 import {miscCopy} from '@/i18n/miscCopy'
 import {files} from '@/platform/files'
 
@@ -43,15 +44,11 @@ export async function buildAudioMultipartFormData(
   return form
 }
 
-type Reply = Readonly<Record<string, unknown>>
-
 /** Returns the first field that is set, trimmed, or an empty string if it isn't a string. */
-function firstText(reply: Reply, names: readonly string[]): string {
+function firstText(reply: Fields, names: readonly string[]): string {
   const found = names.map(name => reply[name]).find(Boolean)
   return typeof found === 'string' ? found.trim() : ''
 }
-
-const readReply = (reply: unknown): Reply => (isRecord(reply) ? reply : {})
 
 export interface UploadedAudio {
   id: string
@@ -62,7 +59,7 @@ export interface UploadedAudio {
 }
 
 async function uploadAudio(apiFetch: ApiFetch, body: FormData): Promise<UploadedAudio> {
-  const reply = readReply(await apiFetch('/notes/audio', {method: 'POST', body}))
+  const reply = objectOrEmpty(await apiFetch('/notes/audio', {method: 'POST', body}))
   const transcript = reply.transcriptText || reply.transcript
   return {
     id: typeof reply.id === 'string' ? reply.id : '',
@@ -118,7 +115,7 @@ interface VideoFile {
 
 export async function uploadNoteVideo({apiFetch, uri, filename, sizeBytes}: VideoFile) {
   const body = await buildAudioMultipartFormData(uri, 'note-video', filename)
-  const reply = readReply(
+  const reply = objectOrEmpty(
     await withNoteVideoTimeout(resolveNoteVideoUploadTimeoutMs(sizeBytes), signal =>
       apiFetch('/video', {method: 'POST', body, signal}),
     ),
@@ -135,7 +132,7 @@ interface StoredVideo {
 }
 
 export async function transcribeExistingNoteVideo({apiFetch, id, url}: StoredVideo) {
-  const reply = readReply(
+  const reply = objectOrEmpty(
     await withNoteVideoTimeout(TRANSCRIPTION_TIMEOUT_MS, signal =>
       apiFetch('/video/transcribe-existing', {
         method: 'POST',

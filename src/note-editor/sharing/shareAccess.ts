@@ -1,4 +1,10 @@
-import {type Fields, objectOrEmpty, findFirstText} from '@/data/replyFields'
+import {
+  type Fields,
+  findListField,
+  findFirstText,
+  objectOrEmpty,
+  readEach,
+} from '@/data/replyFields'
 
 export type ShareRole = 'owner' | 'admin' | 'editor' | 'viewer'
 
@@ -117,13 +123,11 @@ export function normalizeShareAccess(value: unknown, fallbackName = 'Member'): S
     ...objectOrEmpty(data.access),
     ...objectOrEmpty(reply.access),
   }
-  const entries = [access.collaborators, access.members].find(Array.isArray)
+  const entries = findListField(access, ['collaborators', 'members'])
   const capabilities = objectOrEmpty(access.capabilities)
   return {
     ...(entries ? normalizeMembers(entries, fallbackName) : {members: [], membersKnown: false}),
-    invites: (Array.isArray(access.invites) ? access.invites : [])
-      .map(normalizeShareInvite)
-      .filter(invite => invite !== null),
+    invites: readEach(access.invites, normalizeShareInvite),
     invitesKnown: Array.isArray(access.invites),
     role: normalizeShareRole(access.role),
     capabilities: Object.fromEntries(

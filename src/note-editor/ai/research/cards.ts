@@ -1,5 +1,5 @@
 import {isRecord} from '@/auth/api/errors'
-import type {Fields} from '@/data/replyFields'
+import {type Fields, objectOrEmpty, readEach} from '@/data/replyFields'
 import {noteAiCopy} from '../copy'
 import {
   truncateTitle,
@@ -56,10 +56,9 @@ export function buildResearchLink(entry: Fields, fallbackTitle = ''): NoteAIRese
 }
 
 function readLinks(entry: Fields, title: string): NoteAIResearchLink[] {
-  const links = (pickList(entry, 'links', 'sources', 'webSources') ?? [])
-    .filter(isRecord)
-    .map(link => buildResearchLink(link, title))
-    .filter(link => link !== null)
+  const links = readEach(pickList(entry, 'links', 'sources', 'webSources'), link =>
+    buildResearchLink(objectOrEmpty(link), title),
+  )
   const ownLink = buildResearchLink(entry, title)
   return ownLink && !links.some(({url}) => url === ownLink.url) ? [ownLink, ...links] : links
 }
@@ -112,11 +111,6 @@ export function buildResearchCardFromSource(
   }
 }
 
-const buildCards = (
-  entries: readonly unknown[] | null,
-  build: (entry: unknown, index: number) => NoteAIResearchCard | null,
-) => (entries ?? []).map(build).filter(card => card !== null)
-
 /** `hasSourcesPayload` is false if the reply has no list of results, and true if it has one, even an empty one. */
 export function buildResearchCardsFromSourcesPayload(reply: unknown): {
   cards: NoteAIResearchCard[]
@@ -127,8 +121,8 @@ export function buildResearchCardsFromSourcesPayload(reply: unknown): {
   const sources = Array.isArray(reply)
     ? reply
     : pickList(fields, 'webSources', 'sources', 'items', 'results')
-  const cards = buildCards(entries, buildResearchCardFromPayload)
-  const sourceCards = buildCards(sources, buildResearchCardFromSource)
+  const cards = readEach(entries, buildResearchCardFromPayload)
+  const sourceCards = readEach(sources, buildResearchCardFromSource)
   if (cards.length === 0) {
     return {cards: sourceCards, hasSourcesPayload: entries !== null || sources !== null}
   }

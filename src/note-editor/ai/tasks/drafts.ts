@@ -1,6 +1,6 @@
 import {isRecord} from '@/auth/api/errors'
 import {workspaceIdOf} from '@/data/model/recordWorkspace'
-import type {Fields} from '@/data/replyFields'
+import {type Fields, readEach} from '@/data/replyFields'
 import {type Note, type Task, TaskPriority, TaskStatus, type Workspace} from '@/data/types'
 import {safeDate} from '@/i18n/dates'
 import {
@@ -72,9 +72,7 @@ export function buildTaskDraftsFromPayload(reply: unknown, note: SourceNote): No
   const entries = Array.isArray(reply)
     ? reply
     : pickList(readEnvelope(reply), 'taskDrafts', 'tasks', 'items', 'drafts')
-  return (entries ?? [])
-    .map((entry, index) => buildDraft(entry, index, note))
-    .filter(draft => draft !== null)
+  return readEach(entries, (entry, index) => buildDraft(entry, index, note))
 }
 
 /** Sets the draft's deadline if it has one, otherwise its scheduled date. */
