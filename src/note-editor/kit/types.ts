@@ -78,13 +78,13 @@ export interface EditorPageOptions {
   start: NoteCopy
   keyboardHeight: number
   /** Called for messages about recordings and images. */
-  onMessage?: (message: NoteEditorMessage) => void
+  onMessage: (message: NoteEditorMessage) => void
   /** Called when the title of the shared note has changed. */
-  onTitle?: (title: string) => void
+  onTitle: (title: string) => void
   /** Called when the service refuses edits because the user may no longer edit or read the note. */
   onEditsRefused: () => void
   /** Called when Escape is pressed in the editor page. */
-  onEscape?: () => void
+  onEscape: () => void
 }
 
 /** The state of the editor page, which `EditorWebView` renders. */

@@ -79,16 +79,16 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
       case 'link-press':
         return void links.openUrl(message.payload).catch(() => {})
       case 'escape-press':
-        return options.onEscape?.()
+        return options.onEscape()
       case 'unsent-edits':
         return void persistUnsentEdits(message.payload)
       case 'edits-refused':
         return options.onEditsRefused()
       default:
-        return options.onMessage?.(message)
+        return options.onMessage(message)
     }
   })
-  const onTitle = useLatestCallback((title: string) => options.onTitle?.(title))
+  const onTitle = useLatestCallback(options.onTitle)
 
   const baseUrl = `${apiUrl.replace(/\/$/, '')}/`
   const prepare = async () => {

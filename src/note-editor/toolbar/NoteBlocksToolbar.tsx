@@ -39,7 +39,7 @@ interface NoteBlocksToolbarProps {
   /** Called with the height of the progress panels, which cover the end of the text. */
   onObstructionHeightChange?: (height: number) => void
   /** Called when a recording or upload starts that isn't in the note yet, and with null when it ends. */
-  onUnfinishedChange?: (unfinished: PendingInsertion | null) => void
+  onUnfinishedChange: (unfinished: PendingInsertion | null) => void
   /** If undefined, there is no AI button. */
   onOpenAI?: () => void
   /** Lets the user select an image. Rejects if it couldn't be inserted. */
@@ -102,9 +102,7 @@ export function NoteBlocksToolbar({
   const isLostOnClose = (note.isFinishing || note.canRetry) && !note.canCloseNote
   const hasRecording = note.voice.isRecording || isLostOnClose
   const unfinished = hasRecording ? 'recording' : file.step || image.isRunning ? 'file' : null
-  const reportUnfinished = useLatestCallback((what: PendingInsertion | null) =>
-    onUnfinishedChange?.(what),
-  )
+  const reportUnfinished = useLatestCallback(onUnfinishedChange)
   useEffect(() => {
     reportUnfinished(unfinished)
     return () => reportUnfinished(null)
