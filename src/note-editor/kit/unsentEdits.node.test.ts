@@ -79,10 +79,9 @@ test('edits that are too long for the journal are saved as well', async () => {
   expect(await device.start().startPage('anna', 'n1').begin()).toEqual(['Milk'.repeat(500)])
 })
 
-test('refused edits of all pages and of older app versions are moved into one copy', async () => {
-  const device = createDevice()
-  device.slow.set(noteStorageKeys.unsentEdits('anna'), JSON.stringify({n1: edits('Milk')}))
-  const app = device.start()
+test('refused edits of all pages are moved into one copy', async () => {
+  const app = createDevice().start()
+  await app.startPage('anna', 'n1').keep(edits('Milk'))
   await app.startPage('anna', 'n1').keep(edits('Bread'))
   const read: string[] = []
   await app.moveToCopy('anna', 'n1', async ({text}) => read.push(text))

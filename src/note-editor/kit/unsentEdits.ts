@@ -40,10 +40,6 @@ function setNoteEdits(
   return edits.length > 0 ? {...others, [noteId]: edits} : others
 }
 
-/** Older app versions stored a single object for each note instead of a list. */
-const parseStoredEdits = (value: unknown): readonly StoredEdits[] =>
-  Array.isArray(value) ? value : [{...(value as UnsentEdits), page: '', version: 0}]
-
 function parseJournalEdits(text: string): JournalEdits | null {
   try {
     return JSON.parse(text) as JournalEdits
@@ -83,10 +79,7 @@ export function createUnsentEditsStore(
     const text = await storage.getItem(noteStorageKeys.unsentEdits(userId))
     try {
       const notes: unknown = JSON.parse(text ?? '{}')
-      if (!isRecord(notes)) return {}
-      return Object.fromEntries(
-        Object.entries(notes).map(([id, kept]) => [id, parseStoredEdits(kept)]),
-      )
+      return isRecord(notes) ? (notes as StoredEditsByNote) : {}
     } catch {
       return {}
     }
