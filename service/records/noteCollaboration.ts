@@ -123,10 +123,8 @@ function acceptUpdate(
 }
 
 function writeDocumentToRecord(context: ServiceContext, note: StoredRecord, open: OpenDocument) {
-  const read = readDocument(open.document)
-  // The shared document was stored before unreadable updates were refused. The record stays unchanged.
-  if (!read) return saveDocument(context, note.id, open, false)
-  const {title, content} = read
+  // Only readable documents are stored.
+  const {title, content} = readDocument(open.document)!
   const fields = {...note.fields, title, content, text: readText(content)}
   const isNew = JSON.stringify([title, content]) !== fingerprintContent(note)
   const written = isNew ? updateRecord(context, note, {fields}) : note
