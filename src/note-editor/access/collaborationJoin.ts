@@ -4,7 +4,7 @@ import {createStore} from '@/platform/createStore'
 import {readStored} from '@/platform/readStored'
 import type {Note} from '@/data/types'
 import type {KeyValueStore} from '@/platform/types'
-import type {NoteCopy} from '../kit/messages'
+import type {NoteCopy, PageContent} from '../kit/messages'
 import {copyAsNote} from './copyAsNote'
 
 /**
@@ -24,7 +24,7 @@ const isCopy = (value: unknown): value is NoteCopy =>
 export interface CollaborationJoinCallbacks {
   storage: KeyValueStore
   /** Reads the editor page's content. Rejects if it takes too long. */
-  readPage: () => Promise<Pick<NoteCopy, 'content' | 'text'>>
+  readPage: () => Promise<PageContent>
   /** Returns the title in the sheet. */
   getTitle: () => string
   /** Whether title or content have changed since the note was opened. */

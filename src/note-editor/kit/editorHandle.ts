@@ -1,7 +1,7 @@
 import type {NoteContent} from '@/data/types'
 import {createStore} from '@/platform/createStore'
 import type {WebViewHandle} from '@/platform/types'
-import type {EditorState, NoteCopy, NoteEditorCommands, NoteEditorMessages} from './messages'
+import type {EditorState, NoteEditorCommands, NoteEditorMessages, PageContent} from './messages'
 import type {EditorHandle} from './types'
 
 /** The state while no editor page is running. */
@@ -117,7 +117,7 @@ export function createEditorHandle() {
   return {
     handle,
     /** Reads the document and its text. Unlike `getJSON`, this doesn't save unsent edits first. */
-    readNote: () => read('note') as Promise<Pick<NoteCopy, 'content' | 'text'>>,
+    readNote: () => read('note') as Promise<PageContent>,
     /** Called when the editor page runs. Sends the queued commands, and all later ones, with `next`. */
     connect(next: WebViewHandle['send']) {
       post = next

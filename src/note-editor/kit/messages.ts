@@ -107,11 +107,15 @@ export interface NoteImagePickerPayload {
   statusCode?: number
 }
 
-/** The current title, text and content of a note in the editor. */
-export interface NoteCopy {
-  title: string
-  text: string
+/** The document in the editor page, and its text. */
+export interface PageContent {
   content: NoteContent
+  text: string
+}
+
+/** The current title, text and content of a note in the editor. */
+export interface NoteCopy extends PageContent {
+  title: string
 }
 
 /** Edits of a shared note that the service hasn't confirmed yet. The app persists them. */
@@ -125,10 +129,10 @@ export interface UnsentEdits {
 /** Messages from the editor page to the app, with their payloads. */
 export interface NoteEditorMessages {
   /** The editor is running. Contains the document as loaded, because a later read may already include typed text. */
-  'editor-ready': {content: NoteContent; text: string}
+  'editor-ready': PageContent
   stateUpdate: EditorState
   /** The document has changed. The payload is the new document if it is short, otherwise null. */
-  'content-update': Pick<NoteCopy, 'content' | 'text'> | null
+  'content-update': PageContent | null
   /** The result of the read command with this `requestId`. */
   'document-read': {requestId: number; value: unknown}
   /** A link was pressed. The app opens it, not the editor page. */

@@ -7,8 +7,8 @@ import {
   NOTE_COLLABORATION_MESSAGE,
   type NoteCollaborationPresence,
   type NoteCollaborationStatus,
-  type NoteCopy,
   type NoteEditorMessage,
+  type PageContent,
 } from './messages'
 
 const READ_DEBOUNCE_MS = 220
@@ -80,8 +80,8 @@ const isPresence = (value: unknown): value is NoteCollaborationPresence => {
 }
 
 /** Returns the reported document, or null if it is invalid: a malicious note may have compromised the editor page. */
-function parseDocument(value: unknown): Pick<NoteCopy, 'content' | 'text'> | null {
-  const {content, text} = (value ?? {}) as Partial<NoteCopy>
+function parseDocument(value: unknown): PageContent | null {
+  const {content, text} = (value ?? {}) as Partial<PageContent>
   return content?.type === 'doc' && typeof text === 'string' ? {content, text} : null
 }
 

@@ -8,6 +8,7 @@ import type {
   NoteCollaborationStatus,
   NoteCopy,
   NoteEditorMessage,
+  PageContent,
 } from './messages'
 
 /** The interface of the sheet and the toolbar to the editor page. Its functions are stable references. */
@@ -30,7 +31,7 @@ export interface EditorHandle {
   replaceContentIfUnchanged: (
     known: NoteContent,
     content: NoteContent,
-  ) => Promise<Pick<NoteCopy, 'content' | 'text'> | null>
+  ) => Promise<PageContent | null>
   setSelection: (selection: EditorSelection) => void
   setEditable: (isEditable: boolean) => void
   focus: () => void
@@ -99,7 +100,7 @@ export interface EditorPage {
   content: NoteContent | undefined
   text: string | undefined
   /** Returns newer content that the editor page has sent but `content` doesn't include yet, or null. */
-  getUnreportedContent: () => Pick<NoteCopy, 'content' | 'text'> | null
+  getUnreportedContent: () => PageContent | null
   view: EditorPageView
 }
 

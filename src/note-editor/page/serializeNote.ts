@@ -1,5 +1,6 @@
 import type {Node} from '@tiptap/pm/model'
-import type {NoteContent, NoteNode} from '@/data/types'
+import type {NoteNode} from '@/data/types'
+import type {PageContent} from '../kit/messages'
 import {getTextLines} from './documentText'
 import {unwrapBlock} from './unknownBlocks'
 
@@ -22,7 +23,7 @@ function serializeBlock(block: Node): SerializedBlock {
 }
 
 /** Returns the editor's document in its stored form, and its text. */
-export function serializeNote(document: Node): {content: NoteContent; text: string} {
+export function serializeNote(document: Node): PageContent {
   const blocks = document.children.map(serializeBlock)
   return {
     content: {type: 'doc', content: blocks.map(({json}) => json)},

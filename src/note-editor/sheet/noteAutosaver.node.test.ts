@@ -92,7 +92,7 @@ test('the last edits are persisted at once, in case the app is terminated before
   autosaver.handlePageReport(...page.report())
   page.type('Two sails and an anchor')
   const [content, text] = page.report()
-  autosaver.applyPageContent({title: 'Boat', content, text})
+  autosaver.applyPageContent({content, text})
   void autosaver.flush()
   expect(persisted()).toMatchObject({title: 'Boat', text: 'Two sails and an anchor'})
 })

@@ -11,7 +11,7 @@ import {
   isCallNote,
 } from '../content'
 import {isDraftNoteId} from '../draftNote'
-import type {NoteCopy} from '../kit/messages'
+import type {NoteCopy, PageContent} from '../kit/messages'
 import type {EditorHandle} from '../kit/types'
 import {createLocalWriteHistory, isSameDocument} from './localWriteHistory'
 
@@ -232,7 +232,7 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
   }
 
   /** Rejects when the editor page is unloaded or doesn't answer in time. */
-  function readPage(): Promise<{content: NoteContent; text: string}> {
+  function readPage(): Promise<PageContent> {
     if (!editor) return Promise.reject(new Error('There is no editor'))
     const {getJSON, getText} = editor
     return new Promise((resolve, reject) => {
@@ -254,7 +254,7 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     if (hasUnsaved()) return scheduleAutosave()
     const {title, pinned, content: known} = state.get()
     const content = getInitialContent(stored)
-    let shown: Pick<NoteCopy, 'content' | 'text'> | null = {content, text: stored.text}
+    let shown: PageContent | null = {content, text: stored.text}
     // The editor page normalizes some documents. Using its version keeps that from counting as typing, which would
     // block the next remote change.
     if (editor && !isSameDocument(content, known))
@@ -287,7 +287,7 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     /** Returns whether the user has changed the title or content since the note was opened. */
     isChanged: (written: NoteCopy) => state.get().hasLocalEdits || isTextChanged(written),
     /** Applies content that was read from the editor page. */
-    applyPageContent: ({title, content, text}: NoteCopy) => change({title, content, text}),
+    applyPageContent: ({content, text}: PageContent) => change({content, text}),
 
     /** Handles the content that the editor page reports. */
     handlePageReport(content: NoteContent, text: string) {

@@ -187,7 +187,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     if (content && text !== undefined) return autosaver.handlePageReport(content, text)
     // The editor page was unloaded. The next one starts with its last content.
     const lastContent = getUnreportedContent()
-    if (lastContent) autosaver.applyPageContent({title: autosaver.get().title, ...lastContent})
+    if (lastContent) autosaver.applyPageContent(lastContent)
   }, [autosaver, content, text, getUnreportedContent])
   useEffect(() => autosaver.scheduleAutosave(), [autosaver, canEdit])
   useEffect(() => autosaver.checkForRemoteChange(), [autosaver, stored])
@@ -248,8 +248,7 @@ function useSaveOnExit(
     let savedContent = getUnreportedContent()
     const saveReported = () => {
       const lastContent = getUnreportedContent()
-      if (lastContent && lastContent !== savedContent)
-        autosaver.applyPageContent({title: autosaver.get().title, ...lastContent})
+      if (lastContent && lastContent !== savedContent) autosaver.applyPageContent(lastContent)
       savedContent = lastContent
       return autosaver.flush()
     }
