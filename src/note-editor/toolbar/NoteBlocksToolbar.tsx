@@ -5,6 +5,7 @@ import Undo2 from 'lucide-react-native/icons/undo-2'
 import {useEffect, useState, useSyncExternalStore} from 'react'
 import {Pressable, ScrollView, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {miscCopy} from '@/i18n/miscCopy'
+import {useKeepAwake} from '@/platform/keepAwake'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
@@ -16,12 +17,7 @@ import type {PendingInsertion} from './copy'
 import {isMenuActive, type MenuFlow, type MenuName} from './menus'
 import {StatusPanel, VoicePanel} from './panels'
 import {ToolbarMenu} from './ToolbarMenu'
-import {
-  useFileInsertion,
-  useImageInsertion,
-  useVoiceNote,
-  useKeepAwakeWhileBusy,
-} from './useInsertions'
+import {useFileInsertion, useImageInsertion, useVoiceNote} from './useInsertions'
 
 interface NoteBlocksToolbarProps {
   editor: EditorHandle
@@ -93,7 +89,7 @@ export function NoteBlocksToolbar({
     onInserted,
     onFinish: onFinishRecording,
   })
-  useKeepAwakeWhileBusy(note.isBusy || file.step !== null)
+  useKeepAwake('tandeo-note-audio-workflow', note.isBusy || file.step !== null)
   const reportObstruction = useLatestCallback((height: number) =>
     onObstructionHeightChange?.(Math.max(0, Math.ceil(height))),
   )

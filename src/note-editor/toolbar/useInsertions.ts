@@ -3,7 +3,6 @@ import {getUserFacingMessage} from '@/auth/api/errors'
 import {useAuth} from '@/auth/AuthProvider'
 import {miscCopy} from '@/i18n/miscCopy'
 import {files} from '@/platform/files'
-import {useKeepAwake} from '@/platform/keepAwake'
 import {filePickers} from '@/platform/pickers'
 import {useLatestFunctions} from '@/ui/useLatestFunctions'
 import {useSingleFlight} from '@/ui/useSingleFlight'
@@ -148,7 +147,3 @@ export function useVoiceNote({editor, noteId, canEdit, onInserted, onFinish}: Vo
     cancel: () => void note.cancel(),
   }
 }
-
-/** Keeps the screen on while recording or uploading. */
-export const useKeepAwakeWhileBusy = (isBusy: boolean) =>
-  useKeepAwake('tandeo-note-audio-workflow', isBusy)
