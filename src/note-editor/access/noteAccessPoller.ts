@@ -2,8 +2,8 @@ import {getHttpStatus} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {createStore} from '@/platform/createStore'
 import type {AppStateSource, Clock} from '@/platform/types'
-import {sharingCopy} from '../sharing/copy'
-import {normalizeShareAccess, type ShareAccess} from '../sharing/shareAccess'
+import type {ShareAccess} from '../sharing/shareAccess'
+import {normalizeAccess} from '../sharing/shareApi'
 import {
   acceptNoteAccess,
   createNoteAccessSession,
@@ -82,7 +82,7 @@ export function createNoteAccessPoller(
         await note.renewToken()
         return ask()
       })
-      const access = normalizeShareAccess(reply, sharingCopy.member)
+      const access = normalizeAccess(reply)
       settle(open => resolveNoteAccessRequest(open, startedSession, access))
     } catch (error) {
       settle(open => failNoteAccessRequest(open, startedSession, getHttpStatus(error)))

@@ -1,4 +1,4 @@
-import {getHttpStatus as statusOfReply} from '@/auth/api/errors'
+import {getHttpStatus} from '@/auth/api/errors'
 import type {ApiFetch} from '@/auth/types'
 import {type Fields, objectOrEmpty, findFirstText} from '@/data/replyFields'
 import {safeDate} from '@/i18n/dates'
@@ -72,7 +72,7 @@ export async function getShareInvite(apiFetch: ApiFetch, token: string): Promise
     return await read('workspace')
   } catch (error) {
     // Without a response there is no connection, so the second request would fail as well.
-    if (statusOfReply(error) === undefined) throw error
+    if (getHttpStatus(error) === undefined) throw error
     return read('note')
   }
 }

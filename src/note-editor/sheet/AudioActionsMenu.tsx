@@ -7,11 +7,11 @@ import {useBackKey} from '@/ui/useBackKey'
 import {useModalFocus} from '@/ui/useModalFocus'
 import {noteEditorCopy} from '../copy'
 import type {PageRect} from '../kit/messages'
+import {TOOLBAR_HEIGHT} from '../toolbar/NoteBlocksToolbar'
 
 const WIDTH = 244
 const MARGIN = 12
 const GAP = 8
-const TOOLBAR_HEIGHT = 74
 
 interface MenuAnchor {
   /** The button in the editor page that opened the menu, if known. */
