@@ -3,6 +3,7 @@ import type {DataStore} from '@/data/createDataStore'
 import {findRecord} from '@/data/context'
 import {textToContent} from '@/data/model/noteContent'
 import type {Note, NoteContent} from '@/data/types'
+import {getInitialContent} from '@/note-editor/content'
 import type {EditorHandle} from '@/note-editor/kit/types'
 import {createNoteAutosaver, type NoteChange} from '@/note-editor/sheet/noteAutosaver'
 import type {Clock} from '@/platform/types'
@@ -22,17 +23,7 @@ interface OpenNoteOptions {
 
 export function openNote({noteId, store, clock, updateNote}: OpenNoteOptions) {
   const getStored = () => findRecord(store.get(), 'note', noteId)
-  const autosaver = createNoteAutosaver(getStored()!, {
-    clock,
-    canEdit: () => true,
-    isShared: () => false,
-    getStored,
-    updateNote: updateNote ?? (change => store.get().updateNote(change)),
-    onNoteUpdated: () => {},
-    onForbidden: () => {},
-    persistUnsaved: () => {},
-  })
-  let {content} = autosaver.get()
+  let content = getInitialContent(getStored()!)
   /** The page responds in order, and the app handles each response before the next arrives. */
   let lastResponse: Promise<unknown> = Promise.resolve()
   function respond<Answer>(run: () => Answer): Promise<Answer> {
@@ -40,7 +31,7 @@ export function openNote({noteId, store, clock, updateNote}: OpenNoteOptions) {
     lastResponse = answer.then(() => new Promise(resolve => setImmediate(resolve)))
     return answer
   }
-  autosaver.connect({
+  const editor = {
     hasUnreadChanges: () => false,
     getJSON: () => respond(() => content),
     getText: () => respond(() => textOf(content)),
@@ -50,7 +41,18 @@ export function openNote({noteId, store, clock, updateNote}: OpenNoteOptions) {
         content = next
         return {content, text: textOf(content)}
       }),
-  } as unknown as EditorHandle)
+  } as unknown as EditorHandle
+  const autosaver = createNoteAutosaver(getStored()!, {
+    clock,
+    editor,
+    canEdit: () => true,
+    isShared: () => false,
+    getStored,
+    updateNote: updateNote ?? (change => store.get().updateNote(change)),
+    onNoteUpdated: () => {},
+    onForbidden: () => {},
+    persistUnsaved: () => {},
+  })
   const report = () => autosaver.handlePageReport(content, textOf(content))
   report()
   let stored = getStored()

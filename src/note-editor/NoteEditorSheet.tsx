@@ -117,7 +117,7 @@ function NoteSheet({model, ai, workspace, onShare}: NoteSheetProps) {
         {hasToolbar && (
           <View style={[styles.toolbar, {bottom: bottomInset}]}>
             <NoteBlocksToolbar
-              editor={model.page.editor}
+              editor={model.editor}
               noteId={model.note.id}
               canEdit={model.canWrite}
               onInserted={model.keepWritten}
@@ -183,7 +183,7 @@ function Header({model, workspace, onShare}: RowsProps & {onShare: () => void}) 
 
 /** The rows between the header and the text. */
 function Rows({model, workspace}: RowsProps) {
-  const {note, access, page, written} = model
+  const {note, access, editor, page, written} = model
   const router = useRouter()
   const event = useDataSelector(data =>
     note.eventId ? data.events.find(({id}) => id === note.eventId) : undefined,
@@ -195,8 +195,8 @@ function Rows({model, workspace}: RowsProps) {
         title={written.title}
         canEdit={model.canWrite}
         onChange={model.rename}
-        onFocusChange={page.editor.setAppFieldFocused}
-        onSubmit={page.editor.focus}
+        onFocusChange={editor.setAppFieldFocused}
+        onSubmit={editor.focus}
       />
       <StatusRow
         line={getStatusLine({

@@ -90,7 +90,6 @@ export interface EditorPageOptions {
 
 /** The state of the editor page, which `EditorWebView` renders. */
 export interface EditorPage {
-  editor: EditorHandle
   /** The editor page crashed or couldn't load. The user has to close and reopen the note. */
   hasFailed: boolean
   collaborationStatus: NoteCollaborationStatus

@@ -7,7 +7,7 @@ import {links} from '@/platform/links'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {useLatestCallback} from '@/ui/useLatestCallback'
 import {editorCode} from '../page/editorCode'
-import {createEditorHandle} from './editorHandle'
+import type {ConnectedEditor} from './editorHandle'
 import {editorHtml} from './editorHtml'
 import type {NoteEditorMessage, UnsentEdits} from './messages'
 import {createPageHost} from './pageHost'
@@ -19,7 +19,7 @@ import {unsentEdits} from './unsentEdits'
 const SCROLL_INSET = 48
 
 /** Creates the editor page of a note and handles its messages. */
-export function useEditorPage(options: EditorPageOptions): EditorPage {
+export function useEditorPage(editor: ConnectedEditor, options: EditorPageOptions): EditorPage {
   const {visible, noteId, isCollaborative, canEdit, keyboardHeight} = options
   const auth = useAuth()
   const {apiUrl, accessToken, authSessionVersion, fingerprint, getRealtimeAccessToken} = auth
@@ -27,7 +27,6 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
   const palette = useColors()
   const scrollInset = SCROLL_INSET + keyboardHeight
 
-  const [editor] = useState(createEditorHandle)
   const [host] = useState(() => createPageHost(editor, systemClock))
   const state = useSyncExternalStore(host.subscribe, host.get)
   const {starts, collaborationStatus} = state
@@ -105,7 +104,6 @@ export function useEditorPage(options: EditorPageOptions): EditorPage {
   }
 
   return {
-    editor: editor.handle,
     hasFailed: state.hasFailed,
     collaborationStatus,
     onlineUserIds: new Set(

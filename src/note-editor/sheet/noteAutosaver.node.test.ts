@@ -17,8 +17,8 @@ const textOf = ({content}: NoteContent) =>
   content.map(node => node.content?.map(({text}) => text).join('') ?? '').join('\n')
 
 /** Creates a stub of the editor page. It reports its content only when `report` is called. */
-function createPage(first: NoteContent) {
-  let content = first
+function createPage() {
+  let content: NoteContent
   let write = (next: NoteContent) => next
   const beforeReplace: (() => void)[] = []
   const afterReplace: (() => void)[] = []
@@ -44,6 +44,7 @@ function createPage(first: NoteContent) {
     get text() {
       return textOf(content)
     },
+    load: (note: NoteContent) => void (content = note),
     type: (text: string) => void (content = textToContent(text)),
     report: (): [NoteContent, string] => [content, textOf(content)],
   }
@@ -59,8 +60,10 @@ async function openNote(fields: Partial<Note> = {}, override: Partial<NoteAutosa
   const getStored = () => findRecord(device.data, 'note', id)
   let persisted: NoteChange | null = null
   const updates: Note[] = []
+  const page = createPage()
   const autosaver = createNoteAutosaver(getStored()!, {
     clock: world.clock,
+    editor: page.editor,
     canEdit: () => true,
     isShared: () => false,
     getStored,
@@ -70,8 +73,7 @@ async function openNote(fields: Partial<Note> = {}, override: Partial<NoteAutosa
     persistUnsaved: unsaved => void (persisted = unsaved),
     ...override,
   })
-  const page = createPage(autosaver.get().content)
-  autosaver.connect(page.editor)
+  page.load(autosaver.get().content)
   device.store.subscribe(() => autosaver.checkForRemoteChange())
   return {
     world,
@@ -387,8 +389,10 @@ test('a draft is persisted on the device until it is created or discarded', asyn
     throw new Error('A draft is no note yet')
   }
   const clock = createStoreWorld().clock
+  const page = createPage()
   const autosaver = createNoteAutosaver(draft, {
     clock,
+    editor: page.editor,
     canEdit: () => true,
     isShared: () => false,
     getStored: () => undefined,
@@ -397,8 +401,7 @@ test('a draft is persisted on the device until it is created or discarded', asyn
     onForbidden: never,
     persistUnsaved: unsaved => void (persisted = unsaved),
   })
-  const page = createPage(autosaver.get().content)
-  autosaver.connect(page.editor)
+  page.load(autosaver.get().content)
   autosaver.handlePageReport(...page.report())
   expect(persisted).toBeNull()
   page.type('An idea')

@@ -46,6 +46,7 @@ interface NoteAutosaverState extends EditedNote {
 
 export interface NoteAutosaverOptions {
   clock: Clock
+  editor: EditorHandle
   canEdit: () => boolean
   /** Whether the note is shared. The editor page then sends its text to the service, so it isn't saved here. */
   isShared: () => boolean
@@ -63,7 +64,7 @@ export type NoteAutosaver = ReturnType<typeof createNoteAutosaver>
 
 /** `isRestored` is true when the note contains restored typing that was never saved. */
 export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, isRestored = false) {
-  const {clock} = options
+  const {clock, editor} = options
   const isDraft = isDraftNoteId(note.id)
   const start = getInitialContent(note)
   const startHasContent = hasMeaningfulNoteContent(getPersistableNoteContent(start))
@@ -104,7 +105,6 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
 
   let hasReport = false
   let hasEnded = false
-  let editor: EditorHandle | undefined
   let timer: unknown
   let failures = 0
 
@@ -233,14 +233,12 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
 
   /** Rejects when the editor page is unloaded or doesn't answer in time. */
   function readPage(): Promise<PageContent> {
-    if (!editor) return Promise.reject(new Error('There is no editor'))
-    const {getJSON, getText} = editor
     return new Promise((resolve, reject) => {
       const timeout = clock.setTimeout(
         () => reject(new Error('Editor snapshot timeout')),
-        editor?.hasUnreadChanges() ? UNREAD_CHANGES_TIMEOUT_MS : PAGE_TIMEOUT_MS,
+        editor.hasUnreadChanges() ? UNREAD_CHANGES_TIMEOUT_MS : PAGE_TIMEOUT_MS,
       )
-      Promise.all([getJSON(), getText()])
+      Promise.all([editor.getJSON(), editor.getText()])
         .then(([content, text]) => resolve({content, text}), reject)
         .finally(() => clock.clearTimeout(timeout))
     })
@@ -257,7 +255,7 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     let shown: PageContent | null = {content, text: stored.text}
     // The editor page normalizes some documents. Using its version keeps that from counting as typing, which would
     // block the next remote change.
-    if (editor && !isSameDocument(content, known))
+    if (!isSameDocument(content, known))
       shown = await editor.replaceContentIfUnchanged(known, content).catch(() => null)
     if (hasEnded) return
     // The user typed meanwhile, or the editor page was reloaded, so try again with the current content.
@@ -274,9 +272,6 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     subscribe: state.subscribe,
     noteId: note.id,
     isDraft,
-    connect(next: EditorHandle) {
-      editor = next
-    },
     current,
     scheduleAutosave,
     save,
@@ -316,7 +311,7 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     },
     /** Replaces the editor page's document. The change is saved like typing. */
     replaceContent(content: NoteContent) {
-      editor?.setContent(content)
+      editor.setContent(content)
       change({content, saveStatus: 'saving'})
       scheduleAutosave()
     },

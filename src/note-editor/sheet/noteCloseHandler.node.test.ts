@@ -37,8 +37,19 @@ function open(
   const refuse = () => {
     if (refuses) throw new Error('refused')
   }
+  const read = async <Value>(value: Value) => {
+    if (page === null) throw new Error('The editor has gone')
+    return value
+  }
+  const editor = {
+    hasUnreadChanges: () => false,
+    getJSON: () => read(textToContent(page)),
+    getText: () => read(page),
+    setContent: () => {},
+  } as unknown as EditorHandle
   const autosaver = createNoteAutosaver(note, {
     clock,
+    editor,
     canEdit: () => canEdit,
     isShared: () => false,
     getStored: () => undefined,
@@ -51,16 +62,6 @@ function open(
     onForbidden: () => {},
     persistUnsaved: () => {},
   })
-  const read = async <Value>(value: Value) => {
-    if (page === null) throw new Error('The editor has gone')
-    return value
-  }
-  autosaver.connect({
-    hasUnreadChanges: () => false,
-    getJSON: () => read(textToContent(page)),
-    getText: () => read(page),
-    setContent: () => {},
-  } as unknown as EditorHandle)
   if (hasShown) autosaver.handlePageReport(note.content, note.text)
   const closeHandler = createNoteCloseHandler({
     autosaver,

@@ -14,8 +14,9 @@ import {useLatestFunctions} from '@/ui/useLatestFunctions'
 import {useCollaborationJoin} from '../access/useCollaborationJoin'
 import {useNoteAccessSession} from '../access/useNoteAccessSession'
 import {isDraftNoteId} from '../draftNote'
-import type {NoteCopy, NoteEditorMessage} from '../kit/messages'
-import type {EditorHandle, EditorPage} from '../kit/types'
+import {createEditorHandle} from '../kit/editorHandle'
+import type {NoteCopy} from '../kit/messages'
+import type {EditorPage} from '../kit/types'
 import {useEditorPage} from '../kit/useEditorPage'
 import type {NoteEditorSheetProps} from '../sheetProps'
 import type {PendingInsertion} from '../toolbar/copy'
@@ -77,6 +78,8 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
   const mode = useEditorMode(access, {isDraft, isOwner, knownShared, hasUnsentEdits})
   const {canEdit, isLive, isJoinPending} = mode
 
+  const [connectedEditor] = useState(createEditorHandle)
+  const editor = connectedEditor.handle
   const autosaverOptions = useLatestFunctions({
     canEdit: () => canEdit,
     isShared: () => isLive || isJoinPending,
@@ -88,7 +91,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
       unsavedTypingStore.save(isDraft ? 'draft' : 'typing', userId, unsaved),
   })
   const [autosaver] = useState(() =>
-    createNoteAutosaver(note, {...autosaverOptions, clock: systemClock}, isRestored),
+    createNoteAutosaver(note, {...autosaverOptions, editor, clock: systemClock}, isRestored),
   )
   const written = useSyncExternalStore(autosaver.subscribe, autosaver.get)
 
@@ -117,7 +120,6 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
   }
 
   const [unfinished, setUnfinished] = useState<PendingInsertion | null>(null)
-  const connectedEditor = useRef<EditorHandle>(undefined)
   const recordingInsertion = useRef<Promise<void> | null>(null)
   const closeOptions = useLatestFunctions({
     canEdit: () => canEdit,
@@ -140,7 +142,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     },
     getUnfinished: () => unfinished,
     ask,
-    focusText: () => connectedEditor.current?.focus(),
+    focusText: editor.focus,
     showMessage: (title: string, body: string) => showAlert(title, body),
     dismiss: sheet.dismiss,
     workspaceId: () => workspaceIdOf(note),
@@ -154,8 +156,11 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
   )
   const close = useLatestCallback(() => void closeHandler.close())
 
-  const mediaMessage = useRef<(message: NoteEditorMessage) => void>(undefined)
-  const page = useEditorPage({
+  // A shared note isn't editable until its page has loaded the shared document.
+  const isPageEditable = useSyncExternalStore(editor.subscribe, () => editor.getState().isEditable)
+  const canWrite = canEdit && (!isLive || isPageEditable)
+  const media = useNoteMedia({editor, autosaver, canEdit: canWrite, isShown})
+  const page = useEditorPage(connectedEditor, {
     visible: isShown,
     noteId: note.id,
     isCollaborative: isLive,
@@ -167,22 +172,10 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     onEscape: () => {
       if (!pressBackKey()) close()
     },
-    onMessage: message => mediaMessage.current?.(message),
+    onMessage: media.onMessage,
     onEditsRefused: collaborationJoin.handleRefusedEdits,
   })
-  const {editor, content, text} = page
-  // A shared note isn't editable until its page has loaded the shared document.
-  const isPageEditable = useSyncExternalStore(editor.subscribe, () => editor.getState().isEditable)
-  const canWrite = canEdit && (!isLive || isPageEditable)
-  const media = useNoteMedia({editor, autosaver, canEdit: canWrite, isShown})
-  useEffect(() => {
-    mediaMessage.current = media.onMessage
-  })
-  useEffect(() => {
-    autosaver.connect(editor)
-    connectedEditor.current = editor
-  }, [autosaver, editor])
-  const {getUnreportedContent} = page
+  const {content, text, getUnreportedContent} = page
   useEffect(() => {
     if (content && text !== undefined) return autosaver.handlePageReport(content, text)
     // The editor page was unloaded. The next one starts with its last content.
@@ -191,7 +184,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
   }, [autosaver, content, text, getUnreportedContent])
   useEffect(() => autosaver.scheduleAutosave(), [autosaver, canEdit])
   useEffect(() => autosaver.checkForRemoteChange(), [autosaver, stored])
-  useSaveOnExit(autosaver, page.getUnreportedContent)
+  useSaveOnExit(autosaver, getUnreportedContent)
 
   return {
     note: currentNote,
@@ -206,6 +199,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     access,
     collaborationJoin,
     written,
+    editor,
     page,
     media,
     sheet,

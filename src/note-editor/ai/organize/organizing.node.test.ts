@@ -2,6 +2,7 @@ import {findRecord} from '@/data/context'
 import {textToContent} from '@/data/model/noteContent'
 import type {NoteContent, NoteNode} from '@/data/types'
 import {createStoreWorld} from '../../../../testing/dataStore'
+import {getInitialContent} from '../../content'
 import type {EditorHandle} from '../../kit/types'
 import {createNoteAutosaver} from '../../sheet/noteAutosaver'
 import {organizeCopy} from './copy'
@@ -21,8 +22,16 @@ async function openNote() {
   const {id} = await device.data.createNote({title: 'Boat', text: 'Two sails'})
   await world.clock.advance(15_000)
   const getStored = () => findRecord(device.data, 'note', id)
+  let shown = getInitialContent(getStored()!)
+  const editor = {
+    hasUnreadChanges: () => false,
+    getJSON: async () => shown,
+    getText: async () => textOf(shown),
+    setContent: (next: NoteContent) => void (shown = next),
+  } as unknown as EditorHandle
   const autosaver = createNoteAutosaver(getStored()!, {
     clock: world.clock,
+    editor,
     canEdit: () => true,
     isShared: () => false,
     getStored,
@@ -31,13 +40,6 @@ async function openNote() {
     onForbidden: () => {},
     persistUnsaved: () => {},
   })
-  let shown = autosaver.get().content
-  autosaver.connect({
-    hasUnreadChanges: () => false,
-    getJSON: async () => shown,
-    getText: async () => textOf(shown),
-    setContent: (next: NoteContent) => void (shown = next),
-  } as unknown as EditorHandle)
   const show = (content: NoteContent) => {
     shown = content
     autosaver.handlePageReport(content, textOf(content))
