@@ -3,6 +3,7 @@ import {showAlert} from '@/platform/alerts'
 import {clipboard} from '@/platform/clipboard'
 import {keyValueStore} from '@/platform/keyValue'
 import {useLatestCallback} from '@/ui/useLatestCallback'
+import {useLatestFunctions} from '@/ui/useLatestFunctions'
 import {noteEditorCopy} from '../copy'
 import type {NoteCopy} from '../kit/messages'
 import {unsentEdits} from '../kit/unsentEdits'
@@ -45,16 +46,9 @@ const asText = ({title, text, content}: NoteCopy) =>
 
 export function useCollaborationJoin(options: CollaborationJoinOptions): CollaborationJoin {
   const {noteId, userId, visible, isPending, hasLostRights, isRevoked, ...callbacks} = options
-  const latestCallbacks: CollaborationJoinCallbacks = {
-    storage: keyValueStore,
-    readPage: useLatestCallback(callbacks.readPage),
-    getTitle: useLatestCallback(callbacks.getTitle),
-    isChanged: useLatestCallback(callbacks.isChanged),
-    onRead: useLatestCallback(callbacks.onRead),
-    onJoin: useLatestCallback(callbacks.onJoin),
-  }
+  const latestCallbacks = useLatestFunctions(callbacks)
   const [collaborationJoin] = useState(() =>
-    createCollaborationJoin({noteId, userId}, latestCallbacks),
+    createCollaborationJoin({noteId, userId}, {...latestCallbacks, storage: keyValueStore}),
   )
   const {joinState, copy} = useSyncExternalStore(collaborationJoin.subscribe, collaborationJoin.get)
 
