@@ -78,11 +78,3 @@ export function hasNotePayload(title: string, text: string, content: unknown): b
     hasMeaningfulNoteContent(content)
   )
 }
-
-/** Serializes a note's state, so that two states can be compared. */
-export const serializeNoteState = (
-  title: string,
-  content: unknown,
-  text: string,
-  pinned: boolean,
-): string => JSON.stringify({title, content, text, pinned})

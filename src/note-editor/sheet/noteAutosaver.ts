@@ -4,12 +4,7 @@ import {getEntityServerUpdatedAt} from '@/data/model/syncState'
 import type {Note, NoteContent} from '@/data/types'
 import {createStore} from '@/platform/createStore'
 import type {Clock} from '@/platform/types'
-import {
-  serializeNoteState,
-  getInitialContent,
-  getPersistableNoteContent,
-  isCallNote,
-} from '../content'
+import {getInitialContent, getPersistableNoteContent, isCallNote} from '../content'
 import {isDraftNoteId} from '../draftNote'
 import type {NoteCopy, PageContent} from '../kit/messages'
 import type {EditorHandle} from '../kit/types'
@@ -86,8 +81,9 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     ...written,
     content: getPersistableNoteContent(written.content),
   })
+  /** Serializes what is saved, so that two versions can be compared. */
   const snapshotOf = ({title, content, text, pinned}: EditedNote) =>
-    serializeNoteState(title, content, text, pinned)
+    JSON.stringify({title, content, text, pinned})
 
   let saved = persistable(current())
   let savedSnapshot = isRestored ? '' : snapshotOf(saved)
