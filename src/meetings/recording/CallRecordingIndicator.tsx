@@ -2,6 +2,7 @@ import {useEffect, useState} from 'react'
 import {Pressable, StyleSheet, View} from 'react-native'
 import {useSafeAreaInsets} from 'react-native-safe-area-context'
 import {systemCopy} from '@/i18n/systemCopy'
+import {padToTwoDigits} from '@/i18n/units'
 import {announce} from '@/platform/announce'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
@@ -11,7 +12,6 @@ import {
   getNextTandeoWaveformBars,
 } from '@/voice/realtime/levels'
 import {SmartCaptureWaveform} from '@/voice/SmartCaptureWaveform'
-import {formatElapsed} from './elapsed'
 import type {CallRecorder} from './callRecorder'
 
 interface CallRecordingIndicatorProps {
@@ -21,6 +21,13 @@ interface CallRecordingIndicatorProps {
 }
 
 const BARS = 16
+
+/** Returns for example "05:09", or "1:05:09" after an hour. */
+function formatElapsed(milliseconds: number): string {
+  const total = Math.max(0, Math.floor(milliseconds / 1000))
+  const rest = `${padToTwoDigits(Math.floor(total / 60) % 60)}:${padToTwoDigits(total % 60)}`
+  return total >= 3600 ? `${Math.floor(total / 3600)}:${rest}` : rest
+}
 
 /** Shown on every screen while recording, with a button to finish. */
 export function CallRecordingIndicator({
