@@ -282,7 +282,11 @@ export function createAccountCache(
   )
   core.watch(
     () => [],
-    () => void load(),
+    () => {
+      void load()
+      // When the store stops, the last change may not have been saved yet.
+      return () => void save()
+    },
   )
   core.watch(
     () => [],
@@ -293,8 +297,6 @@ export function createAccountCache(
         void document.compact()
       }),
   )
-  // The last change may not have been saved yet.
-  core.onStop(() => void save())
 
   async function saveWithRetries() {
     for (let attempt = 0; attempt < MAX_ATTEMPTS; attempt += 1) {

@@ -98,7 +98,6 @@ export interface StoreCore {
   watch: (read: () => readonly unknown[], effect: () => void | (() => void)) => void
   /** Called when the account's data is cleared. `reset` must clear the module's own variables. */
   onReset: (reset: () => void) => void
-  onStop: (release: () => void) => void
   start: () => void
   /** Ignores all responses that arrive later. Starting the store again reloads the account. */
   stop: () => void
@@ -204,7 +203,6 @@ export function createStoreCore(deps: StoreDependencies): StoreCore {
   const listeners = new Set<() => void>()
   const watchers: Watcher[] = []
   const resets: (() => void)[] = []
-  const stops: (() => void)[] = []
   const timers = new Set<unknown>()
 
   const runWatchers = () => {
@@ -298,7 +296,6 @@ export function createStoreCore(deps: StoreDependencies): StoreCore {
 
     watch: (read, effect) => void watchers.push({read, effect}),
     onReset: reset => void resets.push(reset),
-    onStop: release => void stops.push(release),
     start() {
       if (isRunning) return
       isRunning = true
@@ -313,7 +310,6 @@ export function createStoreCore(deps: StoreDependencies): StoreCore {
         watcher.cleanup = undefined
         watcher.lastValues = undefined
       }
-      for (const release of stops) release()
       for (const timer of timers) clock.clearTimeout(timer)
       timers.clear()
     },
