@@ -141,8 +141,6 @@ export interface SnapshotApplier {
   applyWorkspaceSnapshot: (snapshot: WorkspaceSnapshot) => void
   applySyncEvent: (change: SyncChange) => void
   applySyncChanges: (batch: {changes?: SyncChange[]; cursor?: string}) => void
-  /** Stores the sync cursor if it is valid. */
-  storeCursor: (cursor: unknown) => void
   /** Holds a record back until the unconfirmed change that it may belong to is settled. */
   deferRecord: (kind: RecordKind, record: SyncedRecord) => void
   /** True while records from the service are held back. */

@@ -316,12 +316,7 @@ export function createSnapshotApplier(
     reportedDeletes.clear()
   })
 
-  const storeCursor: SnapshotApplier['storeCursor'] = cursor => {
-    if (typeof cursor === 'string' && cursor) core.update({cursor})
-  }
-
   const snapshots: SnapshotApplier = {
-    storeCursor,
     deferRecord: (kind, record) =>
       deferChange(record.id, {entityType: kind, entityId: record.id, payload: record}),
     hasDeferredRecords: () =>
