@@ -209,9 +209,14 @@ export function createOutboxFlush(
           return sendOne(find(item.id)!, isCurrent)
         }
         const {kind, localId, operation} = item
-        const isUpdate = operation === 'update' && !isSeriesKind(kind)
-        if (isUpdate && (await sender.fetchRecord(kind, localId)) === null) {
-          if (isCurrent()) refusals.forgetRecord(item)
+        // Some proxies answer every PATCH or DELETE with 404, so the record is fetched to check.
+        const isGone =
+          operation !== 'create' &&
+          (isSeriesKind(kind) || (await sender.fetchRecord(kind, localId)) === null)
+        if (isGone) {
+          if (!isCurrent()) return false
+          if (operation === 'delete') confirmChange(item, undefined)
+          else refusals.forgetRecord(item)
           return false
         }
       }

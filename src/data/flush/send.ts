@@ -41,7 +41,7 @@ import type {
   Task,
   Workspace,
 } from '../types'
-import {hasQueuedNoteContent, isSeriesKind} from '../outbox/queue'
+import {hasQueuedNoteContent} from '../outbox/queue'
 import {createCreatedSeriesFinder} from './createdSeriesFinder'
 
 type Payload = Record<string, unknown>
@@ -325,19 +325,7 @@ export function createOutboxSender(
     fetchRecord,
     async sendOutboxItem(item) {
       const path = `${PATHS[item.kind]}/${encodeURIComponent(item.localId)}`
-      if (item.operation === 'delete') {
-        try {
-          return await send(item, 'DELETE', path)
-        } catch (error) {
-          // Some proxies answer every DELETE with 404, so the record is fetched to check.
-          const {kind, localId} = item
-          const isGone =
-            isNotFoundError(error) &&
-            (isSeriesKind(kind) || (await fetchRecord(kind, localId)) === null)
-          if (isGone) return undefined
-          throw error
-        }
-      }
+      if (item.operation === 'delete') return send(item, 'DELETE', path)
       switch (item.kind) {
         case 'task':
           return sendTask(item, path)
