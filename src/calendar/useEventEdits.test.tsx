@@ -20,7 +20,6 @@ async function renderEdits(fields: Partial<DataContextValue>) {
   const data = {
     isLoading: false,
     getCurrentId: (id: string) => id,
-    todayOverview: {events: {eventToday: []}},
     createEvent: async (event: object) => void calls.push(['created', event]),
     updateEvent: async (event: object) => void calls.push(['updated', event]),
     ...fields,

@@ -18,10 +18,6 @@ const payload: Partial<TaskEditorPayload> = {
 }
 const recreatedFields = {title: 'Paint the walls', durationMinutes: 30, description: 'All four'}
 const changed = {id: 'walls', title: 'Paint the walls'}
-const today = (dueToday: Task[]) => ({
-  tasks: {overdue: [], dueToday, upcoming: []},
-  events: {eventToday: []},
-})
 
 const rejectNotFound = async () => {
   throw new ApiError(404, 'Gone', {message: 'Gone'})
@@ -40,7 +36,6 @@ async function renderEdits(fields: Partial<DataContextValue>) {
     isLoading: false,
     tasks: [],
     getCurrentId: (id: string) => id,
-    todayOverview: today([]),
     createTask: async ({scheduledAt: _start, deadline: _end, status: _status, ...task}: Task) =>
       void calls.push({created: task}),
     updateTask: async (task: object) => void calls.push({updated: task}),
@@ -57,11 +52,6 @@ async function renderEdits(fields: Partial<DataContextValue>) {
 
 test.each<[string, Partial<DataContextValue>, object, Task?]>([
   ['updated if it is a subtask', {tasks: [{...flat, subtasks: [walls]}]}, {updated: changed}],
-  [
-    'updated if only the today overview contains it',
-    {todayOverview: today([walls])},
-    {updated: changed},
-  ],
   [
     'recreated from the whole form if it was deleted meanwhile',
     {tasks: [flat]},

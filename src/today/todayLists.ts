@@ -1,6 +1,5 @@
 import {buildCalendarItems, type CalendarEventItem} from '@/data/calendar/items'
 import type {DataValues} from '@/data/context'
-import {mergeEventsWithOccurrences} from '@/data/recurrence/events'
 import {mergeTasksWithOccurrences} from '@/data/recurrence/tasks'
 import type {CalendarEvent, Task, TodayPlan, Workspace} from '@/data/types'
 import {isSameDay, safeDate} from '@/i18n/dates'
@@ -10,7 +9,7 @@ import {getEventDay, isEventOn} from './todayTimeline'
 
 /** Selects the tasks and events of today and of the following days. */
 
-type Records = Pick<DataValues, 'tasks' | 'events' | 'todayOverview'>
+type Records = Pick<DataValues, 'tasks' | 'events'>
 
 export interface TodayRecords {
   events: CalendarEvent[]
@@ -20,17 +19,6 @@ export interface TodayRecords {
 
 const isShown = (task: Task) => !isOnboardingTask(task)
 
-/** Returns the overview's events as long as the store has none. */
-function listEvents({events, todayOverview}: Omit<Records, 'tasks'>): readonly CalendarEvent[] {
-  if (events.length > 0) return events
-  const {eventToday, eventUpcoming = []} = todayOverview.events
-  return mergeEventsWithOccurrences(eventToday, eventUpcoming)
-}
-
-/** Adds tasks that only the service's overview contains; otherwise the stored copy is used. */
-const withStored = (listed: readonly Task[], stored: readonly Task[]) =>
-  mergeTasksWithOccurrences(listed.filter(isShown), stored)
-
 /** Returns the open tasks whose date satisfies `isWanted`. */
 const openTasks = (tasks: readonly Task[], isWanted: (day: Date) => boolean) =>
   tasks.filter(task => {
@@ -38,20 +26,11 @@ const openTasks = (tasks: readonly Task[], isWanted: (day: Date) => boolean) =>
     return day !== null && isWanted(day) && !isTaskCompleted(task) && isShown(task)
   })
 
-export function getTodayRecords(records: Records, today: Date): TodayRecords {
-  const {tasks, todayOverview} = records
-  return {
-    events: listEvents(records).filter(event => isEventOn(event, today)),
-    overdueTasks: withStored(
-      todayOverview.tasks.overdue,
-      openTasks(tasks, day => day < today),
-    ),
-    todayTasks: withStored(
-      todayOverview.tasks.dueToday,
-      openTasks(tasks, day => isSameDay(day, today)),
-    ),
-  }
-}
+export const getTodayRecords = ({tasks, events}: Records, today: Date): TodayRecords => ({
+  events: events.filter(event => isEventOn(event, today)),
+  overdueTasks: openTasks(tasks, day => day < today),
+  todayTasks: openTasks(tasks, day => isSameDay(day, today)),
+})
 
 const isCurrent = (event: CalendarEvent, today: Date) => {
   const day = getEventDay(event)
@@ -60,15 +39,16 @@ const isCurrent = (event: CalendarEvent, today: Date) => {
 
 /** Returns the events and tasks from today on. */
 export function getUpcomingRecords(
-  records: Records,
+  {tasks, events, todayOverview}: Records & Pick<DataValues, 'todayOverview'>,
   today: Date,
 ): {events: CalendarEvent[]; tasks: Task[]} {
-  const {dueToday, upcoming} = records.todayOverview.tasks
+  const {dueToday, upcoming} = todayOverview.tasks
   return {
-    events: listEvents(records).filter(event => isCurrent(event, today)),
-    tasks: withStored(
-      [...dueToday, ...upcoming],
-      openTasks(records.tasks, day => day >= today),
+    events: events.filter(event => isCurrent(event, today)),
+    // Within a day, planned tasks come before those that only have a deadline.
+    tasks: mergeTasksWithOccurrences(
+      [...dueToday, ...upcoming].filter(isShown),
+      openTasks(tasks, day => day >= today),
     ),
   }
 }
@@ -91,8 +71,8 @@ export function getPlanIfCurrent(plan: TodayPlan | null, today: Date): TodayPlan
 // Input for the AI
 
 /** Includes tutorial tasks, because a new user has no others. */
-export const canPlanDay = ({tasks, events}: Omit<Records, 'todayOverview'>, today: Date) =>
+export const canPlanDay = ({tasks, events}: Records, today: Date) =>
   tasks.some(task => !isTaskCompleted(task)) || events.some(event => isCurrent(event, today))
 
-export const canSuggestNextSteps = ({tasks, events}: Omit<Records, 'todayOverview'>) =>
+export const canSuggestNextSteps = ({tasks, events}: Records) =>
   events.length > 0 || tasks.some(isShown)

@@ -87,30 +87,6 @@ test.each<[string, Partial<DataValues>, string]>([
     'byTime:0 quiet noTime:2 e t',
   ],
   ['a tutorial task', {tasks: [task('t', {deadline: iso(10), onboardingStepKey: 'first'})]}, ''],
-  [
-    'events only in the overview',
-    {todayOverview: {...emptyTodayOverview, events: {eventToday: [event('e')]}}},
-    'byTime:0 quiet noTime:1 e',
-  ],
-  [
-    'events in the store and in the overview',
-    {
-      events: [event('mine')],
-      todayOverview: {...emptyTodayOverview, events: {eventToday: [event('e')]}},
-    },
-    'byTime:0 quiet noTime:1 mine',
-  ],
-  [
-    'a task only in the overview',
-    {
-      tasks: [task('t', {deadline: iso(9)})],
-      todayOverview: {
-        ...emptyTodayOverview,
-        tasks: {overdue: [task('far', {deadline: iso(8)})], dueToday: [], upcoming: []},
-      },
-    },
-    'byTime:0 quiet overdue:2 far t',
-  ],
 ])('Rows of a day with %s', (_what, records, drawn) => {
   expect(drawDay(account(records))).toBe(drawn)
 })

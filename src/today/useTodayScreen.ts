@@ -105,14 +105,8 @@ export function useTodayScreen() {
   }
 }
 
-const isAccountEmpty = ({tasks, events, workspaces, todayOverview}: DataValues) =>
-  [
-    tasks,
-    events,
-    workspaces,
-    ...Object.values(todayOverview.tasks),
-    ...Object.values(todayOverview.events),
-  ].every(list => !list?.length)
+const isAccountEmpty = ({tasks, events, workspaces}: DataValues) =>
+  [tasks, events, workspaces].every(list => list.length === 0)
 
 /** This screen stays mounted, so its updates are deferred until other tabs have painted. */
 function useRecords() {
@@ -120,11 +114,10 @@ function useRecords() {
   const tasks = useDataSelector(data => data.tasks)
   const events = useDataSelector(data => data.events)
   const workspaces = useDataSelector(data => data.workspaces)
-  const todayOverview = useDataSelector(data => data.todayOverview)
   const isEmptyStart = useDataSelector(data => data.isLoading && isAccountEmpty(data))
   const records = useMemo(
-    () => ({first, tasks, events, workspaces, todayOverview, isEmptyStart}),
-    [first, tasks, events, workspaces, todayOverview, isEmptyStart],
+    () => ({first, tasks, events, workspaces, isEmptyStart}),
+    [first, tasks, events, workspaces, isEmptyStart],
   )
   return useAfterPaint(records)
 }

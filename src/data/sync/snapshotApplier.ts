@@ -364,12 +364,12 @@ export function createSnapshotApplier(
           coerceChange({entityType, entityId: payload.id, payload}),
         )
       const completeWorkspace = workspace && {...workspace, ...(members && {members})}
-      const content = [...asChanges('task', tasks), ...asChanges('event', events)]
       const {todayOverview} = core.get()
       applyChanges(
         [
           ...asChanges('workspace', completeWorkspace && [completeWorkspace]),
-          ...content,
+          ...asChanges('task', tasks),
+          ...asChanges('event', events),
           ...asChanges('note', notes),
         ],
         cursor,
