@@ -68,7 +68,7 @@ const runAfterHydration = <Operations extends object>(
     async (...parameters) => {
       if (core.session().isAuthenticated && !core.get().isHydrated) {
         requestOwnership()
-        await core.whenHydrated()
+        await core.until(() => core.get().isHydrated)
       }
       return operation(...parameters.map(core.ids.resolveIn))
     },

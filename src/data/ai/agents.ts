@@ -14,7 +14,6 @@ import type {
   ApplyRemoteRecord,
   TaskRunOperations,
 } from '../store/moduleInterfaces'
-import {deferUntilReady} from '../store/deferUntilReady'
 import type {AiAgent, AiAgentInput, Task} from '../types'
 import {
   assignCreatedTaskToAgent,
@@ -64,7 +63,7 @@ export function createAgentOperations(
   let isAccountLoaded = false
   const loadedWorkspaceIds = new Set<string>()
   /** Requests wait for the cache to load, which would overwrite their results. */
-  const storeReady = deferUntilReady(core, () => Promise.resolve())
+  const whenReady = () => core.until(core.isReady)
   /** Counts local changes and forced reloads. A response to an earlier request is stale. */
   let changeCount = 0
 
@@ -113,7 +112,7 @@ export function createAgentOperations(
 
   const operations: AgentOperations = {
     async loadAccountAiAgents({force = false} = {}) {
-      await storeReady()
+      await whenReady()
       const {aiAgents} = core.get()
       if (force) changeCount += 1
       else if (isAccountLoaded && aiAgents.length > 0) return aiAgents
@@ -138,7 +137,7 @@ export function createAgentOperations(
     async loadAiAgents(givenId) {
       const workspaceId = givenId.trim()
       if (!workspaceId) return []
-      await storeReady()
+      await whenReady()
       const loaded = core.get().aiAgentsByWorkspace[workspaceId]
       if (loaded && loadedWorkspaceIds.has(workspaceId)) return loaded
       const pendingRequest = pendingByWorkspace.get(workspaceId)
@@ -164,7 +163,7 @@ export function createAgentOperations(
     async loadAiAgent(givenId) {
       const agentId = givenId.trim()
       if (!agentId) return null
-      await storeReady()
+      await whenReady()
       const loaded = core.get().aiAgents.find(({id}) => id === agentId)
       if (loaded) return loaded
       const isCurrent = core.createFreshnessCheck()

@@ -3,7 +3,6 @@ import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {isNotFoundError} from '../flush/send'
 import type {StoreCore} from '../store/core'
 import type {Refresh, TaskRunOperations, UpsertOptions} from '../store/moduleInterfaces'
-import {deferUntilReady} from '../store/deferUntilReady'
 import type {Task, TaskAgentRunSummary} from '../types'
 import {
   acknowledgeTaskRunInput,
@@ -87,8 +86,6 @@ export function createTaskRunOperations(
   const refreshedRunIds = new Set<string>()
   /** IDs of runs that tasks refer to but the service doesn't have. */
   const missingRunIds = new Set<string>()
-  /** Requests wait for the cache to load: a notification can open a run before that. */
-  const storeReady = deferUntilReady(core, () => Promise.resolve())
   const cached = (runId: string): TaskRun | undefined => core.get().taskRunsById[runId]
   const unansweredWrites: UnansweredWrites = new Map()
 
@@ -118,7 +115,8 @@ export function createTaskRunOperations(
       const pendingRequest = pending.get(runId)
       if (pendingRequest) return pendingRequest
       const read = async () => {
-        await storeReady()
+        // A notification can open a run before the cache has been loaded.
+        await core.until(core.isReady)
         const isCurrent = core.createFreshnessCheck()
         const run = await getTaskRun(core.request, runId, taskId ?? cached(runId)?.taskId)
         if (!run) core.deps.capture('task run detail unreadable', {run_id: runId})

@@ -328,18 +328,14 @@ export function createAccountCache(
       })
     },
     resumeAccountDataSync() {
-      const resume = () => {
-        core.advanceGeneration()
-        isLoaded = true
-        core.update({isHydrated: true})
-      }
-      if (core.session().isAuthenticated) return resume()
       // After signing in, the store receives the session a moment later.
-      const stopWaiting = core.subscribe(() => {
-        if (!core.session().isAuthenticated) return
-        stopWaiting()
-        resume()
-      })
+      void core
+        .until(() => core.session().isAuthenticated)
+        .then(() => {
+          core.advanceGeneration()
+          isLoaded = true
+          core.update({isHydrated: true})
+        })
     },
   }
 }

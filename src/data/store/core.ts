@@ -104,8 +104,8 @@ export interface StoreCore {
 
   /** True once the session has been restored and the cache loaded. */
   isReady: () => boolean
-  /** Resolves when the cache has been loaded. */
-  whenHydrated: () => Promise<void>
+  /** Resolves once the condition is true, which is checked after every change of the state or the session. */
+  until: (condition: () => boolean) => Promise<void>
   /** Clears the account's data in memory. */
   resetState: () => void
   /** Makes all responses to earlier requests stale. */
@@ -315,11 +315,11 @@ export function createStoreCore(deps: StoreDependencies): StoreCore {
     },
 
     isReady: () => !session.isBootstrapping && state.isHydrated,
-    whenHydrated: () =>
+    until: condition =>
       new Promise(resolve => {
-        if (state.isHydrated) return resolve()
+        if (condition()) return resolve()
         const stopWaiting = core.subscribe(() => {
-          if (!state.isHydrated) return
+          if (!condition()) return
           stopWaiting()
           resolve()
         })

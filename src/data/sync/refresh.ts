@@ -10,7 +10,6 @@ import {type CalendarWindow, getCalendarWindow} from '../recurrence/payloads'
 import {getTaskOccurrencesRangePath} from '../recurrence/tasks'
 import type {StoreCore, StoreState} from '../store/core'
 import type {OutboxFlush, Refresh, SnapshotApplier} from '../store/moduleInterfaces'
-import {deferUntilReady} from '../store/deferUntilReady'
 import type {Note, Task, Workspace} from '../types'
 import {
   isGeneratedEventOccurrence,
@@ -246,6 +245,17 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
     if (isCurrent()) core.updateWithoutPersisting({isLoading: false})
   }
 
+  /** Delays calls until the store is ready. All delayed calls share one run. */
+  function deferUntilReady(run: () => Promise<void>): () => Promise<void> {
+    let delayedRun: Promise<void> | null = null
+    const runOnceReady = () =>
+      core
+        .until(core.isReady)
+        .then(run)
+        .finally(() => (delayedRun = null))
+    return () => (core.isReady() ? run() : (delayedRun ??= runOnceReady()))
+  }
+
   core.onReset(() => {
     cancelRetry()
     distantWindow = null
@@ -254,11 +264,11 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
   })
 
   const refresh: Refresh = {
-    refreshAll: deferUntilReady(core, loadAll),
+    refreshAll: deferUntilReady(loadAll),
     retryFailedLoad: () => loadAll({keepsError: true}),
     refreshAfterEdit: () =>
       void core.isReachable().then(isReachable => (isReachable ? refresh.refreshAll() : undefined)),
-    refreshEvents: deferUntilReady(core, loadEvents),
+    refreshEvents: deferUntilReady(loadEvents),
     refreshTasks,
     beginListFetch,
     ...createRecordFetcher(core, {createSignedInFreshnessCheck, snapshots}),
