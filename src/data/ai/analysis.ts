@@ -1,8 +1,8 @@
 import {getUserFacingMessage} from '@/auth/api/errors'
+import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {emptyAiState, type StoreCore} from '../store/core'
 import type {Realtime} from '../store/moduleInterfaces'
-import type {RealtimeAcknowledgement} from '../types'
 import {type AiEvents, changeAiState} from './aiEvents'
 import {
   aiContextKey,
@@ -18,17 +18,10 @@ import type {AiAnalysisContext, AiAnalysisRun, AiOperation} from '../model/aiTyp
 const OPERATIONS: readonly AiOperation[] = ['overview', 'report', 'plan', 'risks']
 const STAGES: readonly AnalysisStage[] = ['progress', 'summary', 'card', 'completed', 'failed']
 
-interface AiAnalyses {
-  startAiAnalysis: (
-    operation: AiOperation,
-    context: AiAnalysisContext,
-  ) => Promise<RealtimeAcknowledgement>
-}
-
 export function createAiAnalyses(
   core: StoreCore,
   {realtime, events}: {realtime: Realtime; events: AiEvents},
-): AiAnalyses {
+): Pick<DataOperations, 'startAiAnalysis'> {
   /**
    * IDs of unconfirmed requests. The service may have received a failed request, so its retry uses the same
    * ID.

@@ -1,5 +1,6 @@
 import {getUserFacingMessage} from '@/auth/api/errors'
 import {AI_TIMEOUT_MS} from '@/auth/api/timeout'
+import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import type {StoreCore} from '../store/core'
 import {changeAiState} from './aiEvents'
@@ -13,12 +14,13 @@ import {createPmProjectState} from '../store/pmState'
 import type {PmPortfolioState, PmProjectState} from '../model/aiTypes'
 
 /** Loads the AI project manager's assessments of single projects and of the whole portfolio. */
-interface ProjectManager {
-  loadPmProjectState: (workspaceId: string) => Promise<void>
-  loadPmPortfolioState: () => Promise<void>
-  startPmProjectAssessment: (workspaceId: string) => Promise<void>
-  startPmPortfolioSummary: () => Promise<void>
-}
+type ProjectManager = Pick<
+  DataOperations,
+  | 'loadPmProjectState'
+  | 'loadPmPortfolioState'
+  | 'startPmProjectAssessment'
+  | 'startPmPortfolioSummary'
+>
 
 interface StateEntry<State> {
   get: () => State

@@ -26,6 +26,8 @@ import {
   buildTaskSeriesExclusionPatch,
   buildTaskSeriesPatchPayload,
   buildTaskSeriesPayload,
+  changesAssignee,
+  getAssigneeId,
   getTaskOccurrencesRangePath,
   mergeTasksWithOccurrences,
   sanitizeOrdinaryTaskPayload,
@@ -121,11 +123,6 @@ const asSeriesInput = <Fields extends Partial<Task>>(task: Fields): TaskInput =>
   ...('scheduledAt' in task && {scheduledAt: toLocalTime(task.scheduledAt)}),
   ...('deadline' in task && {deadline: toLocalTime(task.deadline)}),
 })
-
-export const changesAssignee = ({assigneeId, assignee}: Partial<Task>) =>
-  assigneeId !== undefined || assignee !== undefined
-export const getAssigneeId = ({assigneeId, assignee}: Partial<Task>) =>
-  assigneeId ?? assignee?.id ?? null
 
 /** Return the workspace and the assignee if the change contains them. */
 const getWorkspaceChange = (change: {workspaceId?: string | null; workspace?: Workspace | null}) =>

@@ -81,7 +81,10 @@ export function buildOrdinaryTaskUpsertPayload(
 
 // Series
 
-const getAssigneeId = (task: TaskInput) => task.assigneeId ?? task.assignee?.id ?? null
+export const changesAssignee = ({assigneeId, assignee}: TaskInput): boolean =>
+  assigneeId !== undefined || assignee !== undefined
+export const getAssigneeId = ({assigneeId, assignee}: TaskInput): string | null =>
+  assigneeId ?? assignee?.id ?? null
 
 const priorityOrUndefined = (priority: TaskPriority | null | undefined) =>
   priority && priority !== TaskPriority.None ? priority : undefined
@@ -117,10 +120,7 @@ export const buildTaskSeriesPatchPayload = (changes: TaskInput, rule: RecurringR
     title: changes.title === undefined ? undefined : titleOf(changes),
     description: trimTextForUpdate(changes.description),
     workspaceId: changesWorkspace(changes) ? workspaceIdOf(changes) : undefined,
-    assigneeId:
-      changes.assigneeId !== undefined || changes.assignee !== undefined
-        ? getAssigneeId(changes)
-        : undefined,
+    assigneeId: changesAssignee(changes) ? getAssigneeId(changes) : undefined,
     noteId: changes.noteId,
     priority: changes.priority ?? undefined,
     scheduledHasTime: changes.scheduledHasTime,

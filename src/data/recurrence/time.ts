@@ -16,7 +16,7 @@ const ISO_TIMESTAMP =
  * Matches the output of `toISOString` for days 1 to 28, which exist in every month. It needs no further
  * check.
  */
-const CANONICAL_INSTANT =
+export const CANONICAL_INSTANT =
   /^\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|1\d|2[0-8])T(?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d\.\d{3}Z$/
 
 const daysInMonth = (year: number, month: number) =>

@@ -15,6 +15,7 @@ import {
   WorkspaceType,
 } from '../types'
 import {isNoteDocument} from '../model/noteContent'
+import {CANONICAL_INSTANT} from '../recurrence/time'
 import {hasId} from '../model/lists'
 import {COLLECTIONS} from './records'
 
@@ -32,9 +33,7 @@ const nullableBoolean: Coercer = value =>
 export const nullableNumber: Coercer = value =>
   Number.isFinite(value) || value === null ? value : null
 
-/** Matches most timestamps and is faster than `Date.parse`. */
-const CANONICAL_INSTANT =
-  /^\d{4}-(?:0[1-9]|1[0-2])-(?:0[1-9]|1\d|2[0-8])T(?:[01]\d|2[0-3]):[0-5]\d:[0-5]\d\.\d{3}Z$/
+/** Most timestamps match `CANONICAL_INSTANT`, which is faster than `Date.parse`. */
 const isMoment = (value: unknown) =>
   typeof value === 'string' && (CANONICAL_INSTANT.test(value) || !Number.isNaN(Date.parse(value)))
 const instant: Coercer = value => (value === null || isMoment(value) ? value : null)
