@@ -38,8 +38,6 @@ import {isEventSeriesSyncResult, isTaskSeriesSyncResult} from './send'
 export interface WriteResultApplier {
   applyCreateResult: (item: OutboxItem, result: unknown) => void
   applyUpdateResult: (item: OutboxItem, reply: unknown) => void
-  /** Returns the response with later local changes applied; null if the task has been deleted meanwhile. */
-  composeTaskWithLaterChanges: (item: OutboxItem, reply: Task) => Task | null
 }
 
 const isInWorkspace = (
@@ -82,29 +80,30 @@ export function createWriteResultApplier(
     return workspace?.members?.find(({userId}) => userId === task.assigneeId)?.user ?? null
   }
 
+  /** Returns the response with later local changes applied; null if the task has been deleted meanwhile. */
+  function composeTaskWithLaterChanges(item: OutboxItem, reply: Task): Task | null {
+    const laterItems = outbox.getLaterOutboxItems(item)
+    if (isDeleted(item, laterItems)) return null
+    const last = laterItems.at(-1)
+    if (!last) return core.withSynced({...reply, id: item.localId})
+
+    let patch: Partial<Task> = {}
+    for (const later of laterItems) {
+      const payload = getUuidOutboxProjectionPayload(later)
+      patch = {...patch, ...rebaseQueuedLists(later, payload, {...reply, ...patch})}
+    }
+    const cached = findTaskInTree(core.get().tasks, item.localId)
+    const task: Task = {...reply, ...patch, id: item.localId}
+    if ('assigneeId' in patch) task.assignee = findAssignee(task, cached)
+    if ('workspaceId' in patch) task.workspace = cached?.workspace ?? null
+    return core.withLocalSync(
+      normalizeTaskRecurrenceMetadata(task),
+      getOutboxStatus(last),
+      last.error,
+    )
+  }
+
   const results: WriteResultApplier = {
-    composeTaskWithLaterChanges(item, reply) {
-      const laterItems = outbox.getLaterOutboxItems(item)
-      if (isDeleted(item, laterItems)) return null
-      const last = laterItems.at(-1)
-      if (!last) return core.withSynced({...reply, id: item.localId})
-
-      let patch: Partial<Task> = {}
-      for (const later of laterItems) {
-        const payload = getUuidOutboxProjectionPayload(later)
-        patch = {...patch, ...rebaseQueuedLists(later, payload, {...reply, ...patch})}
-      }
-      const cached = findTaskInTree(core.get().tasks, item.localId)
-      const task: Task = {...reply, ...patch, id: item.localId}
-      if ('assigneeId' in patch) task.assignee = findAssignee(task, cached)
-      if ('workspaceId' in patch) task.workspace = cached?.workspace ?? null
-      return core.withLocalSync(
-        normalizeTaskRecurrenceMetadata(task),
-        getOutboxStatus(last),
-        last.error,
-      )
-    },
-
     applyCreateResult(item, result) {
       if (isTaskSeriesSyncResult(result) || isEventSeriesSyncResult(result)) {
         return applySeries(item, result)
@@ -133,7 +132,7 @@ export function createWriteResultApplier(
   }
 
   function applyTask(item: OutboxItem, reply: Task) {
-    const composed = results.composeTaskWithLaterChanges(item, reply)
+    const composed = composeTaskWithLaterChanges(item, reply)
     if (!composed || isLocallyDeletedTaskSeries(composed, core.get().localSeriesTombstones)) return
     core.update(({tasks}) => {
       const existing = findTaskInTree(tasks, item.localId)

@@ -1,5 +1,6 @@
 import {dataCopy} from '../copy'
 import {isRecord} from '@/auth/api/errors'
+import {omitUndefined} from '../model/changes'
 import {canonicalizeNoteCollection} from '../model/lists'
 import {isLocalWorkspaceId, randomCharacters} from '../model/syncState'
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
@@ -12,8 +13,6 @@ type Payload = Record<string, unknown>
 
 export interface Outbox {
   /** Queues a change. The caller has already applied it to the store's records. */
-  enqueueOutboxItem: (item: OutboxItem) => void
-  /** Like `enqueueOutboxItem`, but fills in the ID, times and counters. */
   enqueueChange: (
     kind: OutboxKind,
     operation: OutboxOperation,
@@ -224,34 +223,24 @@ export function createOutbox(core: StoreCore): Outbox {
     }))
   }
 
+  function enqueueOutboxItem(item: OutboxItem) {
+    const after = mergeChangeIntoQueue(core.get().outbox, item, isLocked)
+    core.update({outbox: after})
+    if (item.operation === 'delete' && isLocalWorkspaceId(item.localId) && !after.includes(item))
+      detachFromWorkspace(item.localId)
+  }
+
   const outbox: Outbox = {
-    enqueueOutboxItem(item) {
-      const before = core.get().outbox
-      const after = mergeChangeIntoQueue(before, item, isLocked)
-      core.update({outbox: after})
-      if (
-        item.operation === 'delete' &&
-        isLocalWorkspaceId(item.localId) &&
-        !after.includes(item)
-      ) {
-        detachFromWorkspace(item.localId)
-      }
-    },
     enqueueChange(kind, operation, localId, fields = {}) {
       const now = core.nowIso()
-      outbox.enqueueOutboxItem({
+      enqueueOutboxItem({
+        ...omitUndefined(fields),
         id: outbox.createOutboxId(kind, operation, localId),
         kind,
         operation,
         localId,
-        ...(fields.payload && {payload: fields.payload}),
         createdAt: now,
         updatedAt: now,
-        ...('serverUpdatedAt' in fields && {serverUpdatedAt: fields.serverUpdatedAt}),
-        ...(fields.agentIdAfterCreate && {agentIdAfterCreate: fields.agentIdAfterCreate}),
-        ...(fields.recordName && {recordName: fields.recordName}),
-        ...(fields.phasesBefore && {phasesBefore: fields.phasesBefore}),
-        ...(fields.listsBefore && {listsBefore: fields.listsBefore}),
         attempts: 0,
       })
     },
