@@ -2,10 +2,7 @@ import {canonicalizeNoteCollection} from '../model/lists'
 import {protectCachedCallNoteContent} from '../model/noteProtection'
 import {findRecordWorkspace, workspaceIdOf} from '../model/recordWorkspace'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
-import {
-  normalizeEventRecurrenceMetadata,
-  normalizeTaskRecurrenceMetadata,
-} from '../recurrence/rules'
+import {normalizeEventRecurrenceMetadata} from '../recurrence/rules'
 import {isLocallyDeletedEventSeries, isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
 import type {Refresh} from '../store/moduleInterfaces'
@@ -19,19 +16,8 @@ import type {
   Workspace,
 } from '../types'
 import {createSeriesResultApplier} from './seriesResultApplier'
-import {
-  applyOutboxToEntities,
-  getUuidOutboxProjectionPayload,
-  applyQueuedChangesToRecord,
-  rebaseQueuedLists,
-} from '../outbox/applyQueuedChanges'
-import {
-  getOutboxStatus,
-  isSameRecord,
-  getOutboxWithout,
-  remapWorkspaceReferencesInOutbox,
-  type Outbox,
-} from '../outbox/queue'
+import {applyQueuedChangesToRecord} from '../outbox/applyQueuedChanges'
+import {getOutboxWithout, remapWorkspaceReferencesInOutbox, type Outbox} from '../outbox/queue'
 import {isEventSeriesSyncResult, isTaskSeriesSyncResult} from './send'
 
 /** Applies the service's responses to the store's records. */
@@ -65,11 +51,11 @@ export function createWriteResultApplier(
    * Returns whether the record was deleted locally after the change, including deletes that can still be
    * undone.
    */
-  const isDeleted = ({kind, localId}: OutboxItem, laterItems: readonly OutboxItem[]) => {
+  const isDeleted = (item: OutboxItem) => {
     const pending = core.get().pendingDelete
     return (
-      (pending?.kind === kind && pending.entityId === localId) ||
-      laterItems.some(({operation}) => operation === 'delete')
+      (pending?.kind === item.kind && pending.entityId === item.localId) ||
+      outbox.getLaterOutboxItems(item).some(({operation}) => operation === 'delete')
     )
   }
 
@@ -82,25 +68,14 @@ export function createWriteResultApplier(
 
   /** Returns the response with later local changes applied; null if the task has been deleted meanwhile. */
   function composeTaskWithLaterChanges(item: OutboxItem, reply: Task): Task | null {
-    const laterItems = outbox.getLaterOutboxItems(item)
-    if (isDeleted(item, laterItems)) return null
-    const last = laterItems.at(-1)
-    if (!last) return core.withSynced({...reply, id: item.localId})
-
-    let patch: Partial<Task> = {}
-    for (const later of laterItems) {
-      const payload = getUuidOutboxProjectionPayload(later)
-      patch = {...patch, ...rebaseQueuedLists(later, payload, {...reply, ...patch})}
-    }
+    if (isDeleted(item)) return null
+    const task = withQueued('task', item, {...reply, id: item.localId})!
     const cached = findTaskInTree(core.get().tasks, item.localId)
-    const task: Task = {...reply, ...patch, id: item.localId}
-    if ('assigneeId' in patch) task.assignee = findAssignee(task, cached)
-    if ('workspaceId' in patch) task.workspace = cached?.workspace ?? null
-    return core.withLocalSync(
-      normalizeTaskRecurrenceMetadata(task),
-      getOutboxStatus(last),
-      last.error,
-    )
+    return {
+      ...task,
+      ...(task.assigneeId !== reply.assigneeId && {assignee: findAssignee(task, cached)}),
+      ...(task.workspaceId !== reply.workspaceId && {workspace: cached?.workspace ?? null}),
+    }
   }
 
   const results: WriteResultApplier = {
@@ -151,7 +126,7 @@ export function createWriteResultApplier(
   }
 
   function applyCreatedNote(item: OutboxItem, reply: Note) {
-    if (isDeleted(item, outbox.getLaterOutboxItems(item))) return
+    if (isDeleted(item)) return
     const current = withQueued('note', item, reply)
     core.update(({notes}) => ({
       notes: [...notes.filter(({id}) => id !== item.localId), ...(current ? [current] : [])],
@@ -170,20 +145,13 @@ export function createWriteResultApplier(
 
   function applyCreatedEvent(item: OutboxItem, reply: CalendarEvent) {
     const event = normalizeEventRecurrenceMetadata(reply)
-    const laterItems = outbox.getLaterOutboxItems(item)
     const isGone =
-      isDeleted(item, laterItems) ||
-      isLocallyDeletedEventSeries(event, core.get().localSeriesTombstones)
+      isDeleted(item) || isLocallyDeletedEventSeries(event, core.get().localSeriesTombstones)
     if (!isGone) {
       core.update(({events}) => {
         const local = events.find(({id}) => id === item.localId)
-        const [changed] = applyOutboxToEntities(
-          'event',
-          [{...local, ...event, id: item.localId}],
-          laterItems,
-          core.nowIso(),
-        )
-        const current = {...changed!, id: event.id}
+        const changed = withQueued('event', item, {...local, ...event, id: item.localId})!
+        const current = {...changed, id: event.id}
         return {
           events: [...events.filter(({id}) => id !== item.localId && id !== event.id), current],
         }
@@ -211,16 +179,10 @@ export function createWriteResultApplier(
   }
 
   function applyUpdatedEvent(item: OutboxItem, reply: CalendarEvent) {
-    const laterItems = outbox.getLaterOutboxItems(item)
     const event = normalizeEventRecurrenceMetadata({...reply, id: item.localId})
-    if (
-      isDeleted(item, laterItems) ||
-      isLocallyDeletedEventSeries(event, core.get().localSeriesTombstones)
-    ) {
+    if (isDeleted(item) || isLocallyDeletedEventSeries(event, core.get().localSeriesTombstones))
       return
-    }
-    const [current] = applyOutboxToEntities('event', [event], laterItems, core.nowIso())
-    if (!current) return
+    const current = withQueued('event', item, event)
     core.update(({events}) => ({
       events: events.map(one => (one.id === item.localId ? {...one, ...current} : one)),
     }))
@@ -246,7 +208,7 @@ export function createWriteResultApplier(
           : moved
       })
 
-    const isGone = isDeleted(item, outbox.getLaterOutboxItems(item))
+    const isGone = isDeleted(item)
     core.update(({workspaces, tasks, notes, events, outbox, pendingDelete}) => {
       const queue = remapWorkspaceReferencesInOutbox(outbox, temporaryId, reply.id).map(queued =>
         queued.kind === 'workspace' && queued.localId === temporaryId && queued.id !== item.id
@@ -255,22 +217,10 @@ export function createWriteResultApplier(
       )
       const local = workspaces.find(({id}) => id === temporaryId)
       const others = workspaces.filter(({id}) => id !== temporaryId && id !== reply.id)
+      const workspace = {...local, ...reply}
+      const current = applyQueuedChangesToRecord('workspace', workspace, queue, core.nowIso())
       return {
-        workspaces: isGone
-          ? others
-          : [
-              ...others,
-              ...applyOutboxToEntities(
-                'workspace',
-                [{...local, ...reply}],
-                queue.filter(
-                  queued =>
-                    queued.id !== item.id &&
-                    isSameRecord(queued, {kind: 'workspace', localId: reply.id}),
-                ),
-                core.nowIso(),
-              ),
-            ],
+        workspaces: isGone || !current ? others : [...others, current],
         tasks: updateTaskReferences(tasks),
         notes: canonicalizeNoteCollection(notes.map(updateWorkspaceReference)),
         events: events.map(updateWorkspaceReference),
