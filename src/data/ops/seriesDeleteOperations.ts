@@ -89,8 +89,7 @@ export function createSeriesDeleteOperations<Item extends Task | CalendarEvent>(
         try {
           await client.patch(seriesId, buildPatch)
           const known = remoteOccurrence ?? item
-          const stored = known?.isVirtual === false ? [known] : []
-          for (const {id} of stored) await deleteStored(id, position!)
+          if (known?.isVirtual === false) await deleteStored(known.id, position!)
         } catch (error) {
           // A 404 to the change means that another device has deleted the whole series.
           if (position === undefined || !isNotFoundError(error)) throw error

@@ -1,11 +1,5 @@
 import {isClockTime} from '@/i18n/clockTimes'
 import {addDays, isSameLocalDay, startOfDay, toDate, toLocalDateInput} from '@/i18n/dates'
-import {
-  normalizeEventRecurrenceMetadata,
-  normalizeTaskRecurrenceMetadata,
-} from '../recurrence/rules'
-import {mergeEventsWithOccurrences} from '../recurrence/events'
-import {mergeTasksWithOccurrences} from '../recurrence/tasks'
 import type {CalendarEvent, Task, TodayOverview, TodayPlan} from '../types'
 import {isRecord} from '@/auth/api/errors'
 import {reuseListIfEqual, uniqueById} from '../model/lists'
@@ -13,7 +7,6 @@ import {coerceRecords} from './coerceRecords'
 import {memoizeByRecord} from '../model/memoizeByRecord'
 import {isTaskSeriesOccurrence} from '../recurrence/rules'
 import {readTaskDate} from '../recurrence/taskDay'
-import {canonicalizeTaskHierarchy} from '../model/taskTree'
 
 export const emptyTodayOverview: TodayOverview = {
   events: {eventToday: [], eventUpcoming: []},
@@ -137,28 +130,6 @@ export function withOverviewTasks(tasks: Task[], overview: unknown): Task[] {
     task => !listed.has(task.id) && (task.isVirtual === false || !isTaskSeriesOccurrence(task)),
   )
   return unlisted.length > 0 ? [...tasks, ...unlisted] : tasks
-}
-
-const isGenerated = (record: {isVirtual?: boolean}) => record.isVirtual === true
-const isStored = (record: {isVirtual?: boolean}) => record.isVirtual !== true
-
-/** Removes duplicate IDs and occurrences. A stored occurrence replaces the generated one. */
-export function canonicalizeTasks(tasks: readonly Task[], previous?: readonly Task[]): Task[] {
-  const unique = uniqueById(tasks).map(normalizeTaskRecurrenceMetadata)
-  const generated = unique.filter(isGenerated)
-  return canonicalizeTaskHierarchy(
-    generated.length > 0 ? mergeTasksWithOccurrences(generated, unique.filter(isStored)) : unique,
-    previous,
-  )
-}
-
-/** Removes duplicate IDs and occurrences. A stored occurrence replaces the generated one. */
-export function canonicalizeEvents(events: readonly CalendarEvent[]): CalendarEvent[] {
-  const unique = uniqueById(events).map(normalizeEventRecurrenceMetadata)
-  const generated = unique.filter(isGenerated)
-  return generated.length > 0
-    ? mergeEventsWithOccurrences(generated, unique.filter(isStored))
-    : unique
 }
 
 const isPlan = (value: unknown): value is TodayPlan =>
