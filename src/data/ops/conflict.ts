@@ -1,5 +1,6 @@
 import {getUserFacingMessage, UserFacingError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
+import {omitFields} from '../model/changes'
 import {
   COLLECTIONS,
   findRecordInLists,
@@ -22,8 +23,6 @@ import type {NoteOperations} from './notes'
 
 /** Fields that a copy of the note must not inherit. */
 const IDENTITY_FIELDS = ['id', 'createdAt', 'updatedAt', 'serverUpdatedAt', 'sync']
-const withoutIdentity = (note: Note): Partial<Note> =>
-  Object.fromEntries(Object.entries(note).filter(([field]) => !IDENTITY_FIELDS.includes(field)))
 
 interface ConflictDependencies {
   outbox: Outbox
@@ -205,7 +204,7 @@ export function createConflictResolution(
       const title = local.title?.trim() || dataCopy.defaults.note
       try {
         await notes.createNote({
-          ...withoutIdentity(local),
+          ...omitFields(local, IDENTITY_FIELDS),
           title: `${title}${dataCopy.defaults.noteCopySuffix}`,
         })
         if (!isCurrent()) return
