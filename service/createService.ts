@@ -1,5 +1,5 @@
 import {createPasswords} from './accounts/passwords'
-import {getAccountLocale, getAccountTimeZone} from './accounts/profile'
+import {getAccountRegion} from './accounts/profile'
 import {validateSession} from './accounts/sessions'
 import {createAccessTokens} from './accounts/tokens'
 import {createBodyLimitLookup} from './bodyLimit'
@@ -180,8 +180,7 @@ export function createService(
   const callerWithoutRequest = (userId: string, sessionId: string): Caller => ({
     userId,
     sessionId,
-    timeZone: parseTimeZone(getAccountTimeZone(db, userId)),
-    locale: parseLocale(getAccountLocale(db, userId)),
+    ...getAccountRegion(db, userId),
   })
 
   function handleRequest(

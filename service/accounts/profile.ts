@@ -13,7 +13,7 @@ import {
 } from '../records/fieldParsers'
 import {localizedError} from '../records/localizedErrors'
 import {parseClockTime} from '../records/time'
-import {getFingerprint, getServiceOrigin} from '../callerInfo'
+import {getFingerprint, getServiceOrigin, parseLocale, parseTimeZone} from '../callerInfo'
 import type {RequestContext, ServiceModule, UploadedFile} from '../types'
 import {objectOrEmpty, requireBodyFields, stringOrEmpty} from '../payload'
 
@@ -87,10 +87,11 @@ export function getSettings(db: DatabaseSync, userId: string): Record<string, un
     : {...settings, workingDays: defaultSettings.workingDays}
 }
 
-export const getAccountTimeZone = (db: DatabaseSync, userId: string) =>
-  getSettings(db, userId).timezone
-
-export const getAccountLocale = (db: DatabaseSync, userId: string) => getSettings(db, userId).lang
+/** Returns the locale and time zone from the user's settings, for work without a request. */
+export function getAccountRegion(db: DatabaseSync, userId: string) {
+  const {lang, timezone} = getSettings(db, userId)
+  return {locale: parseLocale(lang), timeZone: parseTimeZone(timezone)}
+}
 
 export const MAX_NAME_LENGTH = 200
 

@@ -1,9 +1,8 @@
 /** Sharing of workspaces and notes: members, roles, and invitations by link or mail. */
-import {getAccountLocale} from '../accounts/profile'
+import {getAccountRegion} from '../accounts/profile'
 import {normalizeEmail, requireValidEmail} from '../accounts/sessions'
 import {randomToken, hashToken} from '../accounts/tokens'
 import {enforceRateLimit} from '../rateLimits'
-import {parseLocale} from '../callerInfo'
 import type {RequestContext, ServiceModule, ServiceLocale, ServiceContext} from '../types'
 import {objectOrEmpty, stringOrEmpty} from '../payload'
 import {hasPermission, requirePermission, type Role, getRecordRole} from './access'
@@ -128,9 +127,7 @@ export function createSharingRoutes(resource: SharedResource): ServiceModule {
     if (email) {
       enforceRateLimit(context, 'mail', email)
       const invited = db.prepare('SELECT id FROM users WHERE email = ?').get(email)
-      const locale = invited
-        ? parseLocale(getAccountLocale(db, invited.id as string))
-        : context.locale
+      const locale = invited ? getAccountRegion(db, invited.id as string).locale : context.locale
       const {subject, text} = resource.mails[locale](getResourceName(record))
       context.mail({to: email, subject, text: `${text}\n${inviteUrl}`, link: inviteUrl})
     }
