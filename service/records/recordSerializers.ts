@@ -48,7 +48,7 @@ interface StoredReminder {
 }
 
 /** Returns the reminders of a series for one occurrence. */
-const remindersAround = (series: StoredRecord, instant: string) =>
+export const getOccurrenceReminders = (series: StoredRecord, instant: string) =>
   ((series.fields.reminders ?? []) as StoredReminder[]).map((reminder, index) => ({
     ...reminder,
     id: `virtual:${series.id}:${instant}:${index}`,
@@ -207,7 +207,7 @@ export function createRecordSerializers(context: Pick<ServiceContext, 'db' | 'no
     }
   }
 
-  const serializers = {
+  return {
     task: (record: StoredRecord): Fields => {
       const ofSeries = seriesFields(record)
       return {
@@ -267,7 +267,7 @@ export function createRecordSerializers(context: Pick<ServiceContext, 'db' | 'no
         status: statusOf(scheduled, recurrence),
         recurring: recurrence,
         series: {id: series.id, ...(recurrence as RecurringRule)},
-        reminders: remindersAround(series, instant),
+        reminders: getOccurrenceReminders(series, instant),
       }
     },
 
@@ -283,11 +283,8 @@ export function createRecordSerializers(context: Pick<ServiceContext, 'db' | 'no
         occurrenceAt: instant,
         recurring: recurrence,
         series: {id: series.id, ...(recurrence as RecurringRule)},
-        reminders: remindersAround(series, instant),
+        reminders: getOccurrenceReminders(series, instant),
       }
     },
   }
-  return serializers
 }
-
-export type RecordSerializers = ReturnType<typeof createRecordSerializers>

@@ -35,9 +35,9 @@ import {
 import {DAY, toIsoString, instantToWallTime} from './time'
 import {
   createRecordSerializers,
+  getOccurrenceReminders,
   getOccurrenceTimes,
   getRecurrenceRule,
-  type RecordSerializers,
 } from './recordSerializers'
 import {restoreWithPermission, createRecord, deleteRecord, updateRecord} from './write'
 
@@ -55,11 +55,6 @@ interface SeriesTraits {
    * clock times are in the rule's zone.
    */
   resolveFields: (context: ServiceContext, fields: Fields, workspaceId: string | null) => Fields
-  serializeOccurrence: (
-    serializers: RecordSerializers,
-    series: StoredRecord,
-    instant: string,
-  ) => Fields
   /** Returns the initial fields of an occurrence's own record. */
   recordFields: (series: StoredRecord, instant: string) => Fields
   change: (context: ServiceContext, stored: StoredRecord, body: Fields) => StoredRecord
@@ -88,8 +83,6 @@ const traits: Record<'task' | 'event', SeriesTraits> = {
     resolveFields: (context, fields, workspaceId) => ({
       assigneeId: getAllowedAssigneeId(context, fields.assigneeId, workspaceId),
     }),
-    serializeOccurrence: (serializers, series, instant) =>
-      serializers.taskOccurrence(series, instant),
     recordFields: (_series, instant) => ({
       scheduledAt: instant,
       deadline: null,
@@ -117,8 +110,6 @@ const traits: Record<'task' | 'event', SeriesTraits> = {
       start: clockText(fields.start, fields.recurrence as RecurringRule),
       end: clockText(fields.end, fields.recurrence as RecurringRule),
     }),
-    serializeOccurrence: (serializers, series, instant) =>
-      serializers.eventOccurrence(series, instant),
     recordFields: (series, instant) => ({
       ...getOccurrenceTimes(series, instant),
       simpleRecurrence: null,
@@ -185,6 +176,7 @@ export function listOccurrences(
 ) {
   const kind = traits[recordKind]
   const serializers = createRecordSerializers(context)
+  const serializeOccurrence = serializers[`${recordKind}Occurrence`]
   const start = Number.isFinite(from) ? from : context.now() - 180 * DAY
   const end = Math.min(Number.isFinite(to) ? to : start + 366 * DAY, start + MAX_RANGE_MS)
   const occurrences: {at: string; view: Fields}[] = []
@@ -203,8 +195,7 @@ export function listOccurrences(
       }
     }
     for (const at of listOccurrencesBetween(getRecurrenceRule(series), start, end)) {
-      if (!storedInstants.has(at))
-        occurrences.push({at, view: kind.serializeOccurrence(serializers, series, at)})
+      if (!storedInstants.has(at)) occurrences.push({at, view: serializeOccurrence(series, at)})
     }
   }
   return occurrences
@@ -264,18 +255,12 @@ function moveOccurrences(
 }
 
 /** Returns the fields that an occurrence's own record has if nobody changed it. */
-function getInheritedFields(
-  context: ServiceContext,
-  kind: SeriesTraits,
-  series: StoredRecord,
-  instant: string,
-): Fields {
+function getInheritedFields(kind: SeriesTraits, series: StoredRecord, instant: string): Fields {
   const {recurrence: _, ...fields} = series.fields
   return {
     ...fields,
     ...kind.recordFields(series, instant),
-    reminders: kind.serializeOccurrence(createRecordSerializers(context), series, instant)
-      .reminders,
+    reminders: getOccurrenceReminders(series, instant),
   }
 }
 
@@ -291,10 +276,8 @@ function updateOccurrences(
 ) {
   for (const record of findOccurrenceRecords(context.db, before.id)) {
     if (record.deletedAt !== null) continue
-    const previous = getInheritedFields(context, kind, before, record.occurrenceAt!)
-    const inherited = Object.entries(
-      getInheritedFields(context, kind, after, record.occurrenceAt!),
-    ).filter(
+    const previous = getInheritedFields(kind, before, record.occurrenceAt!)
+    const inherited = Object.entries(getInheritedFields(kind, after, record.occurrenceAt!)).filter(
       ([name, value]) =>
         !isDeepStrictEqual(value, previous[name]) &&
         isDeepStrictEqual(record.fields[name], previous[name]),
@@ -349,7 +332,7 @@ function findOrCreateOccurrence(context: RequestContext, kind: SeriesTraits) {
     workspaceId: series.workspaceId,
     seriesId: series.id,
     occurrenceAt,
-    fields: getInheritedFields(context, kind, series, occurrenceAt),
+    fields: getInheritedFields(kind, series, occurrenceAt),
   })
 }
 
