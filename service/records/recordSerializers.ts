@@ -42,20 +42,16 @@ export function findPerson(db: DatabaseSync, userId: string): Person | null {
   return row ? ({...row} as unknown as Person) : null
 }
 
-interface StoredReminder {
-  kind: string
-  offsetMinutes?: number
-}
+/** Returns how long after the start a reminder is due, in milliseconds. Negative for one before it. */
+export const getReminderOffset = ({kind, offsetMinutes}: Fields) =>
+  (kind === 'after' ? 1 : -1) * Number(offsetMinutes ?? 0) * MINUTE
 
 /** Returns the reminders of a series for one occurrence. */
 export const getOccurrenceReminders = (series: StoredRecord, instant: string) =>
-  ((series.fields.reminders ?? []) as StoredReminder[]).map((reminder, index) => ({
+  ((series.fields.reminders ?? []) as Fields[]).map((reminder, index) => ({
     ...reminder,
     id: `virtual:${series.id}:${instant}:${index}`,
-    remindAt: toIsoString(
-      Date.parse(instant) +
-        (reminder.kind === 'after' ? 1 : -1) * (reminder.offsetMinutes ?? 0) * MINUTE,
-    ),
+    remindAt: toIsoString(Date.parse(instant) + getReminderOffset(reminder)),
     date: instant,
   }))
 
@@ -163,6 +159,20 @@ export function createRecordSerializers(context: Pick<ServiceContext, 'db' | 'no
     }
   }
 
+  /** Returns the fields that only an occurrence without a record of its own has. */
+  function occurrenceFields(series: StoredRecord, instant: string): Fields {
+    const rule = getRecurrenceRule(series)
+    return {
+      id: `virtual:${series.id}:${instant}`,
+      isVirtual: true,
+      seriesId: series.id,
+      occurrenceAt: instant,
+      recurring: rule,
+      series: {id: series.id, ...rule},
+      reminders: getOccurrenceReminders(series, instant),
+    }
+  }
+
   /** The status isn't stored. It follows from the dates and the reader's time zone. */
   function statusOf({completedAt, scheduledAt, scheduledHasTime}: Fields, rule?: unknown) {
     if (completedAt) return 'completed'
@@ -251,39 +261,27 @@ export function createRecordSerializers(context: Pick<ServiceContext, 'db' | 'no
     }),
 
     taskOccurrence(series: StoredRecord, instant: string): Fields {
-      const {recurrence, reminders: _, ...fields} = series.fields
+      const {recurrence, ...fields} = series.fields
       const scheduled = {...fields, scheduledAt: instant}
       return {
         ...scheduled,
         ...common(series),
         ...assigned(fields),
-        id: `virtual:${series.id}:${instant}`,
-        isVirtual: true,
-        seriesId: series.id,
-        occurrenceAt: instant,
+        ...occurrenceFields(series, instant),
         deadline: null,
         completedAt: null,
         parentId: null,
         status: statusOf(scheduled, recurrence),
-        recurring: recurrence,
-        series: {id: series.id, ...(recurrence as RecurringRule)},
-        reminders: getOccurrenceReminders(series, instant),
       }
     },
 
     eventOccurrence(series: StoredRecord, instant: string): Fields {
-      const {recurrence, reminders: _, ...fields} = series.fields
+      const {recurrence: _, ...fields} = series.fields
       return {
         ...fields,
         ...common(series),
         ...getOccurrenceTimes(series, instant),
-        id: `virtual:${series.id}:${instant}`,
-        isVirtual: true,
-        seriesId: series.id,
-        occurrenceAt: instant,
-        recurring: recurrence,
-        series: {id: series.id, ...(recurrence as RecurringRule)},
-        reminders: getOccurrenceReminders(series, instant),
+        ...occurrenceFields(series, instant),
       }
     },
   }

@@ -2,8 +2,8 @@
 import type {ServiceContext} from '../types'
 import {listOccurrencesBetween} from './recurrence'
 import {type Fields, isSeries, type StoredRecord} from './table'
-import {DAY, MINUTE} from './time'
-import {getRecurrenceRule} from './recordSerializers'
+import {DAY} from './time'
+import {getRecurrenceRule, getReminderOffset} from './recordSerializers'
 
 export const reminderPlanSchema = `
   CREATE TABLE IF NOT EXISTS planned_reminders (
@@ -24,11 +24,11 @@ const remindersOf = ({fields}: StoredRecord) => (fields.reminders ?? []) as Fiel
 
 /** Returns the next reminder of each kind. The following one is planned when it has been sent. */
 function findNextReminders(series: StoredRecord, after: number): PlannedReminder[] {
-  return remindersOf(series).flatMap(({kind, offsetMinutes}) => {
-    const shift = (kind === 'after' ? 1 : -1) * Number(offsetMinutes ?? 0) * MINUTE
-    const from = after - shift + 1
+  return remindersOf(series).flatMap(reminder => {
+    const offset = getReminderOffset(reminder)
+    const from = after - offset + 1
     const [next] = listOccurrencesBetween(getRecurrenceRule(series), from, from + 366 * DAY)
-    return next ? [{dueAt: Date.parse(next) + shift, occurrence: next}] : []
+    return next ? [{dueAt: Date.parse(next) + offset, occurrence: next}] : []
   })
 }
 

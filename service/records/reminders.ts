@@ -1,11 +1,12 @@
 /** Routes for reading and changing single reminders. They are stored in their record. */
 import type {RequestContext, ServiceModule, ServiceContext} from '../types'
 import {objectOrEmpty, isObject, stringOrEmpty} from '../payload'
+import {getReminderOffset} from './recordSerializers'
 import {requireEditableRecord, requireReadableRecord} from './access'
 import {parseInstantField, list, oneOf, type FieldParser} from './fieldParsers'
 import {localizedError} from './localizedErrors'
 import type {Fields, StoredRecord} from './table'
-import {toTimestamp, parseClockTime, toIsoString, isSupportedInstant, MINUTE} from './time'
+import {toTimestamp, parseClockTime, toIsoString, isSupportedInstant} from './time'
 import {updateRecord} from './write'
 
 interface StoredReminder extends Fields {
@@ -56,7 +57,6 @@ function normalizeReminder(
   record: Fields,
 ): StoredReminder {
   const startTime = findStartTime(context, record)
-  const shift = (given.kind === 'after' ? 1 : -1) * Number(given.offsetMinutes ?? 0) * MINUTE
   // A relative reminder moves with the start time. All-day records have none, so theirs keep their own time.
   const hasTime = record.scheduledAt ? record.scheduledHasTime : record.deadlineHasTime
   const isAllDay = hasTime === false || record.allDay === true
@@ -66,7 +66,7 @@ function normalizeReminder(
   const isRelative = countsFromStart && typeof given.offsetMinutes === 'number' && !isAllDay
   const remindAt =
     startTime !== undefined && (isRelative || given.remindAt === undefined)
-      ? toIsoString(startTime + shift)
+      ? toIsoString(startTime + getReminderOffset(given))
       : given.remindAt
   return {
     ...given,
