@@ -3,7 +3,7 @@
  * description, and ends with a sample note, or fails if its agent was deleted. Its state is updated by
  * requests and by each tick.
  */
-import type {ServiceModule, ServiceContext} from '../types'
+import type {RequestContext, ServiceModule, ServiceContext} from '../types'
 import {
   getUserIdsWithAccess,
   requireEditableRecord,
@@ -171,10 +171,12 @@ function advance(context: ServiceContext, due: Run) {
 }
 
 function stopRun(context: ServiceContext, run: Run, task: StoredRecord) {
-  saveRun(context, cancelled(run, 'USER_CANCELLED'), task)
-  if (task.fields.currentTaskRunId !== run.id) return
-  const fields = {...task.fields, currentTaskRunId: null}
-  updateRecord({...context, userId: ''}, task, {fields})
+  const stopped = saveRun(context, cancelled(run, 'USER_CANCELLED'), task)
+  if (task.fields.currentTaskRunId === run.id) {
+    const fields = {...task.fields, currentTaskRunId: null}
+    updateRecord({...context, userId: ''}, task, {fields})
+  }
+  return stopped
 }
 
 /**
@@ -334,6 +336,13 @@ function parseAnswers(run: Run, body: Fields) {
   return [...lines, body.freeResponse].filter(line => typeof line === 'string' && line.trim())
 }
 
+function requireRun(context: RequestContext, read: typeof requireReadableRecord) {
+  advanceDueTaskRuns(context)
+  const run = findRun(context, context.params.id!)
+  if (!run) throw localizedError(context, 404, 'notFound')
+  return {run, task: read(context, 'task', run.taskId)}
+}
+
 export const taskRuns: ServiceModule = {
   tick: findDueRuns,
   schema: `
@@ -349,23 +358,14 @@ export const taskRuns: ServiceModule = {
     {
       method: 'GET',
       path: '/task-runs/:id',
-      handle(context) {
-        advanceDueTaskRuns(context)
-        const run = findRun(context, context.params.id!)
-        if (!run) throw localizedError(context, 404, 'notFound')
-        requireReadableRecord(context, 'task', run.taskId)
-        return serializeRun(run)
-      },
+      handle: context => serializeRun(requireRun(context, requireReadableRecord).run),
     },
     {
       method: 'POST',
       path: '/task-runs/:id/input',
       handle(context) {
         requireAiConsent(context)
-        advanceDueTaskRuns(context)
-        const run = findRun(context, context.params.id!)
-        if (!run) throw localizedError(context, 404, 'notFound')
-        const task = requireEditableRecord(context, 'task', run.taskId)
+        const {run, task} = requireRun(context, requireEditableRecord)
         const body = objectOrEmpty(context.request.body)
         if (serializeRun(run).inputRequestId !== body.inputRequestId || run.inputRequest === null) {
           throw localizedError(context, 409, 'inputExpired')
@@ -384,14 +384,8 @@ export const taskRuns: ServiceModule = {
       method: 'POST',
       path: '/task-runs/:id/cancel',
       handle(context) {
-        advanceDueTaskRuns(context)
-        const run = findRun(context, context.params.id!)
-        if (!run) throw localizedError(context, 404, 'notFound')
-        const task = requireEditableRecord(context, 'task', run.taskId)
-        if (run.dueAt === null) return serializeRun(run)
-        cancelCurrentRun(context, task, 'USER_CANCELLED')
-        updateRecord(context, task, {fields: {...task.fields, currentTaskRunId: null}})
-        return serializeRun(findRun(context, run.id)!)
+        const {run, task} = requireRun(context, requireEditableRecord)
+        return serializeRun(run.dueAt === null ? run : stopRun(context, run, task))
       },
     },
   ],
