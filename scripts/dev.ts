@@ -12,9 +12,6 @@ const probe = createServer()
 await listen(probe, Number(appPort), 'localhost', 'TANDEO_WEB_PORT')
 await new Promise(resolve => probe.close(resolve))
 
-// Expo serves the app, so links in emails and sign-in redirects use its port.
-env.TANDEO_WEB_ORIGIN ??= `http://localhost:${appPort}`
-env.TANDEO_DEMO ??= '1'
 await import('../service/main')
 
 console.log(`The app, as soon as it is built: http://localhost:${appPort}`)

@@ -1,7 +1,6 @@
-import {requireWebBuild} from './webBuild'
+import {requireWebBuild, webFolder} from './webBuild'
 
 console.log('Preparing Tandeo…')
 await requireWebBuild()
-process.env.TANDEO_DEMO ??= '1'
-process.env.TANDEO_WEB ??= '1'
+process.env.TANDEO_WEB_DIR ||= webFolder
 await import('../service/main')

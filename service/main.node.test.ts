@@ -31,7 +31,6 @@ function start() {
       TANDEO_SPEECH_PORT: String(speechPort),
       TANDEO_DATA_DIR: folder,
       TANDEO_SERVICE_CONTROL: '1',
-      TANDEO_DEMO: '1',
     },
   })
   running.add(service)

@@ -1,5 +1,5 @@
 /**
- * Starts the local service and the speech service, and serves the app's browser build if TANDEO_WEB is 1.
+ * Starts the local service and the speech service, and serves the app's browser build from TANDEO_WEB_DIR.
  * README.md lists the settings.
  */
 import {randomBytes} from 'node:crypto'
@@ -23,11 +23,11 @@ const host = env.TANDEO_SERVICE_HOST || '127.0.0.1'
 const speechPort = Number(env.TANDEO_SPEECH_PORT || 4012)
 const webPort = Number(env.TANDEO_WEB_PORT || 4011)
 const dataFolder = resolve(env.TANDEO_DATA_DIR || '.data')
-const hasWeb = env.TANDEO_WEB === '1' || Boolean(env.TANDEO_WEB_DIR)
+const webFolder = env.TANDEO_WEB_DIR
 const origin = `http://localhost:${port}`
 const webOrigin = env.TANDEO_WEB_ORIGIN || `http://localhost:${webPort}`
 
-const hasDemo = env.TANDEO_DEMO === '1'
+const hasDemo = env.TANDEO_DEMO !== '0'
 const demoPassword = env.TANDEO_DEMO_PASSWORD || demoAccount.password
 if (demoPassword.length < 8) {
   console.error('TANDEO_DEMO_PASSWORD needs at least 8 characters.')
@@ -41,7 +41,7 @@ const webServer = createServer()
 const servers = [server, speechServer, webServer]
 await listen(server, port, host, 'TANDEO_SERVICE_PORT')
 await listen(speechServer, speechPort, host, 'TANDEO_SPEECH_PORT')
-if (hasWeb) await listen(webServer, webPort, host, 'TANDEO_WEB_PORT')
+if (webFolder) await listen(webServer, webPort, host, 'TANDEO_WEB_PORT')
 
 // Nothing below awaits, so requests that arrive from here on wait until the servers can answer.
 try {
@@ -69,13 +69,13 @@ const sockets = attachSockets(service, server, throttle)
 const speech = createSpeechServer(service, address => !isLoopbackHost(host) || isOwnHost(address))
 handleRequests(speechServer, speech.fetch)
 speech.attach(speechServer)
-if (hasWeb) {
-  const folder = resolve(env.TANDEO_WEB_DIR || 'dist/web')
-  const webApp = createWebApp(folder, {api: origin, speech: `http://localhost:${speechPort}`})
+if (webFolder) {
+  const services = {api: origin, speech: `http://localhost:${speechPort}`}
+  const webApp = createWebApp(resolve(webFolder), services)
   handleRequests(webServer, webApp.fetch)
 }
 
-console.log(hasWeb ? `Tandeo is ready: ${webOrigin}` : `The service is ready: ${origin}`)
+console.log(webFolder ? `Tandeo is ready: ${webOrigin}` : `The service is ready: ${origin}`)
 if (hasDemo) printDemoAccounts()
 console.log('Mails, such as the one that confirms a registration, appear here. Ctrl-C ends it.')
 
