@@ -21,14 +21,9 @@ import {createOtherService} from '../testing/otherService'
 import {findChromium} from './chromium'
 
 export interface WorldOptions {
-  /** Folder of the build to serve; by default the one that `npm test` creates. */
-  build?: string
   locale?: string
   width?: number
   height?: number
-  colorScheme?: 'light' | 'dark'
-  /** Touch input instead of a mouse. */
-  hasTouch?: boolean
   /** Simulates a microphone with speech and grants access to it. */
   hasMicrophone?: boolean
   /** The service responds with the alternative forms that the API allows. */
@@ -77,7 +72,7 @@ const TIME_ZONE = 'Europe/Berlin'
 export async function startWorld(options: WorldOptions = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'tandeo-journey-'))
   const webServer = createAdaptorServer({
-    fetch: request => createWebApp(options.build ?? webFolder, origins).fetch(request),
+    fetch: request => createWebApp(webFolder, origins).fetch(request),
   }) as Server
   const origins = {api: '', speech: ''}
   const webPort = await listen(webServer, 0)
@@ -117,9 +112,7 @@ export async function startWorld(options: WorldOptions = {}) {
   const screenOptions = {
     locale: options.locale ?? 'ru-RU',
     timezoneId: TIME_ZONE,
-    colorScheme: options.colorScheme ?? ('light' as const),
     viewport: {width: options.width ?? 390, height: options.height ?? 844},
-    hasTouch: options.hasTouch ?? false,
     deviceScaleFactor: 2,
   }
 

@@ -13,8 +13,8 @@ const CHUNK_MS = 50
 const paragraph =
   'Договорились проверить **смету**, сроки и то, кто за что отвечает.\n- смета\n- сроки\n'
 
-export async function benchConversation(build?: string) {
-  const world = await startWorld({build})
+export async function benchConversation() {
+  const world = await startWorld()
   try {
     const control = world.service.control!
     const sessionId = 'long'

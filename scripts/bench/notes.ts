@@ -27,8 +27,8 @@ function fill(world: World) {
   }
 }
 
-export async function benchNotes(build?: string) {
-  const world = await startWorld({build})
+export async function benchNotes() {
+  const world = await startWorld()
   try {
     fill(world)
     const page = await world.open('/notes')

@@ -41,8 +41,8 @@ async function loadAll(page: Page, path: string, world: World) {
   await page.waitForTimeout(500)
 }
 
-export async function benchNotifications(build?: string) {
-  const world = await startWorld({build})
+export async function benchNotifications() {
+  const world = await startWorld()
   try {
     fill(world)
     const page = await world.open('/')
