@@ -2,10 +2,10 @@ import {deepEqual, equal, match, ok} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {
-  completeOnboarding,
   closeAndAssertClean,
   openEmailForm,
   signIn,
+  skipOnboarding,
   startWorld,
   type World,
 } from './world'
@@ -34,7 +34,7 @@ test('a new user registers, confirms the email address and is signed in', async 
   const link = world.mails().find(mail => mail.to === newcomer.email)?.link
   match(link ?? '', /\/verify-email\?token=/)
   // Onboarding has its own test.
-  completeOnboarding(world, newcomer.email)
+  skipOnboarding(world, newcomer.email)
   await page.goto(link!)
   await page.getByTestId('tab-grid').waitFor()
 })

@@ -2,7 +2,7 @@ import {deepEqual, equal, ok} from 'node:assert/strict'
 import {randomUUID} from 'node:crypto'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
-import {completeOnboarding, closeAndAssertClean, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, signUp, startWorld, type World} from './world'
 
 const newcomer = {email: 'olga@example.com', password: 'пароль-2026', name: 'Ольга'}
 
@@ -10,20 +10,11 @@ let world: World
 let page: Page
 before(async () => {
   world = await startWorld()
-  const {handle, control} = world.service
   // The test moves the browser's clock by hours, so tokens must not expire.
-  control!.setAccessTokenLifetime({ms: 2 * 86_400_000})
-  handle({
-    method: 'POST',
-    path: '/auth/register/email',
-    query: new URLSearchParams(),
-    headers: {'x-locale': 'ru'},
-    body: newcomer,
-  })
-  const {link} = world.mails().find(mail => mail.to === newcomer.email)!
-  completeOnboarding(world, newcomer.email)
-  page = await world.open(new URL(link!).pathname + new URL(link!).search)
-  await page.getByTestId('tab-grid').waitFor()
+  world.service.control!.setAccessTokenLifetime({ms: 2 * 86_400_000})
+  signUp(world, newcomer)
+  page = await world.open('/')
+  await signIn(page, newcomer)
   await page.clock.install({time: await instant('09:15')})
   await page.reload()
 })

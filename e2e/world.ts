@@ -11,8 +11,8 @@ import {type Browser, type BrowserContext, chromium, type Page} from 'playwright
 import {webFolder} from '../scripts/webBuild'
 import {createService} from '../service/createService'
 import {createDemoDatabase, demoAccount} from '../service/demo'
+import {completeOnboarding} from '../service/demoLife/seedDemoAccount'
 import {createHttpApp} from '../service/http'
-import {tutorial} from '../service/onboarding'
 import {attachSockets} from '../service/sockets'
 import {createSpeechServer} from '../service/speech/speechServer'
 import {createWebApp} from '../service/web'
@@ -271,17 +271,12 @@ export function signUp(world: World, person: Person, locale = 'ru'): void {
   post('/auth/register/email', person)
   const {link} = world.mails().find(({to}) => to === person.email)!
   post('/auth/confirm/email', Object.fromEntries(new URL(link!).searchParams))
-  completeOnboarding(world, person.email)
+  skipOnboarding(world, person.email)
 }
 
 /** Completes the onboarding questions and the tutorial, as if on another device. */
-export function completeOnboarding(world: World, account: string): void {
-  const send = (path: string, body?: Record<string, unknown>) =>
-    world.service.control!.requestAs({account, method: 'PATCH', path, body})
-  send('/users/me', {aiProcessingEnabled: true})
-  for (const step of ['notifications', 'biometrics', 'pin']) {
-    send('/onboarding/first-entry', {version: 1, step, status: 'skipped'})
-  }
-  send('/onboarding/first-entry', {version: 1, step: 'training', status: 'self_guided'})
-  for (const step of Object.keys(tutorial)) send(`/onboarding/steps/${step}`)
-}
+export const skipOnboarding = (world: World, account: string) =>
+  completeOnboarding(
+    <Body>(method: string, path: string, body?: unknown) =>
+      world.service.control!.requestAs({account, method, path, body}).body as Body,
+  )

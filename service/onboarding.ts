@@ -7,7 +7,7 @@ import type {ServiceModule, ServiceLocale} from './types'
 import {objectOrEmpty} from './payload'
 
 /** The tutorial's steps in order, with their names for the activity log. */
-export const tutorial: Record<string, Record<ServiceLocale, string>> = {
+const tutorial: Record<string, Record<ServiceLocale, string>> = {
   smart_capture: {
     ru: 'Создать что-нибудь голосом',
     en: 'Create something by voice',

@@ -97,7 +97,8 @@ export function seedDemoAccount(
   addDayPlan(context)
 }
 
-function completeOnboarding(request: Request) {
+/** Completes the onboarding questions and the tutorial. */
+export function completeOnboarding(request: Request) {
   request('PATCH', '/users/me', {aiProcessingEnabled: true})
   for (const [step, status] of [
     ['notifications', 'skipped'],

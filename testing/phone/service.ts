@@ -3,6 +3,7 @@ import {randomUUID} from 'node:crypto'
 import type {Server} from 'node:http'
 import type {AddressInfo} from 'node:net'
 import {createAdaptorServer} from '@hono/node-server'
+import {completeOnboarding} from '../../service/demoLife/seedDemoAccount'
 import {createHttpApp} from '../../service/http'
 import {attachSockets} from '../../service/sockets'
 import {createTestService, type TestDevice} from '../../service/testing'
@@ -12,16 +13,6 @@ function todayAt(hour: number) {
   const moment = new Date()
   moment.setHours(hour, 0, 0, 0)
   return moment.toISOString()
-}
-
-function skipOnboarding({request}: TestDevice) {
-  request('PATCH', '/users/me', {aiProcessingEnabled: true})
-  for (const step of ['notifications', 'biometrics', 'pin'])
-    request('PATCH', '/onboarding/first-entry', {version: 1, step, status: 'skipped'})
-  const training = {version: 1, step: 'training', status: 'self_guided'}
-  request('PATCH', '/onboarding/first-entry', training)
-  for (const {key} of request<{steps: {key: string}[]}>('GET', '/onboarding').steps)
-    request('PATCH', `/onboarding/steps/${key}`)
 }
 
 function addRecords({request}: TestDevice) {
@@ -69,7 +60,7 @@ function addRecords({request}: TestDevice) {
 
 export async function startService() {
   const world = createTestService()
-  skipOnboarding(world)
+  completeOnboarding(world.request)
   const records = addRecords(world)
   const server = createAdaptorServer({fetch: createHttpApp(world.service).fetch}) as Server
   const sockets = attachSockets(world.service, server)
