@@ -6,17 +6,14 @@ import {
   type TappedNotification,
 } from './device'
 
-jest.mock('expo-sqlite/kv-store', () => ({
-  SQLiteStorage: class {
-    getAllKeysSync = () => [...mockDevice.stored.keys()]
-    getItemSync = (key: string) => mockDevice.stored.get(key) ?? null
-    setItemSync = (key: string, value: string) => void mockDevice.stored.set(key, value)
-    removeItemSync = (key: string) => mockDevice.stored.delete(key)
-    getItemAsync = async (key: string) => this.getItemSync(key)
-    setItemAsync = async (key: string, value: string) => this.setItemSync(key, value)
-    removeItemAsync = async (key: string) => this.removeItemSync(key)
-  },
-}))
+jest.mock('expo-sqlite/kv-store', () => {
+  const {SQLiteStorage} = jest.requireActual<typeof import('../stubs/kvStore')>('../stubs/kvStore')
+  return {
+    SQLiteStorage: class extends SQLiteStorage {
+      override readonly values = mockDevice.stored
+    },
+  }
+})
 
 jest.mock('expo-secure-store', () => ({
   getItemAsync: async (key: string) => mockDevice.secrets.get(key) ?? null,
@@ -24,10 +21,7 @@ jest.mock('expo-secure-store', () => ({
   deleteItemAsync: async (key: string) => void mockDevice.secrets.delete(key),
 }))
 
-jest.mock('expo-crypto', () => {
-  const {randomBytes, randomUUID} = jest.requireActual<typeof import('node:crypto')>('node:crypto')
-  return {randomUUID, getRandomBytes: (count: number) => new Uint8Array(randomBytes(count))}
-})
+jest.mock('expo-crypto', () => jest.requireActual<object>('../stubs/crypto'))
 
 jest.mock('expo-local-authentication', () => ({
   AuthenticationType: {FINGERPRINT: 1, FACIAL_RECOGNITION: 2, IRIS: 3},

@@ -1,6 +1,6 @@
 /** In-memory version of the phone's storage. */
 export class SQLiteStorage {
-  private readonly values = new Map<string, string>()
+  readonly values = new Map<string, string>()
   getAllKeysSync = () => [...this.values.keys()]
   getItemSync = (key: string) => this.values.get(key) ?? null
   setItemSync = (key: string, value: string) => void this.values.set(key, value)
