@@ -114,7 +114,7 @@ async function openFullCalendar(world: World, events: StoredEvent[]): Promise<Pa
   return page
 }
 
-export async function benchCalendar() {
+export async function bench() {
   const world = await startWorld()
   try {
     const events = fill(world)

@@ -13,7 +13,7 @@ const CHUNK_MS = 50
 const paragraph =
   'Договорились проверить **смету**, сроки и то, кто за что отвечает.\n- смета\n- сроки\n'
 
-export async function benchConversation() {
+export async function bench() {
   const world = await startWorld()
   try {
     const control = world.service.control!

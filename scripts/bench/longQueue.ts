@@ -35,7 +35,7 @@ function watchService({service}: ReturnType<typeof createStoreWorld>) {
   return {measuredService, appWorkSince}
 }
 
-export async function benchLongQueue() {
+export async function bench() {
   const world = createStoreWorld()
   for (let at = 0; at < TASKS; at += 1) {
     const scheduledAt = new Date(world.clock.now() + (at % 120) * 24 * 60 * MINUTE).toISOString()

@@ -121,7 +121,7 @@ async function openNote(page: Page, world: World, noteId: string): Promise<OpenE
   return {page, frame: page.frames()[1]!}
 }
 
-export async function benchNoteTyping() {
+export async function bench() {
   const world = await startWorld()
   try {
     fill(world)

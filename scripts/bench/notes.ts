@@ -27,7 +27,7 @@ function fill(world: World) {
   }
 }
 
-export async function benchNotes() {
+export async function bench() {
   const world = await startWorld()
   try {
     fill(world)

@@ -41,7 +41,7 @@ async function loadAll(page: Page, path: string, world: World) {
   await page.waitForTimeout(500)
 }
 
-export async function benchNotifications() {
+export async function bench() {
   const world = await startWorld()
   try {
     fill(world)

@@ -25,7 +25,7 @@ function fill(world: World): string {
   return project!.name
 }
 
-export async function benchProject() {
+export async function bench() {
   const world = await startWorld()
   try {
     const name = fill(world)

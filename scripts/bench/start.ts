@@ -121,7 +121,7 @@ async function serveEmptyApp() {
   return {address: `http://127.0.0.1:${port}`, close: () => server.close()}
 }
 
-export async function benchStart() {
+export async function bench() {
   const emptyApp = await serveEmptyApp()
   const few = await openAccount(FEW)
   const many = await openAccount(MANY)

@@ -87,7 +87,7 @@ async function compare(
   )
 }
 
-export async function benchStore() {
+export async function bench() {
   const world = createStoreWorld()
   const {occurrences, ...lists} = makeAccount(world)
   const device = world.addDevice()

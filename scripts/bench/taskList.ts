@@ -36,7 +36,7 @@ function fill(world: World, tasks: number) {
   }
 }
 
-export async function benchTaskList() {
+export async function bench() {
   for (const account of ACCOUNTS) await benchAccount(account)
 }
 

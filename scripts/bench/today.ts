@@ -24,7 +24,7 @@ function fill(world: World) {
     })
 }
 
-export async function benchToday() {
+export async function bench() {
   const world = await startWorld()
   try {
     fill(world)
