@@ -123,7 +123,7 @@ export function createHttpApp(service: Service, throttle = createAccountThrottle
       return responseOf(toErrorReply(serviceError(400, 'The request can’t be read')))
     }
     const userId = context.get('userId')
-    if (!throttle.canRunNow(userId)) await throttle.waitUntilAllowed(userId)
+    await throttle.waitUntilAllowed(userId)
     try {
       const reply = await throttle.runMetered(userId, () =>
         service.handleAsync({

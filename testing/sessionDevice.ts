@@ -18,10 +18,8 @@ export const API_URL = 'http://service.test'
 export function createDeviceClock(time = createVirtualClock()) {
   let shift = 0
   return {
+    ...time,
     now: () => time.now() + shift,
-    setTimeout: (callback: () => void, ms: number) => time.setTimeout(callback, ms),
-    clearTimeout: (timer: unknown) => time.clearTimeout(timer),
-    advance: (ms: number) => time.advance(ms),
     /** Changes the time without affecting running timers. */
     set: (now: number) => void (shift = now - time.now()),
   }

@@ -7,6 +7,7 @@ import {getBrowserLocale} from '../callerInfo'
 import type {RequestContext, ServiceModule, ServiceLocale} from '../types'
 import {objectOrEmpty, stringOrEmpty} from '../payload'
 import {requireValidPassword} from './registration'
+import {normalizeEmail} from './sessions'
 import {randomToken, hashToken} from './tokens'
 
 const RESET_LIFETIME_MS = HOUR
@@ -73,7 +74,7 @@ function endSession({db, userId, params, endConnections}: RequestContext) {
 
 function sendResetLink(context: RequestContext) {
   const {db, locale, now, options, randomBytes} = context
-  const email = fieldOf(context, 'email').trim().toLowerCase()
+  const email = normalizeEmail(fieldOf(context, 'email'))
   enforceRateLimit(context, 'mail', email)
   const user = db
     .prepare(
