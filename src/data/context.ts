@@ -123,6 +123,8 @@ export interface DataOperations {
   deleteTask: (taskId: string, options?: DeleteOptions) => Promise<void>
 
   createNote: (note: Partial<Note>) => Promise<Note>
+  /** Creates a note of the user's own from edits that the service no longer accepts in the original. */
+  createNoteFromCopy: (copy: Pick<Partial<Note>, 'title' | 'text' | 'content'>) => Promise<Note>
   /** Adds or replaces a note that the service already has. */
   upsertNote: (note: Note) => void
   /** `serverUpdatedAt` is the version on which the edit is based, if it isn't the store's current one. */

@@ -47,6 +47,7 @@ export const dataCopy = localizedCopy({
       note: 'Заметка',
       newWorkspace: 'Новый проект',
       noteCopySuffix: ' — копия',
+      localCopy: 'Локальная копия ваших изменений',
     },
     errors: {
       changeRefusedTitle: 'Изменение не сохранено',
@@ -165,6 +166,7 @@ export const dataCopy = localizedCopy({
       note: 'Note',
       newWorkspace: 'New workspace',
       noteCopySuffix: ' — copy',
+      localCopy: 'Local copy of your changes',
     },
     errors: {
       changeRefusedTitle: 'Change not saved',
@@ -283,6 +285,7 @@ export const dataCopy = localizedCopy({
       note: 'Nota',
       newWorkspace: 'Espacio de trabajo nuevo',
       noteCopySuffix: ' — copia',
+      localCopy: 'Copia local de tus cambios',
     },
     errors: {
       changeRefusedTitle: 'Cambio no guardado',

@@ -10,7 +10,7 @@ import {coerceRecord} from './store/coerceRecords'
 import {createConflictResolution} from './ops/conflict'
 import {createDeleteOperations} from './ops/deletes'
 import {createEventOperations} from './ops/events'
-import {createNoteOperations} from './ops/notes'
+import {createNoteOperations, type NoteOperations} from './ops/notes'
 import {createTaskOperations} from './ops/tasks'
 import {createUndoDeletes} from './ops/undo'
 import {createWorkspaceOperations} from './ops/workspaces'
@@ -123,6 +123,9 @@ function createModules(core: StoreCore) {
   const beginListFetch = () => refresh.beginListFetch()
   const assignCreatedTask: AgentOperations['assignCreatedTask'] = (...parameters) =>
     agents.assignCreatedTask(...parameters)
+  const createNoteFromCopy: NoteOperations['createNoteFromCopy'] = copy =>
+    notes.createNoteFromCopy(copy)
+  const updateNote: NoteOperations['updateNote'] = change => notes.updateNote(change)
 
   const cache = createAccountCache(core, {hasDeferredRecords})
   const outbox = createOutbox(core)
@@ -137,6 +140,7 @@ function createModules(core: StoreCore) {
     cache,
     refreshAll,
     showRecord,
+    notes: {createNoteFromCopy, updateNote},
   })
   const agents = createAgentOperations(core, {flush, runs, showRecord})
 

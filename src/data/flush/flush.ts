@@ -4,20 +4,18 @@ import {dataCopy} from '../copy'
 import {findRecordInLists} from '../store/records'
 import {isLocalId} from '../model/syncState'
 import type {StoreCore} from '../store/core'
-import type {OutboxFlush, Refresh, ApplyRemoteRecord} from '../store/moduleInterfaces'
+import type {OutboxFlush, Refresh} from '../store/moduleInterfaces'
 import type {Note, OutboxItem, SyncedRecord, Workspace, WorkspacePhase} from '../types'
 import type {ConfirmChange} from './confirm'
 import {rebaseQueuedLists} from '../outbox/applyQueuedChanges'
 import {getPreviousRemindersAndAttendees} from '../recurrence/rebaseLists'
 import {rebasePhases} from '../outbox/phases'
+import {hasQueuedNoteContent, isSameLocalValue, isSameRecord, isSeriesKind} from '../outbox/queue'
 import {
-  hasQueuedNoteContent,
-  isSameLocalValue,
-  isSameRecord,
-  isSeriesKind,
-  type Outbox,
-} from '../outbox/queue'
-import {createRefusedChangeHandler, getParentReferences} from './refusedChangeHandler'
+  createRefusedChangeHandler,
+  getParentReferences,
+  type RefusedChangeDependencies,
+} from './refusedChangeHandler'
 import {
   buildOutboxNoteUpsertPayload,
   getOutboxErrorMessage,
@@ -26,7 +24,6 @@ import {
   isForbidden,
   isNotFoundError,
   isRefusedByService,
-  type OutboxSender,
 } from './send'
 import {
   getConflictRetryDelayMs,
@@ -39,17 +36,14 @@ import {
 
 const FLUSH_INTERVAL_MS = 15_000
 
-interface FlushDependencies extends Pick<Refresh, 'refreshAll'> {
-  outbox: Outbox
-  sender: OutboxSender
+interface FlushDependencies extends RefusedChangeDependencies, Pick<Refresh, 'refreshAll'> {
   confirmChange: ConfirmChange
   cache: AccountCache
-  showRecord: ApplyRemoteRecord
 }
 
 export function createOutboxFlush(
   core: StoreCore,
-  {outbox, sender, confirmChange, cache, refreshAll, showRecord}: FlushDependencies,
+  {outbox, sender, confirmChange, cache, refreshAll, showRecord, notes}: FlushDependencies,
 ): OutboxFlush {
   let running: Promise<void> | null = null
   /**
@@ -57,7 +51,7 @@ export function createOutboxFlush(
    * request would have to time out.
    */
   let isServiceUnreachable = false
-  const refusals = createRefusedChangeHandler(core, {outbox, sender, showRecord})
+  const refusals = createRefusedChangeHandler(core, {outbox, sender, showRecord, notes})
 
   const canSend = () => core.session().isAuthenticated && core.get().isHydrated
   const find = (id: string) => core.get().outbox.find(item => item.id === id)

@@ -1,7 +1,7 @@
 import {createStoreWorld} from '../../../testing/dataStore'
 import {flushPromises} from '../../../testing/virtualClock'
 import {omitFields} from '../model/changes'
-import type {Task, Workspace} from '../types'
+import type {Note, Task, Workspace} from '../types'
 
 async function startWithTask() {
   const world = createStoreWorld()
@@ -264,6 +264,55 @@ describe('a user who has become a viewer', () => {
     const made = [...tasks.filter(({title}) => title === 'Pump'), ...events, ...notes]
     expect(made.map(one => one.workspaceId)).toEqual([null, null, null, null, null])
     expect(device.alerts).toEqual([expect.stringMatching(/“Pump”.*“Sail”.*“Log”.*outside/)])
+  })
+
+  test.each([
+    ['became a viewer', 'PATCH'],
+    ['was removed', 'DELETE'],
+  ])('finds the text that he typed before he %s in a note of his own', async (_what, method) => {
+    const {world, device, owned, path, guest} = await startAsViewer()
+    const id = '7f0e7cf0-0000-4000-8000-000000000001'
+    world.request('PUT', `/notes/${id}`, {title: 'Log', text: 'Wind', workspaceId: owned.id})
+    device.setOnline(true)
+    await world.clock.advance(15_000)
+    device.setOnline(false)
+    await device.data.updateNote({id, text: 'Wind and rain'})
+    world.request(method, `${path}/members/${guest.userId}`, {role: 'viewer'})
+    device.setOnline(true)
+    await world.clock.advance(30_000)
+    const listOwn = () => guest.request<Note[]>('GET', '/notes').filter(note => note.id !== id)
+    const copy = {title: 'Log · Local copy of your changes', workspaceId: null}
+    expect(listOwn()).toMatchObject([{...copy, text: 'Wind and rain'}])
+    expect(device.alerts).toEqual([expect.stringMatching(/“Log”:.*outside/)])
+    if (method === 'PATCH') return
+    // The note is still open.
+    await device.data.updateNote({id, text: 'Wind, rain and snow'})
+    await world.clock.advance(30_000)
+    expect(listOwn()).toMatchObject([{...copy, text: 'Wind, rain and snow'}])
+  })
+
+  test('finds the text only once if the app ends as soon as it is saved', async () => {
+    const {world, device, owned, path, guest} = await startAsViewer()
+    const id = '7f0e7cf0-0000-4000-8000-000000000001'
+    world.request('PUT', `/notes/${id}`, {title: 'Log', text: 'Wind', workspaceId: owned.id})
+    device.setOnline(true)
+    await world.clock.advance(15_000)
+    device.setOnline(false)
+    await device.data.updateNote({id, text: 'Wind and rain'})
+    world.request('PATCH', `${path}/members/${guest.userId}`, {role: 'viewer'})
+    let hasEnded = false
+    device.storage.setItem = async (key, value) => {
+      device.storage.values.set(key, value)
+      if (hasEnded || !value.includes('Local copy')) return
+      hasEnded = true
+      device.kill()
+    }
+    device.setOnline(true)
+    await world.clock.advance(30_000)
+    expect(hasEnded).toBe(true)
+    await device.start()
+    await world.clock.advance(30_000)
+    expect(guest.request<Note[]>('GET', '/notes').filter(note => note.id !== id)).toHaveLength(1)
   })
 
   test('sees an alert for all changes made before he was removed', async () => {

@@ -1,8 +1,8 @@
 import {isRecord} from '@/auth/api/errors'
+import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {findRecordInLists, getRecordName, removeRecord} from '../store/records'
 import {moveSubtasks} from '../model/recordWorkspace'
-import {buildNoteCreatePayload} from '../model/writeBodies'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import type {StoreCore, StoreState} from '../store/core'
 import {fetchList} from '../lists/fetchLists'
@@ -33,44 +33,39 @@ export function getParentReferences(state: StoreState, item: OutboxItem): Parent
   ].filter((parent): parent is ParentReference => typeof parent.id === 'string' && parent.id !== '')
 }
 
-interface RefusedChangeDependencies {
+export interface RefusedChangeDependencies {
   outbox: Outbox
   sender: OutboxSender
   showRecord: ApplyRemoteRecord
+  notes: Pick<DataOperations, 'createNoteFromCopy' | 'updateNote'>
 }
 
 /** Handles changes that the service permanently refuses, and informs the user. */
 export function createRefusedChangeHandler(
   core: StoreCore,
-  {outbox, sender, showRecord}: RefusedChangeDependencies,
+  {outbox, sender, showRecord, notes}: RefusedChangeDependencies,
 ) {
   let refused: {name: string; reason: string}[] = []
 
-  /** Own notes with texts that the service refused, by the ID of the note that they were written in. */
-  const rescuedNoteIds = new Map<string, string>()
+  /** IDs of the notes created from refused texts, by the ID of the original. */
+  const copyIds = new Map<string, string>()
 
-  /** Keeps the refused text of a note as a new note outside of the workspace. Returns whether there was any. */
-  function rescueNoteText({kind, operation, localId, payload, recordName}: OutboxItem) {
+  /**
+   * Saves the refused text of a note as a new note. Returns whether there was any. It doesn't wait, so that the caller
+   * removes the refused change in the same step: a restart in between would create a second copy.
+   */
+  function copyRefusedText({kind, operation, localId, payload, recordName}: OutboxItem) {
     if (kind !== 'note' || operation !== 'update' || !hasQueuedNoteContent({payload})) return false
-    const {text, content} = payload as Partial<Note>
-    const written = {text, content, title: (payload as Partial<Note>).title ?? recordName}
-    const rescuedId = rescuedNoteIds.get(localId)
-    const id = rescuedId ?? core.createUuid()
-    const now = core.nowIso()
-    const body = buildNoteCreatePayload(written)
-    core.update(({notes}) => {
-      const known = notes.find(note => note.id === id)
-      const note = core.withLocalSync<Note>(
-        {createdAt: now, serverUpdatedAt: null, ...known, ...body, id, updatedAt: now},
-        'local',
-      )
-      return {notes: [note, ...notes.filter(one => one !== known)]}
-    })
-    outbox.enqueueChange('note', rescuedId ? 'update' : 'create', id, {
-      payload: rescuedId ? {text, content} : body,
-      ...(!rescuedId && {serverUpdatedAt: null}),
-    })
-    rescuedNoteIds.set(localId, id)
+    core.requireAuthenticated()
+    const {title = recordName, text, content} = payload as Partial<Note>
+    const create = async () => {
+      const {id} = await notes.createNoteFromCopy({title, text, content})
+      copyIds.set(localId, id)
+    }
+    const copy = core.get().notes.find(({id}) => id === copyIds.get(localId))
+    // The original can still be open, so the user may have typed more.
+    if (copy) notes.updateNote({id: copy.id, text, content}).catch(create)
+    else void create()
     return true
   }
 
@@ -78,7 +73,8 @@ export function createRefusedChangeHandler(
   function forgetRecord(item: OutboxItem) {
     const {kind, localId} = item
     const {leftProject, recordGone} = dataCopy.errors
-    addRefusedChange(getNamedRecord(item), rescueNoteText(item) ? leftProject : recordGone)
+    const isCopied = copyRefusedText(item)
+    addRefusedChange(getNamedRecord(item), isCopied ? leftProject : recordGone)
     core.update(state => ({
       outbox: state.outbox.filter(other => !isSameRecord(other, {kind, localId})),
       ...(!isSeriesKind(kind) && removeRecord(state, kind, localId)),
@@ -144,7 +140,7 @@ export function createRefusedChangeHandler(
         ? await fetchSubtasks(item.localId)
         : []
     if (!isCurrent()) return
-    const isRescued = rescueNoteText(item)
+    const isCopied = copyRefusedText(item)
     outbox.removeOutboxItem(item.id)
     // The service can omit empty fields. Setting them to undefined removes the refused values.
     const refusedFields = Object.keys(item.payload ?? {}).map(field => [field, undefined])
@@ -156,7 +152,7 @@ export function createRefusedChangeHandler(
     for (const subtask of subtasks) showRecord(kind, subtask.id, subtask)
     addRefusedChange(
       localRecord ?? record ?? {name: item.recordName},
-      isRescued ? dataCopy.errors.leftProject : reason,
+      isCopied ? dataCopy.errors.leftProject : reason,
     )
   }
 

@@ -13,7 +13,7 @@ import type {Outbox} from '../outbox/queue'
 
 export type NoteOperations = Pick<
   DataOperations,
-  'createNote' | 'upsertNote' | 'updateNote' | 'deleteNote'
+  'createNote' | 'createNoteFromCopy' | 'upsertNote' | 'updateNote' | 'deleteNote'
 >
 
 interface NoteDependencies {
@@ -28,7 +28,7 @@ export function createNoteOperations(
 ): NoteOperations {
   const find = (id: string) => core.get().notes.find(note => note.id === id)
 
-  return {
+  const operations: NoteOperations = {
     async createNote(input) {
       core.requireAuthenticated()
       const body = buildNoteCreatePayload(input)
@@ -52,6 +52,13 @@ export function createNoteOperations(
       })
       return note
     },
+
+    createNoteFromCopy: ({title, text, content}) =>
+      operations.createNote({
+        title: [title, dataCopy.defaults.localCopy].filter(Boolean).join(' · '),
+        text,
+        content,
+      }),
 
     upsertNote: note => showRecord('note', note.id, note),
 
@@ -97,4 +104,5 @@ export function createNoteOperations(
       deletes.deleteRecord('note', note, dataCopy.toasts.noteDeleted)
     },
   }
+  return operations
 }

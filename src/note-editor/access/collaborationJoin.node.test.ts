@@ -87,11 +87,11 @@ test('a preparation that finishes after the note was closed is ignored', async (
 test('after access was lost, the copy becomes a new note, only once', async () => {
   const {collaborationJoin, stored} = shareNote()
   const created: unknown[] = []
-  const createNote = async (note: object) => created.push(note)
+  const createNoteFromCopy = async (copy: object) => created.push(copy)
   await collaborationJoin.saveCopy({title: 'List', content: textToContent('Boat'), text: 'Boat'})
-  await collaborationJoin.createNoteFromCopy(createNote)
-  await collaborationJoin.createNoteFromCopy(createNote)
-  expect(created).toMatchObject([{title: expect.stringMatching(/^List · /), text: 'Boat'}])
+  await collaborationJoin.moveCopyToNewNote(createNoteFromCopy)
+  await collaborationJoin.moveCopyToNewNote(createNoteFromCopy)
+  expect(created).toMatchObject([{title: 'List', text: 'Boat'}])
   expect(stored.size).toBe(0)
 })
 

@@ -2,10 +2,8 @@ import {isRecord} from '@/auth/api/errors'
 import {noteStorageKeys} from '@/data/model/noteStorageKeys'
 import {createStore} from '@/platform/createStore'
 import {readStored} from '@/platform/readStored'
-import type {Note} from '@/data/types'
 import type {KeyValueStore} from '@/platform/types'
 import type {NoteCopy, PageContent} from '../kit/messages'
-import {copyAsNote} from './copyAsNote'
 
 /**
  * Switches an open private note to live collaboration after somebody has shared it. Local edits are first saved as a
@@ -58,10 +56,10 @@ export function createCollaborationJoin(
    * Creates a new note from the copy. Used when access was lost, because the user can't reopen the original note to
    * find the copy.
    */
-  async function createNoteFromCopy(createNote: (note: Partial<Note>) => Promise<unknown>) {
+  async function moveCopyToNewNote(createNoteFromCopy: (copy: NoteCopy) => Promise<unknown>) {
     const {copy} = state.get()
     if (!copy) return
-    await createNote(copyAsNote(copy))
+    await createNoteFromCopy(copy)
     state.change({copy: null})
     await storage.removeItem(key)
   }
@@ -113,7 +111,7 @@ export function createCollaborationJoin(
     saveCopy,
     /** Shows a copy that is stored elsewhere. */
     showCopy: (copy: NoteCopy) => state.change({copy}),
-    createNoteFromCopy,
+    moveCopyToNewNote,
     fail: () => state.change({joinState: 'error'}),
   }
 }

@@ -37,7 +37,7 @@ export interface CollaborationJoin {
   /** Rejects if the device can't store the copy. */
   saveCopy: (copy: NoteCopy) => Promise<void>
   handleRefusedEdits: () => void
-  createNoteFromCopy: ReturnType<typeof createCollaborationJoin>['createNoteFromCopy']
+  moveCopyToNewNote: ReturnType<typeof createCollaborationJoin>['moveCopyToNewNote']
   fail: () => void
 }
 
@@ -99,10 +99,10 @@ export function useCollaborationJoin(options: CollaborationJoinOptions): Collabo
     copyToClipboard: () => void copyToClipboard(),
     saveCopy: collaborationJoin.saveCopy,
     handleRefusedEdits: () => void (hasLostRights ? offerUnsentEdits() : callbacks.refreshAccess()),
-    async createNoteFromCopy(createNote) {
+    async moveCopyToNewNote(createNoteFromCopy) {
       // If the user closes the note immediately, the effect above hasn't moved the edits yet.
       await moveUnsentEditsToCopy()
-      await collaborationJoin.createNoteFromCopy(createNote)
+      await collaborationJoin.moveCopyToNewNote(createNoteFromCopy)
     },
     fail: collaborationJoin.fail,
   }

@@ -1,21 +1,19 @@
 import {noteStorageKeys} from '@/data/model/noteStorageKeys'
-import type {Note} from '@/data/types'
+import type {DataOperations} from '@/data/context'
 import type {KeyValueStore} from '@/platform/types'
-import {copyAsNote} from '../access/copyAsNote'
 import type {CollaborationSocket} from '../page/sharedNote'
 import {isCollaborationRefusal, isPermanentRefusal} from './collaboration'
 import type {UnsentEditsStore} from './unsentEdits'
 
-interface SendDependencies {
+interface SendDependencies extends Pick<DataOperations, 'createNoteFromCopy'> {
   edits: UnsentEditsStore
   storage: KeyValueStore
-  createNote: (note: Partial<Note>) => Promise<unknown>
   request: CollaborationSocket['request']
 }
 
 /** Sends the persisted unsent edits of shared notes that aren't open. Rejects while offline. */
 export async function sendUnsentEdits(userId: string, dependencies: SendDependencies) {
-  const {edits, storage, createNote, request} = dependencies
+  const {edits, storage, createNoteFromCopy, request} = dependencies
   for (const [noteId, unsent] of Object.entries(await edits.readAll(userId))) {
     if (edits.openNotes.get().includes(noteId)) continue
     for (const {page, version, update} of unsent) {
@@ -24,7 +22,7 @@ export async function sendUnsentEdits(userId: string, dependencies: SendDependen
       else if (isCollaborationRefusal(answer) && isPermanentRefusal(answer)) {
         await edits.moveToCopy(userId, noteId, copy => {
           const isGone = answer.error === 404
-          if (isGone) return createNote(copyAsNote(copy))
+          if (isGone) return createNoteFromCopy(copy)
           return storage.setItem(noteStorageKeys.copy(userId, noteId), JSON.stringify(copy))
         })
         break

@@ -12,7 +12,7 @@ import {unsentEdits} from './unsentEdits'
  */
 export function useSendUnsentEdits() {
   const {user, apiUrl, fingerprint, getRealtimeAccessToken} = useAuth()
-  const createNote = useDataSelector(data => data.createNote)
+  const createNoteFromCopy = useDataSelector(data => data.createNoteFromCopy)
   const send = useLatestCallback(async () => {
     if (!user) return
     const unsent = Object.keys(await unsentEdits.readAll(user.id))
@@ -33,7 +33,7 @@ export function useSendUnsentEdits() {
       await sendUnsentEdits(user.id, {
         edits: unsentEdits,
         storage: keyValueStore,
-        createNote,
+        createNoteFromCopy,
         request: socket.request,
       })
     } finally {

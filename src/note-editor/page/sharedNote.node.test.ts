@@ -215,8 +215,11 @@ test('unsent edits of a closed note are sent in the background, or saved as a co
     const connection = anna.service.connect(ben, () => {})
     const request = async (name: string, payload: unknown) =>
       connection.emit(name, payload) as never
-    const createNote = async (note: Partial<Note>) => created.push(note)
-    return sendUnsentEdits('ben', {edits, storage, createNote, request})
+    const createNoteFromCopy = async (copy: Partial<Note>) => {
+      created.push(copy)
+      return copy as Note
+    }
+    return sendUnsentEdits('ben', {edits, storage, createNoteFromCopy, request})
   }
   await writeOffline('Начало', 'Без сети')
   const close = edits.open('n1')
@@ -240,9 +243,7 @@ test('unsent edits of a closed note are sent in the background, or saved as a co
   anna.request('DELETE', `/note-sharing/access/n1/collaborators/${ben.userId}`)
   await send()
   expect(await edits.readAll('ben')).toEqual({})
-  expect(created).toMatchObject([
-    {title: expect.stringMatching(/^План · /), text: expect.stringContaining('Без доступа')},
-  ])
+  expect(created).toMatchObject([{title: 'План', text: expect.stringContaining('Без доступа')}])
 })
 
 test('an edit with an unclear answer is retried', async () => {

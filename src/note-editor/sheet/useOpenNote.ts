@@ -131,7 +131,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
       // The editor page saves its unsent edits on the device before it answers.
       if (autosaver.hasReport()) await autosaver.readLatest()
       await collaborationJoin
-        .createNoteFromCopy(store.get().createNote)
+        .moveCopyToNewNote(store.get().createNoteFromCopy)
         .catch((error: unknown) => console.warn('A copy got no note of its own', error))
     },
     async waitForRecording() {
