@@ -138,7 +138,6 @@ function createModules(core: StoreCore) {
     sender,
     confirmChange,
     cache,
-    refreshAll,
     showRecord,
     notes: {createNoteFromCopy, updateNote},
   })

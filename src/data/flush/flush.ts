@@ -4,7 +4,7 @@ import {dataCopy} from '../copy'
 import {findRecordInLists} from '../store/records'
 import {isLocalId} from '../model/syncState'
 import type {StoreCore} from '../store/core'
-import type {OutboxFlush, Refresh} from '../store/moduleInterfaces'
+import type {OutboxFlush} from '../store/moduleInterfaces'
 import type {Note, OutboxItem, SyncedRecord, Workspace, WorkspacePhase} from '../types'
 import type {ConfirmChange} from './confirm'
 import {rebaseQueuedLists} from '../outbox/applyQueuedChanges'
@@ -36,14 +36,14 @@ import {
 
 const FLUSH_INTERVAL_MS = 15_000
 
-interface FlushDependencies extends RefusedChangeDependencies, Pick<Refresh, 'refreshAll'> {
+interface FlushDependencies extends RefusedChangeDependencies {
   confirmChange: ConfirmChange
   cache: AccountCache
 }
 
 export function createOutboxFlush(
   core: StoreCore,
-  {outbox, sender, confirmChange, cache, refreshAll, showRecord, notes}: FlushDependencies,
+  {outbox, sender, confirmChange, cache, showRecord, notes}: FlushDependencies,
 ): OutboxFlush {
   let running: Promise<void> | null = null
   /**
@@ -344,16 +344,9 @@ export function createOutboxFlush(
     () => {
       if (!canSend()) return undefined
       let cancel = () => {}
-      const retry = async () => {
-        const previousCount = core.get().outbox.length
-        await flush.flushOutbox()
-        // The service is reachable again, so lists that failed to load are fetched.
-        const {error, outbox} = core.get()
-        if (error && outbox.length < previousCount) await refreshAll()
-      }
       const tick = () => {
         cancel = core.scheduleTimeout(FLUSH_INTERVAL_MS, () => {
-          void retry()
+          void flush.flushOutbox()
           tick()
         })
       }

@@ -101,7 +101,7 @@ test("a response that isn't a list clears nothing", async () => {
   expect(device.data.error).toBe(dataCopy.errors.partialLoad)
 })
 
-test('failed lists are loaded again once a queued change is sent', async () => {
+test('after reconnecting, the queued changes are sent and the failed lists are loaded', async () => {
   const {world, device, put} = await start()
   device.setOnline(false)
   await device.data.createTask({title: 'Bread'})
@@ -503,7 +503,7 @@ test('without realtime connections, a start that failed offline is retried', asy
   world.request('PUT', `/tasks/${uuid(1)}`, {title: 'Milk'})
   device.setOnline(false)
   await device.start()
-  await world.clock.advance(20_000)
+  await world.clock.advance(6 * 60_000)
   expect(device.data.error).toBe(dataCopy.errors.partialLoad)
   device.setOnline(true)
   await world.clock.advance(20_000)

@@ -233,9 +233,8 @@ export function createRealtime(
       let cancel = () => {}
       const retry = async (lastDelay: number) => {
         const canLoad = socket?.connected || (isReady() && (await core.isReachable()))
-        if (isStopped) return
-        if (canLoad) await refresh.retryFailedLoad()
-        if (!isStopped) retryAfter(Math.min(2 * lastDelay, MAX_RETRY_MS))
+        if (canLoad && !isStopped) await refresh.retryFailedLoad()
+        if (!isStopped) retryAfter(canLoad ? Math.min(2 * lastDelay, MAX_RETRY_MS) : RETRY_MS)
       }
       const retryAfter = (delay: number) => {
         cancel = core.scheduleTimeout(delay, () => void retry(delay))
