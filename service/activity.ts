@@ -1,7 +1,7 @@
 /** The activity log: one entry for each thing that a user did. */
 import type {ChangeVerb} from './records/changes'
 import type {Fields, StoredRecord} from './records/table'
-import {HOUR} from './records/time'
+import {HOUR, toIsoString} from './records/time'
 import type {RequestContext, ServiceModule, ServiceContext} from './types'
 
 interface NewActivity {
@@ -26,7 +26,7 @@ export function logActivity({db, now, userId}: ServiceContext, activity: NewActi
   if (eventType.endsWith('.updated')) {
     db.prepare(
       'DELETE FROM activity WHERE entityId = ? AND eventType = ? AND actorUserId = ? AND createdAt > ?',
-    ).run(entityId, eventType, userId, new Date(now() - MERGE_UPDATES_MS).toISOString())
+    ).run(entityId, eventType, userId, toIsoString(now() - MERGE_UPDATES_MS))
   }
   db.prepare(
     `INSERT INTO activity
@@ -40,7 +40,7 @@ export function logActivity({db, now, userId}: ServiceContext, activity: NewActi
     entityId,
     eventType,
     JSON.stringify(payload),
-    new Date(now()).toISOString(),
+    toIsoString(now()),
   )
 }
 

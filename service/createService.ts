@@ -8,7 +8,7 @@ import {inTransaction, openDatabase} from './database'
 import {ConnectionLost, serviceError, toErrorReply, ServiceError} from './serviceError'
 import {serviceModules as allModules} from './modules'
 import {createIdempotency} from './idempotency'
-import {MINUTE} from './records/time'
+import {MINUTE, toIsoString} from './records/time'
 import {createRouter} from './router'
 import {runSlowWorkSync, createSlowWorkRunner, SlowWorkPending} from './slowWork'
 import {parseLocale, parseTimeZone} from './callerInfo'
@@ -150,7 +150,7 @@ export function createService(
       mail(content) {
         // Names of records can hold line breaks, which would add headers to the mail.
         const subject = content.subject.replaceAll(/[\s\p{Cc}]+/gu, ' ').trim()
-        const mail: Mail = {...content, subject, sentAt: new Date(now()).toISOString()}
+        const mail: Mail = {...content, subject, sentAt: toIsoString(now())}
         afterCommit(() => {
           control?.keepMail(mail)
           options.onMail?.(mail)

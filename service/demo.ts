@@ -28,12 +28,8 @@ const demoModule: ServiceModule = {
     {
       method: 'POST',
       path: '/demo/notifications',
-      handle(context) {
-        const {isRead, ...notification} = context.request.body as NewNotification & {
-          isRead: boolean
-        }
-        notify(context, context.userId, notification, {isRead})
-      },
+      handle: context =>
+        void notify(context, context.userId, context.request.body as NewNotification),
     },
     {
       method: 'POST',

@@ -1,5 +1,6 @@
 /** Notifications: the list, its unread count, and the events that keep devices up to date. */
 import type {DatabaseSync} from 'node:sqlite'
+import {toIsoString} from './records/time'
 import type {ServiceModule, ServiceContext} from './types'
 
 export interface NewNotification {
@@ -7,6 +8,7 @@ export interface NewNotification {
   type: string
   title: string
   message: string
+  isRead?: boolean
   sourceType?: string
   sourceId?: string
   data?: Record<string, unknown>
@@ -52,8 +54,7 @@ function countNotifications(db: DatabaseSync, userId: string) {
 export function notify(
   {db, newId, now, push}: Pick<ServiceContext, 'db' | 'newId' | 'now' | 'push'>,
   userId: string,
-  {type, title, message, sourceType, sourceId, data}: NewNotification,
-  {timestamp = new Date(now()).toISOString(), isRead = false} = {},
+  {type, title, message, isRead = false, sourceType, sourceId, data}: NewNotification,
 ) {
   const id = newId()
   db.prepare(
@@ -66,7 +67,7 @@ export function notify(
     type,
     title,
     message,
-    timestamp,
+    toIsoString(now()),
     Number(isRead),
     sourceType ?? null,
     sourceId ?? null,

@@ -3,6 +3,7 @@ import type {DatabaseSync} from 'node:sqlite'
 import {logActivity} from './activity'
 import {serviceError} from './serviceError'
 import {getFingerprint} from './callerInfo'
+import {toIsoString} from './records/time'
 import type {ServiceModule, ServiceLocale} from './types'
 import {objectOrEmpty} from './payload'
 
@@ -108,7 +109,7 @@ export const onboarding: ServiceModule = {
           .prepare(
             'INSERT OR IGNORE INTO onboarding_steps (userId, step, completedAt) VALUES (?, ?, ?)',
           )
-          .run(userId, step, new Date(now()).toISOString())
+          .run(userId, step, toIsoString(now()))
         if (changes > 0) {
           logActivity(context, {
             ownerId: userId,

@@ -8,7 +8,7 @@
 import type {DatabaseSync} from 'node:sqlite'
 import {serviceError} from '../serviceError'
 import {escapeHtml, renderHtmlPage} from '../renderHtmlPage'
-import {MINUTE} from '../records/time'
+import {MINUTE, toIsoString} from '../records/time'
 import {
   getFingerprint,
   isLoopbackHost,
@@ -342,7 +342,7 @@ function completeProviderSignIn(
     return back('error', texts.taken)
   }
   const userId = newId()
-  const createdAt = new Date(now()).toISOString()
+  const createdAt = toIsoString(now())
   db.prepare(
     'INSERT INTO users (id, email, name, confirmedAt, createdAt) VALUES (?, ?, ?, ?, ?)',
   ).run(userId, email, answer.name as string, createdAt, createdAt)

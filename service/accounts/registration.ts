@@ -5,12 +5,12 @@
 import {serviceError, toErrorReply} from '../serviceError'
 import {enforceRateLimit} from '../rateLimits'
 import {localizedError} from '../records/localizedErrors'
-import {DAY} from '../records/time'
+import {DAY, toIsoString} from '../records/time'
 import {getFingerprint} from '../callerInfo'
 import type {RequestContext, ServiceModule, ServiceLocale} from '../types'
 import {requireBodyFields, stringOrEmpty} from '../payload'
 import {MAX_NAME_LENGTH} from './profile'
-import {normalizeEmail, isKnownDevice, getIsoNow, requireValidEmail, startSession} from './sessions'
+import {normalizeEmail, isKnownDevice, requireValidEmail, startSession} from './sessions'
 import {randomToken, hashToken} from './tokens'
 
 const CONFIRMATION_LIFETIME_MS = 7 * DAY
@@ -116,7 +116,7 @@ function register(context: RequestContext) {
       `INSERT INTO users (id, email, name, passwordHash, createdAt) VALUES (?, ?, ?, ?, ?)
         ON CONFLICT (email) DO UPDATE SET passwordHash = excluded.passwordHash RETURNING id`,
     )
-    .get(newId(), email, name, passwordHash, getIsoNow(context))!
+    .get(newId(), email, name, passwordHash, toIsoString(context.now()))!
   // Older databases have confirmations without a registration. They would confirm the password that was
   // registered last, so they are deleted.
   db.prepare(
@@ -196,7 +196,10 @@ function confirmEmail(context: RequestContext) {
   }
   const user = db.prepare('SELECT email FROM users WHERE id = ?').get(userId)!
   db.prepare('UPDATE email_confirmations SET isUsed = 1 WHERE userId = ?').run(userId)
-  db.prepare('UPDATE users SET confirmedAt = ? WHERE id = ?').run(getIsoNow(context), userId)
+  db.prepare('UPDATE users SET confirmedAt = ? WHERE id = ?').run(
+    toIsoString(context.now()),
+    userId,
+  )
   db.prepare('INSERT OR IGNORE INTO user_providers VALUES (?, ?, ?)').run(
     'email',
     user.email as string,

@@ -2,7 +2,7 @@
 import type {DatabaseSync} from 'node:sqlite'
 import {serviceError, toErrorReply} from '../serviceError'
 import {localizedError} from '../records/localizedErrors'
-import {MINUTE} from '../records/time'
+import {MINUTE, toIsoString} from '../records/time'
 import {getDeviceName, getFingerprint} from '../callerInfo'
 import type {RequestContext, ServiceModule} from '../types'
 import {requireBodyFields, stringOrEmpty} from '../payload'
@@ -34,8 +34,6 @@ const schema = `
     createdAt TEXT NOT NULL, lastSeenAt TEXT NOT NULL
   );
 `
-
-export const getIsoNow = ({now}: Pick<RequestContext, 'now'>) => new Date(now()).toISOString()
 
 export const normalizeEmail = (value: unknown) => stringOrEmpty(value).trim().toLowerCase()
 
@@ -94,8 +92,8 @@ export function startSession(context: RequestContext, userId: string) {
     getFingerprint(context.request),
     getDeviceName(request),
     hashToken(deviceSessionToken),
-    getIsoNow(context),
-    getIsoNow(context),
+    toIsoString(context.now()),
+    toIsoString(context.now()),
   )
   return sessionReply(context, {userId, sessionId, generation: 1}, deviceSessionToken)
 }
@@ -114,7 +112,13 @@ function refreshSession(context: RequestContext) {
   const generation = (session.generation as number) + 1
   db.prepare(
     'UPDATE device_sessions SET generation = ?, digest = ?, previousDigest = ?, lastSeenAt = ? WHERE id = ?',
-  ).run(generation, hashToken(deviceSessionToken), digest, getIsoNow(context), session.id as string)
+  ).run(
+    generation,
+    hashToken(deviceSessionToken),
+    digest,
+    toIsoString(context.now()),
+    session.id as string,
+  )
   return sessionReply(
     context,
     {userId: session.userId as string, sessionId: session.id as string, generation},

@@ -4,6 +4,7 @@ import {requireEditableWorkspace, getWorkspaceRole} from './access'
 import {parseFields, text} from './fieldParsers'
 import {localizedError} from './localizedErrors'
 import {failRunsOfDeletedAgents} from './taskRuns'
+import {toIsoString} from './time'
 
 const agentParsers = {name: text(200), instructions: text(50_000), avatar: text(2000)}
 
@@ -54,7 +55,7 @@ function saveAgent(context: RequestContext, id: string, stored: Record<string, u
     name.trim(),
     stringOrEmpty(instructions),
     typeof avatar === 'string' ? avatar : null,
-    new Date(now()).toISOString(),
+    toIsoString(now()),
   )
   return toAgent(db.prepare('SELECT * FROM ai_agents WHERE id = ?').get(id)!)
 }
