@@ -3,6 +3,7 @@ import type {ChangeVerb} from './records/changes'
 import type {Fields, StoredRecord} from './records/table'
 import {HOUR, toIsoString} from './records/time'
 import type {RequestContext, ServiceModule, ServiceContext} from './types'
+import {parseCount} from './payload'
 
 interface NewActivity {
   /** Only the owner sees activity outside of workspaces. */
@@ -19,7 +20,6 @@ interface NewActivity {
 /** Repeated updates within this time replace the previous entry. */
 const MERGE_UPDATES_MS = HOUR
 const PAGE_SIZE = 50
-const MAX_PAGE_SIZE = 100
 
 export function logActivity({db, now, userId}: ServiceContext, activity: NewActivity) {
   const {ownerId, workspaceId, entityType, entityId, eventType, payload} = activity
@@ -114,10 +114,7 @@ export function logRecordActivity(
 
 /** Returns a page of entries, newest first, starting after the `before` cursor. */
 function listActivity({db, userId, request}: RequestContext, workspaceId?: string) {
-  const limit = Math.min(
-    Math.max(1, Math.trunc(Number(request.query.get('limit'))) || PAGE_SIZE),
-    MAX_PAGE_SIZE,
-  )
+  const limit = parseCount(request.query.get('limit'), PAGE_SIZE)
   const [, before = '9999', position = '0'] =
     /^(.+)~(\d{1,15})$/.exec(request.query.get('before') ?? '') ?? []
   const rows = db

@@ -2,6 +2,7 @@
 import type {DatabaseSync} from 'node:sqlite'
 import {toIsoString} from './records/time'
 import type {ServiceModule, ServiceContext} from './types'
+import {parseCount} from './payload'
 
 export interface NewNotification {
   /** "upcoming", "reminder", "conflict", "overdue", "ai", "system" … */
@@ -15,7 +16,6 @@ export interface NewNotification {
 }
 
 const PAGE_SIZE = 20
-const MAX_PAGE_SIZE = 100
 
 type Row = Record<string, unknown>
 
@@ -81,10 +81,6 @@ export function notify(
   return notification
 }
 
-/** Parses a query parameter as a number from 1. */
-const parsePositiveInteger = (text: string | null, fallback: number) =>
-  Math.min(Math.max(1, Math.trunc(Number(text)) || fallback), 1_000_000)
-
 export const notifications: ServiceModule = {
   schema: `
     CREATE TABLE IF NOT EXISTS notifications (
@@ -99,11 +95,8 @@ export const notifications: ServiceModule = {
       method: 'GET',
       path: '/notifications',
       handle({db, userId, request}) {
-        const page = parsePositiveInteger(request.query.get('page'), 1)
-        const limit = Math.min(
-          parsePositiveInteger(request.query.get('limit'), PAGE_SIZE),
-          MAX_PAGE_SIZE,
-        )
+        const page = parseCount(request.query.get('page'), 1, 1_000_000)
+        const limit = parseCount(request.query.get('limit'), PAGE_SIZE)
         const rows = db
           .prepare(
             'SELECT * FROM notifications WHERE userId = ? ORDER BY timestamp DESC, rowid DESC LIMIT ? OFFSET ?',

@@ -68,3 +68,11 @@ export function requireBodyFields({request}: RequestContext): Record<string, unk
 }
 
 export const stringOrEmpty = (value: unknown) => (typeof value === 'string' ? value : '')
+
+const MAX_PAGE_SIZE = 100
+
+/** Parses a query parameter as a whole number from 1, by default as the size of a page. */
+export function parseCount(text: string | null, fallback: number, max = MAX_PAGE_SIZE) {
+  const count = Number(text)
+  return Number.isSafeInteger(count) && count > 0 ? Math.min(count, max) : fallback
+}

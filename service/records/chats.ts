@@ -1,24 +1,18 @@
 /** Conversations with the assistant. Answers are streamed in parts, as from a language model. */
 import type {RequestContext, ServiceModule, ServiceContext} from '../types'
-import {objectOrEmpty, stringOrEmpty} from '../payload'
+import {objectOrEmpty, parseCount, stringOrEmpty} from '../payload'
 import {requireReadableRecord, requireAiConsent} from './access'
 import {localizedError} from './localizedErrors'
 import {ANSWER_DELAY_MS, CHARACTERS_PER_SECOND, createSampleAnswer} from './sampleAnswers'
 import {toIsoString, MINUTE} from './time'
 
 const PAGE_SIZE = 20
-const MAX_PAGE_SIZE = 100
 const TITLE_LENGTH = 50
 /**
  * Completed answers are sent again to devices that reconnect within this time. Later ones load the
  * conversation.
  */
 const RESEND_COMPLETED_MS = 10 * MINUTE
-
-const parseCount = (text: string | null, fallback: number, max = MAX_PAGE_SIZE) => {
-  const count = Number(text ?? fallback)
-  return Number.isSafeInteger(count) && count >= 0 ? Math.min(count, max) : fallback
-}
 
 function listSessions(context: RequestContext) {
   requireAiConsent(context)
