@@ -20,6 +20,23 @@ interface Step {
 
 const steps: Step[] = [
   {name: 'browser build', weight: 3, run: buildWeb},
+  // The longest step, so it starts as soon as it can.
+  {
+    name: 'journeys',
+    // Four browsers and four services together use more than four cores.
+    weight: 5,
+    after: ['browser build', 'Chromium'],
+    run: () =>
+      run('node', [
+        '--import',
+        'tsx',
+        '--test',
+        '--test-concurrency=4',
+        '--test-timeout=400000',
+        '--test-force-exit',
+        'e2e/*.journey.ts',
+      ]),
+  },
   {
     name: 'size of the first script',
     after: ['browser build'],
@@ -58,22 +75,6 @@ const steps: Step[] = [
   {
     name: 'Chromium',
     run: async () => (findChromium() ? {ok: true, output: ''} : installChromium()),
-  },
-  {
-    name: 'journeys',
-    // Four browsers and four services together use more than four cores.
-    weight: 6,
-    after: ['browser build', 'Chromium'],
-    run: () =>
-      run('node', [
-        '--import',
-        'tsx',
-        '--test',
-        '--test-concurrency=4',
-        '--test-timeout=400000',
-        '--test-force-exit',
-        'e2e/*.journey.ts',
-      ]),
   },
 ]
 
