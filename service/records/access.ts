@@ -113,16 +113,22 @@ export function requireEditableWorkspace(context: ServiceContext, workspaceId: s
 }
 
 /**
- * Returns the workspace to store the record in. A write without `workspaceId` leaves the record where it is.
+ * Returns the workspace to store the record in. A write without `workspaceId` leaves the record where it is. Throws if
+ * the move would take somebody else's record away from its owner.
  */
 export function resolveWorkspaceId(
   context: ServiceContext,
   workspaceId: unknown,
-  stored?: Pick<StoredRecord, 'workspaceId'>,
+  stored?: Pick<StoredRecord, 'workspaceId' | 'ownerId'>,
 ) {
-  const targetId = workspaceId === undefined ? stored?.workspaceId : (workspaceId as string | null)
-  requireEditableWorkspace(context, targetId || null)
-  return targetId || null
+  const {db, userId} = context
+  const targetId =
+    (workspaceId === undefined ? stored?.workspaceId : (workspaceId as string | null)) || null
+  requireEditableWorkspace(context, targetId)
+  const isOthersRecord = stored && stored.ownerId !== userId && stored.workspaceId !== targetId
+  if (isOthersRecord && !(targetId && getWorkspaceRole(db, targetId, stored.ownerId)))
+    throw localizedError(context, 403, 'creatorOnly')
+  return targetId
 }
 
 export function requireReadableRecord(

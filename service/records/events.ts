@@ -97,7 +97,7 @@ const TIME_FIELDS = ['date', 'start', 'end', 'allDay', 'allDayEndDate']
 function parseEvent(
   context: ServiceContext,
   body: Fields,
-  stored?: Pick<StoredRecord, 'fields' | 'workspaceId'>,
+  stored?: Pick<StoredRecord, 'fields' | 'workspaceId' | 'ownerId'>,
 ) {
   const {workspaceId, ...given} = parseFields(
     context,

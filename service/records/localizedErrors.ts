@@ -23,6 +23,11 @@ const errorMessages = {
     en: 'Only the project owner can do this',
     es: 'Solo puede hacerlo el propietario del proyecto',
   },
+  creatorOnly: {
+    ru: 'Убрать это из проекта может только тот, кто это создал',
+    en: 'Only the person who created this can take it out of the project',
+    es: 'Solo quien lo creó puede sacarlo del proyecto',
+  },
   projectNotFound: {
     ru: 'Проект не найден. Возможно, его удалили.',
     en: 'Project not found. It may have been deleted.',

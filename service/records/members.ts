@@ -47,6 +47,14 @@ export function removeMember(context: ServiceContext, workspaceId: string, userI
   context.db
     .prepare('DELETE FROM workspace_members WHERE workspaceId = ? AND userId = ?')
     .run(workspaceId, userId)
+  // Otherwise the records would move to the former member's own ones when they are taken out of the workspace.
+  context.db
+    .prepare(
+      `UPDATE records SET ownerId = workspace_members.userId FROM workspace_members
+        WHERE workspace_members.workspaceId = records.workspaceId AND role = 'owner'
+          AND records.workspaceId = ? AND ownerId = ?`,
+    )
+    .run(workspaceId, userId)
   cancelUnauthorizedRuns(context, userId)
   touchWorkspace(context, workspaceId)
   pushAccessChanges(context, userId, listWorkspaceRecords(context.db, workspaceId))

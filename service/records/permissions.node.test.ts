@@ -102,6 +102,22 @@ test('a guest who is invited again is told that the access has changed', () => {
   expect(heard).toContain('note:access-changed')
 })
 
+test('nobody loses a record because somebody else moves it out of the workspace', () => {
+  const {anna, boris, workspaceId, remove} = startShared('editor')
+  const task = {title: 'Плитка', workspaceId, updatedAt: null}
+  anna.request('PUT', '/tasks/t1', task)
+  boris.request('PUT', '/tasks/t2', task)
+  const {id: own} = boris.request<{id: string}>('POST', '/workspaces', {name: 'Дача'})
+  for (const target of [own, null])
+    expect(boris.call('PATCH', '/tasks/t1', {workspaceId: target}).status).toBe(403)
+  expect(boris.call('PATCH', '/tasks/t2', {workspaceId: own}).status).toBe(200)
+  boris.request('PATCH', '/tasks/t2', {workspaceId})
+  remove()
+  expect(anna.call('PATCH', '/tasks/t2', {workspaceId: null}).status).toBe(200)
+  expect(anna.call('GET', '/tasks/t2').status).toBe(200)
+  expect(boris.call('GET', '/tasks/t2').status).toBe(404)
+})
+
 test('records restored before their workspace return to it, unless they were moved', () => {
   const {anna, workspaceId} = startShared()
   const other = anna.request<{id: string}>('POST', '/workspaces', {name: 'Дача'}).id
