@@ -108,13 +108,15 @@ test.each([
 
 test('a failed sign-in takes as long for an unknown address as for a known one', () => {
   const {call, email} = createTestService({hasCheapPasswordHashes: false})
+  // The least of several tries, since other work on the machine only adds to the time.
   const cpuTimeFor = (address: string) => {
-    const before = process.cpuUsage()
-    for (let left = 3; left > 0; left -= 1)
+    const times = Array.from({length: 5}, () => {
+      const before = process.cpuUsage()
       call('POST', '/auth/login/email', {email: address, password: 'wrong'})
-    return process.cpuUsage(before).user
+      return process.cpuUsage(before).user
+    })
+    return Math.min(...times)
   }
-  cpuTimeFor(email)
   expect(cpuTimeFor('nobody@example.com') / cpuTimeFor(email)).toBeCloseTo(1, 0)
 })
 
