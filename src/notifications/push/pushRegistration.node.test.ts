@@ -150,7 +150,8 @@ test.each([
   async (_case, settings, changedMeanwhile, permission, isEnabled) => {
     const {apiFetch, request, read} = openAccount(settings)
     await endPushNotifications(apiFetch, 'anna')
-    const isRegistered = () => (read().pwaSettings as {mobile: {enabled: boolean}}).mobile.enabled
+    const isRegistered = () =>
+      (read().pwaSettings as {mobile?: {enabled: boolean}}).mobile?.enabled === true
     expect(isRegistered()).toBe(false)
     request('PATCH', '/user-settings', changedMeanwhile)
     mockPhone.permission = permission
@@ -161,23 +162,52 @@ test.each([
   },
 )
 
-test('push that another phone has switched off since a sign-out stays off', async () => {
-  const {apiFetch, register, read} = openAccount({pwaSettings: {mobile: {enabled: true}}})
-  await endPushNotifications(apiFetch, 'anna')
-  await new Promise(resolve => setTimeout(resolve, 5))
-  await register()
-  await unregisterCurrentPushDevice(apiFetch)
-  await resumePushNotifications(apiFetch, 'phone', 'anna', () => true)
-  expect(read()).toMatchObject({pwaSettings: {mobile: {enabled: false}}})
+const pushIsOn = {pwaSettings: {mobile: {enabled: true}}}
+
+describe('with two phones', () => {
+  beforeEach(() => jest.useFakeTimers({advanceTimers: true}))
+  afterEach(() => jest.useRealTimers())
+  const waitTwoMinutes = () => jest.setSystemTime(Date.now() + 120_000)
+
+  test('push that the other phone has switched off since a sign-out stays off', async () => {
+    const {apiFetch, register, read} = openAccount(pushIsOn)
+    await endPushNotifications(apiFetch, 'anna')
+    waitTwoMinutes()
+    await register()
+    await unregisterCurrentPushDevice(apiFetch)
+    await resumePushNotifications(apiFetch, 'phone', 'anna', () => true)
+    expect(read()).toMatchObject({pwaSettings: {mobile: {enabled: false}}})
+  })
+
+  test('push returns although the other phone has signed out, too', async () => {
+    const {apiFetch, read} = openAccount(pushIsOn)
+    await endPushNotifications(apiFetch, 'anna')
+    waitTwoMinutes()
+    await endPushNotifications(apiFetch, 'anna')
+    await resumePushNotifications(apiFetch, 'phone', 'anna', () => true)
+    expect(read()).toMatchObject(pushIsOn)
+  })
 })
 
-test('push returns after a second sign-out, here or on another phone', async () => {
-  const {apiFetch, read} = openAccount({pwaSettings: {mobile: {enabled: true}}})
+test.each([
+  ['in another format', () => new Date().toISOString().replace(/\.\d+Z$/, '+00:00')],
+  ['as its own time', () => new Date(Date.now() + 2000).toISOString()],
+  ['not at all', () => undefined],
+])('push returns if the service stores the time of the sign-out %s', async (_case, getTime) => {
+  const {apiFetch, request, read} = openAccount(pushIsOn)
   await endPushNotifications(apiFetch, 'anna')
-  await new Promise(resolve => setTimeout(resolve, 5))
-  await endPushNotifications(apiFetch, 'anna')
+  const mobile = {enabled: false, updatedAt: getTime()}
+  request('PATCH', '/user-settings', {pwaSettings: {mobile}})
   await resumePushNotifications(apiFetch, 'phone', 'anna', () => true)
-  expect(read()).toMatchObject({pwaSettings: {mobile: {enabled: true}}})
+  expect(read()).toMatchObject(pushIsOn)
+})
+
+test('push returns after a sign-out in an earlier version, which stored no time', async () => {
+  const mobile = {enabled: false, updatedAt: '2025-03-10T09:00:00.000Z'}
+  const {apiFetch, read} = openAccount({pwaSettings: {mobile}})
+  mockStored.set('tandeo.mobile.push.ended_by_sign_out.anna', 'true')
+  await resumePushNotifications(apiFetch, 'phone', 'anna', () => true)
+  expect(read()).toMatchObject(pushIsOn)
 })
 
 test('registering right after unregistering takes effect', async () => {

@@ -69,7 +69,7 @@ const writePhoneEntry = (
   apiFetch: ApiFetch,
   entry: PushEntry,
   isWanted: () => boolean,
-  beforeWrite?: (previous: unknown, entry: PushEntry) => Promise<void>,
+  confirmWrite?: (previous: unknown) => Promise<boolean>,
 ) =>
   runInOrder(async () => {
     if (!isWanted()) return
@@ -79,17 +79,13 @@ const writePhoneEntry = (
     // Reject any other reply: it lacks the entries of other clients, which would be overwritten.
     if (!isRecord(settings)) throw new TypeError('The reply holds no settings')
     const {pwaSettings, notificationsEnabled} = settings
-    const previous = isRecord(pwaSettings) && pwaSettings.mobile
-    // A second sign-out must not look like a choice of the user.
-    const isAlreadyOff = !entry.enabled && isRecord(previous) && previous.enabled === false
-    const mobile = isAlreadyOff ? previous : entry
-    const entries = {...emptyEntries, ...(isRecord(pwaSettings) && pwaSettings), mobile}
+    const entries = {...emptyEntries, ...(isRecord(pwaSettings) && pwaSettings), mobile: entry}
     const pwaNotificationsEnabled = Object.values(entries).some(isEnabled)
     // If notifications are off, unregistering a phone must not turn them on because of another
     // client's entry.
     const staysOff = !entry.enabled && notificationsEnabled === false
     if (!isWanted()) return
-    await beforeWrite?.(previous, entry)
+    if (confirmWrite && !(await confirmWrite(isRecord(pwaSettings) && pwaSettings.mobile))) return
     await request('/user-settings', {
       method: 'PATCH',
       body: JSON.stringify({
@@ -131,14 +127,17 @@ export async function registerCurrentDeviceForPush({
 
 export async function unregisterCurrentPushDevice(
   apiFetch: ApiFetch,
-  beforeWrite?: Parameters<typeof writePhoneEntry>[3],
+  confirmWrite?: (previous: unknown) => Promise<boolean>,
 ): Promise<void> {
   withdrawals += 1
   const entry = {enabled: false, updatedAt: new Date().toISOString()}
-  await writePhoneEntry(apiFetch, entry, () => true, beforeWrite)
+  await writePhoneEntry(apiFetch, entry, () => true, confirmWrite)
 }
 
-/** Storage key of when the account's last sign-out on this device disabled its push. */
+/**
+ * Storage key of when a sign-out on this device disabled the account's push. Earlier versions stored "true"
+ * instead of the time.
+ */
 const endedBySignOutKey = (userId: string) => `tandeo.mobile.push.ended_by_sign_out.${userId}`
 
 /**
@@ -147,10 +146,20 @@ const endedBySignOutKey = (userId: string) => `tandeo.mobile.push.ended_by_sign_
  */
 export async function endPushNotifications(apiFetch: ApiFetch, userId: string): Promise<void> {
   if (!(await getNotificationsApi())) return
-  await unregisterCurrentPushDevice(apiFetch, async (previous, {updatedAt}) => {
-    if (isEnabled(previous)) await keyValueStore.setItem(endedBySignOutKey(userId), updatedAt)
+  await unregisterCurrentPushDevice(apiFetch, async previous => {
+    // A disabled entry keeps its time, which tells other phones when push was switched off.
+    if (!isEnabled(previous)) return false
+    await keyValueStore.setItem(endedBySignOutKey(userId), new Date().toISOString())
+    return true
   })
 }
+
+/**
+ * Returns whether another phone has updated the entry since the sign-out. Allows a minute, because the service
+ * may store its own time. An entry without a time counts as unchanged.
+ */
+const isUpdatedAfter = (entry: unknown, signedOutAt: string) =>
+  isRecord(entry) && Date.parse(String(entry.updatedAt)) > Date.parse(signedOutAt) + 60_000
 
 /**
  * Called after a sign-in or unlock. Renews this phone's entry where the account has push enabled, and restores
@@ -169,8 +178,7 @@ export async function resumePushNotifications(
     : {}
   const endedAt = await keyValueStore.getItem(endedBySignOutKey(userId))
   const phone = isRecord(pwaSettings) ? pwaSettings.mobile : undefined
-  // Any later entry means that the user has switched push on or off on another phone since.
-  const isEnded = endedAt !== null && isRecord(phone) && phone.updatedAt === endedAt
+  const isEnded = endedAt !== null && !isUpdatedAfter(phone, endedAt)
   if (!isCurrent()) return
   const wantsPush = isEnded
     ? notificationsEnabled !== false
