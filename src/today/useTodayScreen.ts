@@ -154,7 +154,7 @@ function useDay(today: Date) {
   }
 }
 
-/** Refreshes the store at midnight, because the service computes the new day's overview. */
+/** Refreshes the store at midnight, which loads the new day's plan. */
 function useRefreshAtMidnight(today: Date, refreshAll: () => Promise<void>) {
   const day = today.getTime()
   const lastDay = useRef(day)

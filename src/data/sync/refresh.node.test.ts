@@ -510,7 +510,7 @@ test('without realtime connections, a start that failed offline is retried', asy
   expect([titles(device.data.tasks), device.data.error]).toEqual([['Milk'], null])
 })
 
-test('the day plan is fetched after a start if the snapshot omits it', async () => {
+test('the day plan is fetched after each connection if the snapshot omits it', async () => {
   const world = createStoreWorld()
   const {service} = world
   const device = world.addDevice(undefined, 1, {
@@ -533,4 +533,10 @@ test('the day plan is fetched after a start if the snapshot omits it', async () 
   await device.start()
   await world.clock.advance(5000)
   expect(device.data.todayPlan).toMatchObject({headline: 'Calm day'})
+
+  device.setOnline(false)
+  world.request('DELETE', `/ai-plan/${device.data.todayPlan!.id}`)
+  device.setOnline(true)
+  await world.clock.advance(20_000)
+  expect(device.data.todayPlan).toBeNull()
 })

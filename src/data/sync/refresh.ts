@@ -338,8 +338,8 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
       if (!canFetch()) return
       const isCurrent = createSignedInFreshnessCheck()
       const {claimIfNewest} = beginListFetch()
-      const todayPlan = await fetchPlan(today()).catch(() => null)
-      if (todayPlan && isCurrent() && claimIfNewest('plan')) core.update({todayPlan})
+      const todayPlan = await fetchPlan(today())
+      if (isCurrent() && claimIfNewest('plan')) core.update({todayPlan})
     },
 
     async refreshWorkspaceMembers() {
