@@ -28,14 +28,10 @@ export function createRecordFetcher(
       if (!fetched) throw new UserFacingError(dataCopy.errors.wrongObject)
       const record = normalizeRecord(kind, fetched)
       if (isCurrent()) {
-        // The service can omit empty fields, so the store's other values are outdated. Subtasks are separate.
-        const {
-          subtasks: _subtasks,
-          sync: _sync,
-          ...known
-        } = {
-          ...(findRecord(core.get(), kind, record.id) as Partial<Task>),
-        }
+        // The service can omit empty fields, so the store's values are cleared. It may list subtasks separately.
+        const {subtasks: _subtasks, ...known} = {
+          ...findRecord(core.get(), kind, record.id),
+        } as Partial<Task>
         const emptied = Object.fromEntries(Object.keys(known).map(field => [field, undefined]))
         const payload = {...emptied, ...record}
         snapshots.applySyncEvent({entityType: kind, entityId: record.id, payload})
