@@ -199,7 +199,7 @@ export function createOutboxFlush(
         for (const parent of getParentReferences(core.get(), item)) {
           if ((await sender.fetchRecord(parent.kind, parent.id)) !== null) continue
           if (!isCurrent()) return false
-          refusals.detachFromParent(item, parent)
+          refusals.detachFromParent(item, parent, dataCopy.errors.leftProject)
           return sendOne(find(item.id)!, isCurrent)
         }
         const {kind, localId, operation} = item
@@ -217,7 +217,8 @@ export function createOutboxFlush(
       if (isForbidden(error) && item.operation === 'create') {
         const [parent] = getParentReferences(core.get(), item)
         if (parent) {
-          refusals.detachFromParent(item, parent)
+          const reason = getUserFacingMessage(error, dataCopy.errors.leftProject)
+          refusals.detachFromParent(item, parent, reason)
           return sendOne(find(item.id)!, isCurrent)
         }
       } else if (isForbidden(error) && !isSeriesKind(item.kind)) {

@@ -164,6 +164,22 @@ test('a refused change of an empty field is removed', async () => {
   expect(device.data.tasks[0]!.reminders ?? []).toEqual([])
 })
 
+test('an alert says why the service refused a text that the user may still edit', async () => {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  await device.start()
+  const {id} = await device.data.createNote({title: 'Log', text: 'Wind'})
+  await flushPromises()
+  const body = {message: 'Limit reached'}
+  world.control.intercept({method: 'PUT', path: `/notes/${id}`, status: 403, body})
+  await device.data.updateNote({id, text: 'Wind and rain'})
+  await flushPromises()
+  expect(device.alerts).toEqual([
+    expect.stringContaining('“Log”: What you wrote was saved as a new note. Limit reached'),
+  ])
+  expect(device.data.notes.map(({text}) => text).toSorted()).toEqual(['Wind', 'Wind and rain'])
+})
+
 describe('a user who has become a viewer', () => {
   async function startAsViewer() {
     const world = createStoreWorld()
@@ -283,13 +299,39 @@ describe('a user who has become a viewer', () => {
     const listOwn = () => guest.request<Note[]>('GET', '/notes').filter(note => note.id !== id)
     const copy = {title: 'Log · Local copy of your changes', workspaceId: null}
     expect(listOwn()).toMatchObject([{...copy, text: 'Wind and rain'}])
-    expect(device.alerts).toEqual([expect.stringMatching(/“Log”:.*outside/)])
+    expect(device.alerts).toEqual([expect.stringMatching(/: “Log”: What you wrote.*new note/)])
     if (method === 'PATCH') return
     // The note is still open.
     await device.data.updateNote({id, text: 'Wind, rain and snow'})
     await world.clock.advance(30_000)
     expect(listOwn()).toMatchObject([{...copy, text: 'Wind, rain and snow'}])
   })
+
+  test.each([403, 404])(
+    'finds only his last text if he is removed during a save: %s',
+    async status => {
+      const {world, device, owned, path, guest} = await startAsViewer()
+      const id = '7f0e7cf0-0000-4000-8000-000000000001'
+      world.request('PUT', `/notes/${id}`, {title: 'Log', text: 'Wind', workspaceId: owned.id})
+      device.setOnline(true)
+      await world.clock.advance(15_000)
+      world.control.intercept({method: 'PUT', path: '/notes/*', loses: 'reply'})
+      await device.data.updateNote({id, text: 'Wind and rain'})
+      await flushPromises()
+      device.setOnline(false)
+      await device.data.updateNote({id, text: 'Wind, rain and snow'})
+      expect(device.outbox).toHaveLength(2)
+      world.request('DELETE', `${path}/members/${guest.userId}`)
+      world.control.intercept({method: 'PUT', path: `/notes/${id}`, status, times: 9})
+      device.setOnline(true)
+      await world.clock.advance(30_000)
+      const own = guest.request<Note[]>('GET', '/notes').filter(note => note.id !== id)
+      expect(own).toMatchObject([{text: 'Wind, rain and snow'}])
+      expect(device.alerts).toEqual([
+        'Change not saved: “Log”: What you wrote was saved as a new note. Deleted, or you no longer have access.',
+      ])
+    },
+  )
 
   test('finds the text only once if the app ends as soon as it is saved', async () => {
     const {world, device, owned, path, guest} = await startAsViewer()

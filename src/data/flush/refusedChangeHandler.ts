@@ -45,7 +45,7 @@ export function createRefusedChangeHandler(
   core: StoreCore,
   {outbox, sender, showRecord, notes}: RefusedChangeDependencies,
 ) {
-  let refused: {name: string; reason: string}[] = []
+  let refused: {localId: string; name: string; reason: string}[] = []
 
   /** IDs of the notes created from refused texts, by the ID of the original. */
   const copyIds = new Map<string, string>()
@@ -69,21 +69,36 @@ export function createRefusedChangeHandler(
     return true
   }
 
+  const explainRefusal = (reason: string, isCopied: boolean) =>
+    isCopied ? dataCopy.errors.textSavedAsNewNote(reason) : reason
+
   /** Removes a record that was deleted remotely or is no longer shared, with its queued changes. */
   function forgetRecord(item: OutboxItem) {
     const {kind, localId} = item
-    const {leftProject, recordGone} = dataCopy.errors
-    const isCopied = copyRefusedText(item)
-    addRefusedChange(getNamedRecord(item), isCopied ? leftProject : recordGone)
+    const queued = core.get().outbox.filter(other => isSameRecord(other, item))
+    const payload = Object.assign({}, ...queued.map(other => other.payload)) as Partial<Note>
+    const isCopied = copyRefusedText({...item, payload})
+    // The alert shouldn't also say that the record was only detached from its workspace.
+    refused = refused.filter(other => other.localId !== localId)
+    addRefusedChange(
+      item,
+      getNamedRecord(item),
+      explainRefusal(dataCopy.errors.recordGone, isCopied),
+    )
     core.update(state => ({
-      outbox: state.outbox.filter(other => !isSameRecord(other, {kind, localId})),
+      outbox: state.outbox.filter(other => !isSameRecord(other, item)),
       ...(!isSeriesKind(kind) && removeRecord(state, kind, localId)),
     }))
   }
 
   /** Keeps the record, but removes it from a workspace or parent that doesn't accept it. */
-  function detachFromParent(item: OutboxItem, {kind, id: placeId}: ParentReference) {
-    if (kind === 'workspace') addRefusedChange(getNamedRecord(item), dataCopy.errors.leftProject)
+  function detachFromParent(
+    item: OutboxItem,
+    {kind, id: placeId}: ParentReference,
+    reason: string,
+  ) {
+    if (kind === 'workspace')
+      addRefusedChange(item, getNamedRecord(item), dataCopy.errors.keptOutsideProject(reason))
     const reference = kind === 'workspace' ? {workspaceId: null} : {parentId: null}
     const outside = {workspaceId: null, workspace: null}
     const clearedFields = kind === 'workspace' ? outside : reference
@@ -151,8 +166,9 @@ export function createRefusedChangeHandler(
     )
     for (const subtask of subtasks) showRecord(kind, subtask.id, subtask)
     addRefusedChange(
+      item,
       localRecord ?? record ?? {name: item.recordName},
-      isCopied ? dataCopy.errors.leftProject : reason,
+      explainRefusal(record === null ? dataCopy.errors.recordGone : reason, isCopied),
     )
   }
 
@@ -165,8 +181,8 @@ export function createRefusedChangeHandler(
    * Adds a change to the next alert. `record` is the local version, because the user knows the record by its local
    * name.
    */
-  function addRefusedChange(record: unknown, reason: string) {
-    refused.push({name: getRecordName(record), reason})
+  function addRefusedChange({localId}: OutboxItem, record: unknown, reason: string) {
+    refused.push({localId, name: getRecordName(record), reason})
   }
 
   /** Shows one alert for all changes refused during a flush. */
