@@ -548,6 +548,32 @@ test.each(['failed', 'cancelled'])('a %s response answers nothing', async status
   expect(world.read.join()).toContain(transcript)
 })
 
+test('speech whose response failed is answered after stopping, in the end as text', async () => {
+  const {world, engine, line} = await record()
+  line.hear('input_audio_buffer.committed', {item_id: 'first'})
+  line.hear('conversation.item.input_audio_transcription.completed', {
+    item_id: 'first',
+    transcript: 'Buy milk',
+  })
+  const refuse = async () => {
+    line.hear('response.created', {response: {id: 'r'}})
+    line.hear('response.done', {response: {id: 'r', status: 'failed', output: []}})
+    await flushPromises()
+  }
+  await refuse()
+  expect(engine.controls.hasPendingSpeech()).toBe(true)
+  await engine.stop()
+  expect(line.sent.at(-1)).toEqual({type: 'response.create'})
+  await refuse()
+  const socket = world.socket()!
+  socket.onopen?.()
+  expect(world.read.join()).toContain('Buy milk')
+  const response = {status: 'failed', output: []}
+  socket.onmessage?.({data: JSON.stringify({type: 'response.done', response})})
+  await flushPromises()
+  expect(engine.get()).toMatchObject({state: 'error', error: voice.realtimeTimeout})
+})
+
 describe('flushSpeech waits for the last words', () => {
   test.each<[string, (recorded: Awaited<ReturnType<typeof record>>) => unknown]>([
     ['during speech', () => {}],

@@ -95,6 +95,10 @@ const BENIGN_ERRORS: readonly unknown[] = [
 export const isBenignRealtimeError = ({error}: RealtimeEvent) =>
   isRecord(error) && BENIGN_ERRORS.includes(error.code)
 
+/** Whether the model stopped before it had answered. `response` is that of a "response.done". */
+export const isFailedResponse = (response: unknown) =>
+  isRecord(response) && (response.status === 'failed' || response.status === 'cancelled')
+
 export function getConciseRealtimeError({message, error}: RealtimeEvent): string {
   const texts = [message, isRecord(error) && error.message]
   return (

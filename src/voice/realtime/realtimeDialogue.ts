@@ -8,6 +8,7 @@ import {
   CLEAR_PLAYBACK,
   getConciseRealtimeError,
   isBenignRealtimeError,
+  isFailedResponse,
   isRealtimeError,
   parseRealtimeJsonMessage,
   type RealtimeEvent,
@@ -112,7 +113,10 @@ export function createRealtimeDialogue(
   let responseId: string | null = null
   /** Set when the user interrupted a response whose ID isn't known yet. */
   let isCancelPending = false
-  /** Set when a response has finished and no other was requested or interrupted since. */
+  /**
+   * Set when a response has finished, no turn is left unanswered, and no other response was
+   * requested or interrupted since.
+   */
   let hasAnswer = false
   /** Transcripts of the turns that the model hasn't answered yet, by item ID. */
   const unansweredTurns = new Map<unknown, string>()
@@ -192,9 +196,8 @@ export function createRealtimeDialogue(
     isResponding = false
     responseId = null
     isCancelPending = false
-    hasAnswer = true
-    const status = isRecord(response) && response.status
-    if (status !== 'failed' && status !== 'cancelled') settleTurns()
+    if (!isFailedResponse(response)) settleTurns()
+    hasAnswer = unansweredTurns.size === 0
     host.onResponse(response)
     const items = isRecord(response) && response.output
     if (Array.isArray(items)) items.forEach(handleFunctionCallItem)
@@ -233,10 +236,8 @@ export function createRealtimeDialogue(
     /** Whether a response was requested or is in progress. */
     isResponding: () => isResponding,
     requestResponse,
-    hasPendingSpeech: () => isSpeaking || hasOpenTurn || isResponding,
-    /**
-     * Returns the transcript of the turns of which the model has processed nothing yet.
-     */
+    hasPendingSpeech: () => isSpeaking || isResponding || unansweredTurns.size > 0,
+    /** Returns the transcript of the turns of which the model has processed nothing yet. */
     getUnanswered: () => [...unansweredTurns.values()].filter(Boolean).join('\n'),
 
     handleRealtimeMessage(data: unknown) {
@@ -287,7 +288,7 @@ export function createRealtimeDialogue(
         if (hasAnswer && !hasOpenTurn && !isSpeaking) return true
         requestResponse(RESPONSE_REQUEST)
       }
-      return (await responses.wait(RESPONSE_DRAIN_TIMEOUT_MS)) === 'done'
+      return (await responses.wait(RESPONSE_DRAIN_TIMEOUT_MS)) === 'done' && hasAnswer
     },
 
     /** Ends all waits after the connection was lost or closed. */

@@ -4,6 +4,7 @@ import type {Clock} from '@/platform/types'
 import type {ToolCallHandler} from '../capture/types'
 import {
   buildRealtimeInputText,
+  isFailedResponse,
   isRealtimeError,
   parseRealtimeJsonMessage,
   type RealtimeEvent,
@@ -93,7 +94,8 @@ export async function runRealtimeTextCapture(
       void usage.reportRealtimeUsage(apiFetch, requestId, response, sessionClock.take())
       const {output} = (response ?? {}) as {output?: unknown}
       if (Array.isArray(output)) output.forEach(handleFunctionCallItem)
-      end(() => resolve(callCount))
+      if (isFailedResponse(response)) fail('Realtime response failed')
+      else end(() => resolve(callCount))
     }
 
     socket.onopen = () => {
