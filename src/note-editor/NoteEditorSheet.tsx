@@ -36,7 +36,7 @@ export const NoteEditorSheet = (props: NoteEditorSheetProps) => (
 )
 
 function RestoredNote(props: NoteEditorSheetProps) {
-  const opened = useRestoredNote(props.note, props)
+  const opened = useRestoredNote(props)
   return opened && <OpenNote {...props} opened={opened} />
 }
 

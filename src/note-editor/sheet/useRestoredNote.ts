@@ -3,16 +3,10 @@ import {useAuth} from '@/auth/AuthProvider'
 import {DataContext, findRecord} from '@/data/context'
 import {isSharedNote} from '@/data/model/noteProtection'
 import type {Note} from '@/data/types'
-import {hasNotePayload} from '../content'
 import {isDraftNoteId} from '../draftNote'
 import {unsentEdits} from '../kit/unsentEdits'
+import type {NoteEditorSheetProps} from '../sheetProps'
 import {unsavedTypingStore, flushUnsavedTyping} from './unsavedTypingStore'
-import type {NoteChange} from './noteAutosaver'
-
-interface NoteOperations {
-  updateNote: (change: NoteChange) => Promise<Note>
-  createNote?: (note: Partial<Note>) => Promise<Note>
-}
 
 export interface OpenedNote {
   note: Note
@@ -23,32 +17,25 @@ export interface OpenedNote {
 }
 
 /** Continues a new note with the draft that was persisted before the app was terminated. */
-async function restoreDraft(
-  note: Note,
-  userId: string,
-  {createNote}: NoteOperations,
-): Promise<OpenedNote> {
+async function restoreDraft(note: Note, userId: string): Promise<OpenedNote> {
   const kept = await unsavedTypingStore.read('draft', userId)
   if (!kept) return {note, isRestored: false}
-  const {title = '', text = '', content = note.content, pinned, workspaceId} = kept
-  const draft = {title, text, content, pinned, workspaceId: note.workspaceId ?? workspaceId}
-  if (!hasNotePayload(note.title, note.text, note.content)) {
-    return {note: {...note, ...draft}, isRestored: true}
-  }
-  // The new draft already has content, so the old one is saved as a separate note.
-  await createNote?.(draft)
-  return {note, isRestored: false}
+  const {title = '', text = '', content = note.content, pinned} = kept
+  return {note: {...note, title, text, content, pinned}, isRestored: true}
 }
 
 /** Returns the note with restored edits, or null while they are being read from the device. */
-export function useRestoredNote(note: Note, operations: NoteOperations): OpenedNote | null {
+export function useRestoredNote({
+  note,
+  updateNote,
+}: Pick<NoteEditorSheetProps, 'note' | 'updateNote'>): OpenedNote | null {
   const userId = useAuth().user?.id ?? ''
   const store = use(DataContext)
   const [opened, setOpened] = useState<OpenedNote | null>(null)
   const restore = useEffectEvent(async (): Promise<OpenedNote> => {
     try {
-      if (isDraftNoteId(note.id)) return await restoreDraft(note, userId, operations)
-      await flushUnsavedTyping(userId, operations.updateNote)
+      if (isDraftNoteId(note.id)) return await restoreDraft(note, userId)
+      await flushUnsavedTyping(userId, updateNote)
     } catch (error) {
       console.warn('Earlier typing could not be restored', error)
     }
