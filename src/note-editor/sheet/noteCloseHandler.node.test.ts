@@ -214,3 +214,12 @@ test.each([
   await closeHandler.close()
   expect(log).toEqual(expected)
 })
+
+test('typing right before a shared note became read-only is read before it closes', async () => {
+  const {autosaver, closeHandler, log} = open(
+    {page: 'Three', canEdit: false},
+    {dismiss: async () => void log.push(autosaver.get().text)},
+  )
+  await closeHandler.close()
+  expect(log).toEqual(['Three', 'closed'])
+})

@@ -140,16 +140,18 @@ export function createNoteCloseHandler(options: NoteCloseOptions) {
     return true
   }
 
+  /** The user may have typed until the note became read-only a moment ago. */
+  async function closeReadOnly(): Promise<boolean> {
+    // The editor page saves a shared note's unsent edits on the device before it answers.
+    const written = autosaver.hasReport() ? await autosaver.readLatest() : autosaver.current()
+    if (!options.mustKeepCopy()) await options.rescueCopy()
+    // Without edits, a copy would only repeat the note.
+    else if (autosaver.isChanged(written)) return keepCopyAndLeave(written)
+    return leave()
+  }
+
   async function close(): Promise<boolean> {
-    if (!autosaver.isDraft && !options.canEdit()) {
-      if (options.mustKeepCopy()) {
-        const written = await autosaver.readLatest()
-        // Without edits, a copy would only repeat the note.
-        return autosaver.isChanged(written) ? keepCopyAndLeave(written) : leave()
-      }
-      await options.rescueCopy()
-      return leave()
-    }
+    if (!autosaver.isDraft && !options.canEdit()) return closeReadOnly()
     // The editor page never loaded the note, so only its title or pin can have changed.
     if (!autosaver.isDraft && !autosaver.hasReport()) return saveAndLeave(autosaver.flush)
     const written = await autosaver.readLatest()

@@ -128,8 +128,6 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     keepCopy,
     async rescueCopy() {
       if (!store || access.state.status !== 'revoked') return
-      // The editor page saves its unsent edits on the device before it answers.
-      if (autosaver.hasReport()) await autosaver.readLatest()
       await collaborationJoin
         .moveCopyToNewNote(store.get().createNoteFromCopy)
         .catch((error: unknown) => console.warn('A copy got no note of its own', error))
