@@ -182,15 +182,13 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
   }
 
   /** Returns whether the note is saved. Never rejects. */
-  async function save(given: EditedNote = current()): Promise<boolean> {
+  async function save(): Promise<boolean> {
     cancelTimer()
     if (!options.canEdit()) {
       change({saveStatus: 'error'})
       return false
     }
-    change({content: given.content, text: given.text})
-    const isShared = options.isShared()
-    const written = persistable(given)
+    const written = persistable(current())
     if (snapshotOf(written) === savedSnapshot) {
       clearPersisted()
       change({saveStatus: 'saved'})
@@ -198,9 +196,8 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     }
     change({saveStatus: 'saving'})
     try {
-      if (isDraft) persistUnsaved(toChange(written))
       // Without the text, a changed pin can't conflict with what another device has typed.
-      else if (isShared || !isTextChanged(written)) await savePin(written)
+      if (options.isShared() || !isTextChanged(written)) await savePin(written)
       else await savePersonal(written)
     } catch (error) {
       console.warn('The note could not be saved', error)

@@ -87,8 +87,8 @@ export function createNoteCloseHandler(options: NoteCloseOptions) {
     return leave()
   }
 
-  async function saveAndLeave(save: () => Promise<boolean>) {
-    if (await save()) return leave()
+  async function saveAndLeave() {
+    if (await autosaver.save()) return leave()
     // After a second failure, save a copy and close. Otherwise a permanent refusal would keep the sheet open forever.
     if (hasFailed) return keepCopyAndLeave(autosaver.current())
     hasFailed = true
@@ -153,12 +153,10 @@ export function createNoteCloseHandler(options: NoteCloseOptions) {
   async function close(): Promise<boolean> {
     if (!autosaver.isDraft && !options.canEdit()) return closeReadOnly()
     // The editor page never loaded the note, so only its title or pin can have changed.
-    if (!autosaver.isDraft && !autosaver.hasReport()) return saveAndLeave(autosaver.flush)
+    if (!autosaver.isDraft && !autosaver.hasReport()) return saveAndLeave()
     const written = await autosaver.readLatest()
     if (autosaver.isDraft) return closeDraft(written)
-    if (hasPayload(written) || !options.canDelete())
-      return saveAndLeave(() => autosaver.save(written))
-    return deleteEmptied()
+    return hasPayload(written) || !options.canDelete() ? saveAndLeave() : deleteEmptied()
   }
 
   async function create(): Promise<boolean> {

@@ -31,7 +31,8 @@ export async function replaceAndSaveContent(
   content: NoteContent,
 ): Promise<boolean> {
   autosaver.replaceContent(content)
-  return autosaver.save(await autosaver.readLatest())
+  await autosaver.readLatest()
+  return autosaver.save()
 }
 
 /**
@@ -40,7 +41,7 @@ export async function replaceAndSaveContent(
  */
 export async function saveAndSyncNote({autosaver, waitForSync}: SyncOptions) {
   const latest = await autosaver.readLatest()
-  return (await autosaver.save(latest)) && (await waitForSync()) ? latest : null
+  return (await autosaver.save()) && (await waitForSync()) ? latest : null
 }
 
 /**
