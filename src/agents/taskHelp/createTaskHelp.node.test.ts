@@ -111,7 +111,7 @@ test('task help asks a question, proposes subtasks after the answer, and creates
 
   phone.help.hide()
   await phone.open(taskId)
-  expect(phone.see()).toMatchObject({run: {status: 'READY'}, selection: []})
+  expect(phone.see()).toMatchObject({run: {status: 'READY'}, selection: ['check']})
 })
 
 test('a task created offline is synced before task help starts', async () => {
@@ -290,6 +290,8 @@ test('the rest of a plan that is opened again can be created without duplicates'
   phone.help.toggleSubtask('check')
   await phone.help.createSelected()
   await phone.open(taskId)
+  phone.help.toggleSubtask('check')
+  expect(phone.see().selection).toEqual([])
   phone.help.toggleSubtask('check')
   expect(phone.see().selection).toEqual(['check'])
   await phone.help.createSelected()

@@ -79,7 +79,10 @@ export function createTaskHelpRunStore(
   const isExisting = ({title}: ProposedSubtask) =>
     task?.subtasks?.some(subtask => subtask.title === title) ?? false
 
-  /** The proposals without dependencies on subtasks that already exist, which would be created again. */
+  /**
+   * Returns the proposals, without their dependencies on subtasks that already exist: selecting
+   * those as well would create them again.
+   */
   function getSelectableSubtasks(): ProposedSubtask[] {
     const proposals = getProposedSubtasks(view.get().run)
     const existingIds = proposals.filter(isExisting).map(({id}) => id)
@@ -102,7 +105,7 @@ export function createTaskHelpRunStore(
       proposal => proposal.selectedByDefault && !isExisting(proposal),
     )
     const ids = defaults.map(({id}) => id)
-    view.change({selection: pruneTaskHelpSubtaskSelection(ids, proposals)})
+    view.change({selection: pruneTaskHelpSubtaskSelection(ids, getSelectableSubtasks())})
   }
 
   function adoptRun(run: TaskHelpRun) {
