@@ -118,7 +118,10 @@ export function createRealtimeDialogue(
    * requested or interrupted since.
    */
   let hasAnswer = false
-  /** Transcripts of the turns that the model hasn't answered yet, by item ID. */
+  /**
+   * Transcripts of the turns that the model hasn't answered yet, by item ID. Turns without an ID
+   * share one entry.
+   */
   const unansweredTurns = new Map<unknown, string>()
   /** Turns that the current response answers. */
   let turnsInResponse: unknown[] = []
