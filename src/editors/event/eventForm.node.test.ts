@@ -251,6 +251,20 @@ describe('a repeat', () => {
     })
   })
 
+  test.each([
+    ['without a repeat', null, '2026-03-02'],
+    ['with another repeat', 'FREQ=WEEKLY;BYDAY=MO', '2026-03-16'],
+  ])('that is only looked at leaves the chosen past day, %s', (_what, rrule, date) => {
+    const yearly = {...daily, rrule: 'FREQ=YEARLY;BYMONTH=3;BYMONTHDAY=2'}
+    const next = rrule === null ? null : {...daily, rrule}
+    const looked = payloadOf(
+      {selectedDate: at(2, 9)},
+      {type: 'rule', rule: yearly},
+      {type: 'rule', rule: next},
+    )
+    expect(looked.date).toBe(date)
+  })
+
   const one: EventFormAction = {type: 'change', fields: {isWholeSeries: false}}
   test.each<[string, EventFormAction[], Date]>([
     ['its own day again', [whole, one], at(5)],
