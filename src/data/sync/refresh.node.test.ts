@@ -535,7 +535,7 @@ test('the day plan is fetched after each connection if the snapshot omits it', a
   expect(device.data.todayPlan).toMatchObject({headline: 'Calm day'})
 
   device.setOnline(false)
-  world.request('DELETE', `/ai-plan/${device.data.todayPlan!.id}`)
+  world.request('DELETE', `/ai-plan/${String(device.data.todayPlan!.id)}`)
   device.setOnline(true)
   await world.clock.advance(20_000)
   expect(device.data.todayPlan).toBeNull()

@@ -313,25 +313,22 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
           () => void refresh.refreshRecurringOccurrences(),
         )
       }
-      core.update(state => {
-        const lists = {
-          ...(tasks.status === 'fulfilled' &&
-            claimIfNewest('taskOccurrences') && {
-              tasks: merger.tasks(
-                state,
-                ...replaceGenerated(state.tasks, tasks.value, isGeneratedTaskOccurrence),
-              ),
-            }),
-          ...(events.status === 'fulfilled' &&
-            claimIfNewest('eventOccurrences') && {
-              events: merger.events(
-                state,
-                ...replaceGenerated(state.events, events.value, isGeneratedEventOccurrence),
-              ),
-            }),
-        }
-        return lists
-      })
+      core.update(state => ({
+        ...(tasks.status === 'fulfilled' &&
+          claimIfNewest('taskOccurrences') && {
+            tasks: merger.tasks(
+              state,
+              ...replaceGenerated(state.tasks, tasks.value, isGeneratedTaskOccurrence),
+            ),
+          }),
+        ...(events.status === 'fulfilled' &&
+          claimIfNewest('eventOccurrences') && {
+            events: merger.events(
+              state,
+              ...replaceGenerated(state.events, events.value, isGeneratedEventOccurrence),
+            ),
+          }),
+      }))
     },
 
     async refreshTodayPlan() {

@@ -15,13 +15,13 @@ import {
 import {addRequiredFields, coerceFieldTypes} from '../store/coerceRecords'
 import {setPlanDate, withOverviewTasks} from '../store/overview'
 import {isPendingDelete} from '../store/removal'
-import type {ConflictResolution} from '../store/moduleInterfaces'
 import {applyQueuedChangesToRecord} from '../outbox/applyQueuedChanges'
 import {isCreateWithRemoteId, hasQueuedNoteText, isSameRecord} from '../outbox/queue'
 import type {OutboxSender} from '../flush/send'
 import {isLocallyDeletedSeries} from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
 import type {
+  ConflictResolution,
   Refresh,
   SnapshotApplier,
   SyncChange,

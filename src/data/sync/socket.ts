@@ -206,7 +206,7 @@ export function createRealtime(
       stopRetry()
       currentSocket.removeAllListeners()
       currentSocket.disconnect()
-      if (socket === currentSocket) socket = null
+      socket = null
     }
   }
 
@@ -223,8 +223,8 @@ export function createRealtime(
       return () => close()
     },
   )
-  // Retries a failed load while the connection stays open. A new connection loads everything anyway, but some
-  // networks never allow one.
+  // Retries a failed load. Some networks never allow a realtime connection, so a service that responds to
+  // requests is enough.
   core.watch(
     () => [core.get().error === null],
     () => {
@@ -252,18 +252,15 @@ export function createRealtime(
     subscribeRealtime(event, handler) {
       const handlers = subscribers.get(event) ?? new Set()
       subscribers.set(event, handlers.add(handler))
-      const currentSocket = socket
-      currentSocket?.on(event, handler)
-      if (event === 'connect' && currentSocket?.connected) {
+      socket?.on(event, handler)
+      if (event === 'connect' && socket?.connected) {
         void Promise.resolve().then(() => {
-          if (subscribers.get(event)?.has(handler)) handler()
+          if (handlers.has(handler)) handler()
         })
       }
       return () => {
         handlers.delete(handler)
-        if (handlers.size === 0 && subscribers.get(event) === handlers) subscribers.delete(event)
-        currentSocket?.off(event, handler)
-        if (socket !== currentSocket) socket?.off(event, handler)
+        socket?.off(event, handler)
       }
     },
 
