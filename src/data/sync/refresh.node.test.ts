@@ -143,6 +143,22 @@ test('calls before the store is ready share one refresh', async () => {
   expect(world.control.requests({path: '/tasks'})).toHaveLength(1)
 })
 
+test('a call while the store is paused again starts a refresh of its own', async () => {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  const paused = {...device.facts, isBootstrapping: true}
+  const {core} = await device.start({session: paused})
+  world.control.intercept({path: '/tasks', delayMs: 5000})
+  void device.data.refreshAll()
+  core.setSession(device.facts)
+  await flushPromises()
+  core.setSession(paused)
+  void device.data.refreshAll()
+  core.setSession(device.facts)
+  await flushPromises()
+  expect(world.control.requests({path: '/tasks'})).toHaveLength(2)
+})
+
 test("a list requested before a write was confirmed doesn't revert it", async () => {
   const {world, device, put} = await start()
   put(1, 'Old')
@@ -494,6 +510,20 @@ test('responses that arrive after signing out are ignored', async () => {
   await world.clock.advance(10_000)
   await loading
   expect(device.data).toMatchObject({tasks: [], todayPlan: null, isLoading: false})
+})
+
+test('after an offline start, the realtime connection alone loads the account', async () => {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  world.request('PUT', `/tasks/${uuid(1)}`, {title: 'Milk'})
+  device.setOnline(false)
+  await device.start()
+  // Requests are retried before the realtime connection.
+  await world.clock.advance(25_000)
+  device.setOnline(true)
+  await world.clock.advance(30_000)
+  expect([titles(device.data.tasks), device.data.error]).toEqual([['Milk'], null])
+  expect(world.control.requests({path: '/tasks'})).toEqual([])
 })
 
 test('without realtime connections, a start that failed offline is retried', async () => {

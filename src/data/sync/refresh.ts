@@ -248,11 +248,12 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
   /** Delays calls until the store is ready. All delayed calls share one run. */
   function deferUntilReady(run: () => Promise<void>): () => Promise<void> {
     let delayedRun: Promise<void> | null = null
-    const runOnceReady = () =>
-      core
-        .until(core.isReady)
-        .then(run)
-        .finally(() => (delayedRun = null))
+    async function runOnceReady() {
+      await core.until(core.isReady)
+      // Calls made after the run has started need another one, since it may have read older data.
+      delayedRun = null
+      return run()
+    }
     return () => (core.isReady() ? run() : (delayedRun ??= runOnceReady()))
   }
 
