@@ -223,23 +223,25 @@ export function createRealtime(
       return () => close()
     },
   )
-  // Retries a failed load. Some networks never allow a realtime connection, so a service that responds to
-  // requests is enough.
+  // Retries a failed load, over HTTP alone if necessary: some networks never allow a realtime connection.
   core.watch(
     () => [core.get().error === null],
     () => {
       if (core.get().error === null) return undefined
       let isStopped = false
       let cancel = () => {}
-      const retry = async (lastDelay: number) => {
-        const canLoad = socket?.connected || (isReady() && (await core.isReachable()))
+      const retry = async (lastDelay: number, wasReachable: boolean) => {
+        const isReachable = socket?.connected || (isReady() && (await core.isReachable()))
+        // Back online, the realtime connection gets one interval to open, because it loads everything anyway.
+        const canLoad = socket?.connected || (isReachable && wasReachable)
         if (canLoad && !isStopped) await refresh.retryFailedLoad()
-        if (!isStopped) retryAfter(canLoad ? Math.min(2 * lastDelay, MAX_RETRY_MS) : RETRY_MS)
+        if (!isStopped)
+          retryAfter(canLoad ? Math.min(2 * lastDelay, MAX_RETRY_MS) : RETRY_MS, isReachable)
       }
-      const retryAfter = (delay: number) => {
-        cancel = core.scheduleTimeout(delay, () => void retry(delay))
+      const retryAfter = (delay: number, isReachable: boolean) => {
+        cancel = core.scheduleTimeout(delay, () => void retry(delay, isReachable))
       }
-      retryAfter(RETRY_MS)
+      retryAfter(RETRY_MS, false)
       return () => {
         isStopped = true
         cancel()
