@@ -24,11 +24,6 @@ function findNewOwner({db, userId}: RequestContext, workspaceId: string) {
 
 function transferOwnership(context: RequestContext, workspaceId: string, newOwner: string) {
   const {db, userId} = context
-  db.prepare('UPDATE records SET ownerId = ? WHERE workspaceId = ? AND ownerId = ?').run(
-    newOwner,
-    workspaceId,
-    userId,
-  )
   db.prepare(
     `UPDATE workspace_members SET role = 'owner' WHERE workspaceId = ? AND userId = ?`,
   ).run(workspaceId, newOwner)
@@ -38,13 +33,9 @@ function transferOwnership(context: RequestContext, workspaceId: string, newOwne
 /** Deletes workspaces without other members and hands over the shared ones. */
 function leaveWorkspaces(context: RequestContext) {
   const {db, userId} = context
-  // Includes workspaces that the user has left but still owns records in.
   const projects = db
-    .prepare(
-      `SELECT workspaceId FROM workspace_members WHERE userId = :userId
-        UNION SELECT workspaceId FROM records WHERE ownerId = :userId AND workspaceId IS NOT NULL`,
-    )
-    .all({userId})
+    .prepare('SELECT workspaceId FROM workspace_members WHERE userId = ?')
+    .all(userId)
   for (const project of projects) {
     const workspaceId = project.workspaceId as string
     const newOwner = findNewOwner(context, workspaceId)

@@ -24,9 +24,9 @@ const errorMessages = {
     es: 'Solo puede hacerlo el propietario del proyecto',
   },
   creatorOnly: {
-    ru: 'Убрать это из проекта может только тот, кто это создал',
-    en: 'Only the person who created this can take it out of the project',
-    es: 'Solo quien lo creó puede sacarlo del proyecto',
+    ru: 'Из проекта можно убрать только то, что вы создали сами, включая подзадачи',
+    en: 'You can only take things out of the project that you created yourself, including subtasks',
+    es: 'Solo puedes sacar del proyecto lo que creaste tú, incluidas las subtareas',
   },
   projectNotFound: {
     ru: 'Проект не найден. Возможно, его удалили.',

@@ -1,4 +1,5 @@
 /** Routes for inviting, changing and removing the members of workspaces. */
+import type {DatabaseSync} from 'node:sqlite'
 import type {ServiceModule, ServiceContext} from '../types'
 import {getMemberIds, type Role} from './access'
 import {pushAccessChanges} from './changes'
@@ -43,18 +44,23 @@ function addMember(context: ServiceContext, workspaceId: string, userId: string,
   pushAccessChanges(context, userId, listWorkspaceRecords(context.db, workspaceId))
 }
 
+/**
+ * Gives what former members created to the workspace's owner. Otherwise it would move to their own records when
+ * somebody takes it out of the workspace.
+ */
+const transferRecordsOfFormerMembers = (db: DatabaseSync) =>
+  db.exec(`
+    UPDATE records SET ownerId = owners.userId FROM workspace_members AS owners
+      WHERE owners.workspaceId = records.workspaceId AND owners.role = 'owner'
+        AND ownerId NOT IN
+          (SELECT userId FROM workspace_members WHERE workspaceId = records.workspaceId);
+  `)
+
 export function removeMember(context: ServiceContext, workspaceId: string, userId: string) {
   context.db
     .prepare('DELETE FROM workspace_members WHERE workspaceId = ? AND userId = ?')
     .run(workspaceId, userId)
-  // Otherwise the records would move to the former member's own ones when they are taken out of the workspace.
-  context.db
-    .prepare(
-      `UPDATE records SET ownerId = workspace_members.userId FROM workspace_members
-        WHERE workspace_members.workspaceId = records.workspaceId AND role = 'owner'
-          AND records.workspaceId = ? AND ownerId = ?`,
-    )
-    .run(workspaceId, userId)
+  transferRecordsOfFormerMembers(context.db)
   cancelUnauthorizedRuns(context, userId)
   touchWorkspace(context, workspaceId)
   pushAccessChanges(context, userId, listWorkspaceRecords(context.db, workspaceId))
@@ -96,6 +102,7 @@ export const members: ServiceModule = {
     );
   `,
   upgrade(db) {
+    transferRecordsOfFormerMembers(db)
     const columns = db.prepare("SELECT name FROM pragma_table_info('workspace_invites')").all()
     if (columns.some(({name}) => name === 'kind')) return
     db.exec(`

@@ -118,6 +118,23 @@ test('nobody loses a record because somebody else moves it out of the workspace'
   expect(boris.call('GET', '/tasks/t2').status).toBe(404)
 })
 
+test('moving or deleting a task takes no subtask away from somebody else', () => {
+  const {anna, boris, workspaceId} = startShared('editor')
+  const subtask = {title: 'Затирка', workspaceId, parentId: 't1', updatedAt: null}
+  anna.request('PUT', '/tasks/t1', {title: 'Плитка', workspaceId, updatedAt: null})
+  for (const id of ['moved', 'deleted', 'shared']) boris.request('PUT', `/tasks/${id}`, subtask)
+  boris.request('PATCH', '/tasks/moved', {workspaceId: null})
+  boris.request('DELETE', '/tasks/deleted')
+  const move = (target: string | null) =>
+    anna.call('PATCH', '/tasks/t1', {workspaceId: target}).status
+  expect(move(null)).toBe(403)
+  boris.request('DELETE', '/tasks/shared')
+  expect([move(null), move(workspaceId)]).toEqual([200, 200])
+  anna.request('DELETE', '/tasks/t1')
+  expect(boris.request('GET', '/tasks/moved')).toMatchObject({workspaceId: null})
+  expect(boris.request('GET', '/tasks/trash')).toHaveLength(3)
+})
+
 test('records restored before their workspace return to it, unless they were moved', () => {
   const {anna, workspaceId} = startShared()
   const other = anna.request<{id: string}>('POST', '/workspaces', {name: 'Дача'}).id

@@ -83,8 +83,15 @@ export function findOccurrence(db: DatabaseSync, seriesId: string, occurrenceAt:
 export const findOccurrenceRecords = (db: DatabaseSync, seriesId: string) =>
   db.prepare('SELECT * FROM records WHERE seriesId = ?').all(seriesId).map(fromRow)
 
-export const findSubtasks = (db: DatabaseSync, taskId: string) =>
-  db.prepare(`SELECT * FROM records WHERE parentId = ? AND kind = 'task'`).all(taskId).map(fromRow)
+/** Returns the subtasks, except those that were moved to where the task's owner can't see them. */
+export const findSubtasks = (db: DatabaseSync, {id, ownerId}: StoredRecord) =>
+  db
+    .prepare(
+      `SELECT * FROM records WHERE parentId = :id AND kind = 'task' AND (ownerId = :ownerId
+        OR workspaceId IN (SELECT workspaceId FROM workspace_members WHERE userId = :ownerId))`,
+    )
+    .all({id, ownerId})
+    .map(fromRow)
 
 export const isSeries = (kind: StoredRecord['kind']) =>
   kind === 'taskSeries' || kind === 'eventSeries'

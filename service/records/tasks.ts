@@ -155,12 +155,17 @@ function parseTask(
   }
 }
 
-/** Moves subtasks with their task to another workspace, so that the same members see them. */
+/**
+ * Moves subtasks with their task to another workspace, so that the same members see them. Throws if the move would
+ * take somebody else's subtask away from its owner.
+ */
 export function moveSubtasks(context: ServiceContext, task: StoredRecord, from: string | null) {
   if (task.workspaceId === from) return
-  for (const child of findSubtasks(context.db, task.id)) {
-    if (child.workspaceId !== from) continue
-    moveSubtasks(context, updateRecord(context, child, {workspaceId: task.workspaceId}), from)
+  for (const child of findSubtasks(context.db, task)) {
+    const isInOthersTrash = child.deletedAt !== null && child.ownerId !== context.userId
+    if (child.workspaceId !== from || isInOthersTrash) continue
+    const workspaceId = resolveWorkspaceId(context, task.workspaceId, child)
+    moveSubtasks(context, updateRecord(context, child, {workspaceId}), from)
   }
 }
 

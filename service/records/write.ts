@@ -110,7 +110,7 @@ export function deleteRecord(
   if (record.deletedAt !== null) return
   updateRecord(context, record, {deletedAt: nextUpdatedAt(context), deletedWith}, 'deleted')
   if (record.kind !== 'task') return
-  for (const child of findSubtasks(context.db, record.id)) {
+  for (const child of findSubtasks(context.db, record)) {
     deleteRecord(context, child, deletedWith ?? record.id)
   }
 }
