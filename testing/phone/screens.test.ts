@@ -54,6 +54,8 @@ testOnPhone('every tab, note, project and settings panel opens and closes', asyn
   await phone.findButton('Create project')
 
   await phone.press('Open settings')
+  // TalkBack doesn't reach the screen behind an open sheet.
+  await phone.waitUntilGone('Create project')
   await openAndClose(phone, [
     [/^Profile/, /^Avatar/],
     [/^App language/, /^Español/],
