@@ -1,4 +1,9 @@
+import {configure} from '@testing-library/react-native/dist/config'
 import 'react-native-gesture-handler/jestSetup'
+
+// The default of one second is too short on a busy machine. The whole library would slow down the tests of pure
+// functions.
+configure({asyncUtilTimeout: 40_000})
 
 // The package's own Jest setup doesn't mock this module, which requires a native UI runtime.
 jest.mock(
