@@ -1,26 +1,18 @@
 import {type ChildProcess, spawn} from 'node:child_process'
+import {randomInt} from 'node:crypto'
 import {mkdtempSync, rmSync, statSync} from 'node:fs'
-import {connect, createServer, type AddressInfo} from 'node:net'
+import {connect} from 'node:net'
 import {networkInterfaces, tmpdir} from 'node:os'
 import {join} from 'node:path'
-import {DatabaseSync} from 'node:sqlite'
 import {io} from 'socket.io-client'
+import {openDatabase} from './database'
 import {demoAccount, demoAccounts} from './demo'
 
 const folder = mkdtempSync(join(tmpdir(), 'tandeo-service-'))
 const running = new Set<ChildProcess>()
-let port = 0
-let speechPort = 0
-let origin = ''
-
-function freePort() {
-  return new Promise<number>(resolve => {
-    const server = createServer().listen(0, '127.0.0.1', () => {
-      const address = server.address() as AddressInfo
-      server.close(() => resolve(address.port))
-    })
-  })
-}
+// The system assigns higher ports to other programs, also between two starts of the service.
+const port = randomInt(20_000, 32_000)
+const origin = `http://127.0.0.1:${port}`
 
 /** Starts the service as `npm start` does and waits until it is ready. */
 function start() {
@@ -28,7 +20,7 @@ function start() {
     env: {
       ...process.env,
       TANDEO_SERVICE_PORT: String(port),
-      TANDEO_SPEECH_PORT: String(speechPort),
+      TANDEO_SPEECH_PORT: String(port + 1),
       TANDEO_DATA_DIR: folder,
       TANDEO_SERVICE_CONTROL: '1',
     },
@@ -73,12 +65,6 @@ async function send(method: string, path: string, body?: unknown, accessToken = 
 
 const signIn = async () =>
   (await send('POST', '/auth/login/email', demoAccount)).body.accessToken as string
-
-beforeAll(async () => {
-  port = await freePort()
-  speechPort = await freePort()
-  origin = `http://127.0.0.1:${port}`
-})
 
 afterAll(async () => {
   await Promise.all([...running].map(kill))
@@ -183,7 +169,7 @@ describe('a running service', () => {
   })
   test('refuses a second start without replacing the database', async () => {
     const databasePath = join(folder, 'service.db')
-    const db = new DatabaseSync(databasePath)
+    const db = openDatabase(databasePath)
     db.prepare('DELETE FROM users WHERE email = ?').run(demoAccounts.en.email)
     db.close()
     const {ino} = statSync(databasePath)
