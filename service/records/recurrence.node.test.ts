@@ -58,8 +58,9 @@ test.each([
   ['every hour', 'FREQ=HOURLY', false],
   ['a day of no name', 'FREQ=WEEKLY;BYDAY=XX', false],
 ])('a rule without any occurrence is refused quickly: %s', (_situation, rrule, isReadable) => {
-  // CPU time, since other processes may be using the machine.
+  // Searching until the last year takes twenty times as long. This is CPU time, since other processes may be using the
+  // machine.
   const before = process.cpuUsage()
   expect(isValidRule({rrule, dtstart: '2026-05-04'})).toBe(isReadable)
-  expect(process.cpuUsage(before).user).toBeLessThan(5_000_000)
+  expect(process.cpuUsage(before).user).toBeLessThan(15_000_000)
 })

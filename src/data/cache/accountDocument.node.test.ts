@@ -1,3 +1,4 @@
+import {flushPromises} from '../../../testing/virtualClock'
 import {
   createAccountDocument,
   getDeltaKey,
@@ -103,14 +104,14 @@ test.each([1000, 1_000_000])(
 test.each([1, 2, 3, 4, 5, 6])(
   'an app killed after write %i loses no saved data',
   async lastWrite => {
-    const {account, values, edit} = createDevice({lastWrite})
-    const steps = (async () => {
+    const {account, values, written, edit} = createDevice({lastWrite})
+    void (async () => {
       await account.write()
       await edit(7, 'Milk')
       await account.compact()
       await edit(8, 'Bread')
     })()
-    await Promise.race([steps, new Promise(resolve => setTimeout(resolve, 30))])
+    while (written.length < lastWrite) await flushPromises()
     const found = titles(await createDevice({values}).account.load())
     expect(found).toHaveLength(100)
     expect([found[7], found[8]]).toEqual([
