@@ -131,7 +131,7 @@ function createModules(core: StoreCore) {
   const outbox = createOutbox(core)
   const runs = createTaskRunOperations(core, {refreshTask})
   const sender = createOutboxSender(core, {runs, assignCreatedTask, beginListFetch})
-  const results = createWriteResultApplier(core, {outbox, refreshRecurringOccurrences})
+  const results = createWriteResultApplier(core, {refreshRecurringOccurrences})
   const confirmChange = createConfirmChange(core, {outbox, results, refreshRecurringOccurrences})
   const flush = createOutboxFlush(core, {
     outbox,

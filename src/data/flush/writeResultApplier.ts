@@ -17,7 +17,7 @@ import type {
 } from '../types'
 import {createSeriesResultApplier} from './seriesResultApplier'
 import {applyQueuedChangesToRecord} from '../outbox/applyQueuedChanges'
-import {getOutboxWithout, remapWorkspaceReferencesInOutbox, type Outbox} from '../outbox/queue'
+import {getOutboxWithout, remapWorkspaceReferencesInOutbox} from '../outbox/queue'
 import {isEventSeriesSyncResult, isTaskSeriesSyncResult} from './send'
 
 /** Applies the service's responses to the store's records. */
@@ -31,31 +31,28 @@ const isInWorkspace = (
   workspaceId: string,
 ) => record.workspaceId === workspaceId || record.workspace?.id === workspaceId
 
-interface WriteResultDependencies extends Pick<Refresh, 'refreshRecurringOccurrences'> {
-  outbox: Outbox
-}
-
 export function createWriteResultApplier(
   core: StoreCore,
-  {outbox, refreshRecurringOccurrences}: WriteResultDependencies,
+  {refreshRecurringOccurrences}: Pick<Refresh, 'refreshRecurringOccurrences'>,
 ): WriteResultApplier {
   const applySeries = createSeriesResultApplier(core, refreshRecurringOccurrences)
-  /** Applies the record's other queued changes. Returns undefined if one of them deletes it. */
-  const withQueued = <Item extends SyncedRecord>(
+
+  /**
+   * Applies the record's other queued changes. Returns undefined if the user has deleted the record, even if that can
+   * still be undone.
+   */
+  function withQueued<Item extends SyncedRecord>(
     kind: RecordKind,
     item: OutboxItem,
     record: Item,
-  ): Item | undefined =>
-    applyQueuedChangesToRecord(kind, record, getOutboxWithout(core.get(), item), core.nowIso())
-  /**
-   * Returns whether the record was deleted locally after the change, including deletes that can still be
-   * undone.
-   */
-  const isDeleted = (item: OutboxItem) => {
-    const pending = core.get().pendingDelete
-    return (
-      (pending?.kind === item.kind && pending.entityId === item.localId) ||
-      outbox.getLaterOutboxItems(item).some(({operation}) => operation === 'delete')
+  ): Item | undefined {
+    const {pendingDelete} = core.get()
+    if (pendingDelete?.kind === kind && pendingDelete.entityId === item.localId) return undefined
+    return applyQueuedChangesToRecord(
+      kind,
+      record,
+      getOutboxWithout(core.get(), item),
+      core.nowIso(),
     )
   }
 
@@ -68,8 +65,8 @@ export function createWriteResultApplier(
 
   /** Returns the response with later local changes applied; null if the task has been deleted meanwhile. */
   function composeTaskWithLaterChanges(item: OutboxItem, reply: Task): Task | null {
-    if (isDeleted(item)) return null
-    const task = withQueued('task', item, {...reply, id: item.localId})!
+    const task = withQueued('task', item, {...reply, id: item.localId})
+    if (!task) return null
     const cached = findTaskInTree(core.get().tasks, item.localId)
     return {
       ...task,
@@ -126,10 +123,10 @@ export function createWriteResultApplier(
   }
 
   function applyCreatedNote(item: OutboxItem, reply: Note) {
-    if (isDeleted(item)) return
     const current = withQueued('note', item, reply)
+    if (!current) return
     core.update(({notes}) => ({
-      notes: [...notes.filter(({id}) => id !== item.localId), ...(current ? [current] : [])],
+      notes: [...notes.filter(({id}) => id !== item.localId), current],
     }))
   }
 
@@ -145,17 +142,13 @@ export function createWriteResultApplier(
 
   function applyCreatedEvent(item: OutboxItem, reply: CalendarEvent) {
     const event = normalizeEventRecurrenceMetadata(reply)
-    const isGone =
-      isDeleted(item) || isLocallyDeletedEventSeries(event, core.get().localSeriesTombstones)
-    if (!isGone) {
-      core.update(({events}) => {
-        const local = events.find(({id}) => id === item.localId)
-        const changed = withQueued('event', item, {...local, ...event, id: item.localId})!
-        const current = {...changed, id: event.id}
-        return {
-          events: [...events.filter(({id}) => id !== item.localId && id !== event.id), current],
-        }
-      })
+    const local = core.get().events.find(({id}) => id === item.localId)
+    const changed = withQueued('event', item, {...local, ...event, id: item.localId})
+    if (changed && !isLocallyDeletedEventSeries(event, core.get().localSeriesTombstones)) {
+      const current = {...changed, id: event.id}
+      core.update(({events}) => ({
+        events: [...events.filter(({id}) => id !== item.localId && id !== event.id), current],
+      }))
     }
     if (event.id !== item.localId) replaceEventId(item.localId, event.id)
   }
@@ -180,9 +173,8 @@ export function createWriteResultApplier(
 
   function applyUpdatedEvent(item: OutboxItem, reply: CalendarEvent) {
     const event = normalizeEventRecurrenceMetadata({...reply, id: item.localId})
-    if (isDeleted(item) || isLocallyDeletedEventSeries(event, core.get().localSeriesTombstones))
-      return
     const current = withQueued('event', item, event)
+    if (!current || isLocallyDeletedEventSeries(event, core.get().localSeriesTombstones)) return
     core.update(({events}) => ({
       events: events.map(one => (one.id === item.localId ? {...one, ...current} : one)),
     }))
@@ -208,19 +200,17 @@ export function createWriteResultApplier(
           : moved
       })
 
-    const isGone = isDeleted(item)
+    const local = core.get().workspaces.find(({id}) => id === temporaryId)
+    const changed = withQueued('workspace', item, {...local, ...reply, id: temporaryId})
     core.update(({workspaces, tasks, notes, events, outbox, pendingDelete}) => {
       const queue = remapWorkspaceReferencesInOutbox(outbox, temporaryId, reply.id).map(queued =>
         queued.kind === 'workspace' && queued.localId === temporaryId && queued.id !== item.id
           ? {...queued, localId: reply.id}
           : queued,
       )
-      const local = workspaces.find(({id}) => id === temporaryId)
       const others = workspaces.filter(({id}) => id !== temporaryId && id !== reply.id)
-      const workspace = {...local, ...reply}
-      const current = applyQueuedChangesToRecord('workspace', workspace, queue, core.nowIso())
       return {
-        workspaces: isGone || !current ? others : [...others, current],
+        workspaces: changed ? [...others, {...changed, id: reply.id}] : others,
         tasks: updateTaskReferences(tasks),
         notes: canonicalizeNoteCollection(notes.map(updateWorkspaceReference)),
         events: events.map(updateWorkspaceReference),

@@ -52,7 +52,6 @@ export interface Outbox {
     status: SyncStatus,
     message?: string | null,
   ) => void
-  getLaterOutboxItems: (item: OutboxItem) => OutboxItem[]
   /** Prevents changes to these items until the returned function is called. */
   lockItemsWhileSending: (ids: readonly string[]) => () => void
 }
@@ -337,11 +336,6 @@ export function createOutbox(core: StoreCore): Outbox {
       } else {
         change({workspaces: setStatusById(workspaces)})
       }
-    },
-    getLaterOutboxItems(item) {
-      const items = core.get().outbox
-      const at = items.findIndex(({id}) => id === item.id)
-      return at < 0 ? [] : items.slice(at + 1).filter(later => isSameRecord(later, item))
     },
     lockItemsWhileSending(ids) {
       for (const id of ids) lockCounts.set(id, (lockCounts.get(id) ?? 0) + 1)
