@@ -50,8 +50,8 @@ const withCompiler = transform =>
   )
 
 module.exports = {
-  // Tests that try hundreds of event orders are slow on a busy machine.
-  testTimeout: 120_000,
+  // Only ends tests that hang. Those that try hundreds of event orders take minutes on a busy machine.
+  testTimeout: 1_200_000,
   projects: [
     {
       ...phone,

@@ -109,7 +109,7 @@ export const INJECTED_BUGS: [string, InjectBug, RegExp, number?][] = [
       core.setTombstones = kept => setTombstones({...kept, unanswered: []})
     },
     /^R9: /,
-    277,
+    340,
   ],
   [
     'restores deleted occurrences when a series changes',
@@ -117,6 +117,7 @@ export const INJECTED_BUGS: [string, InjectBug, RegExp, number?][] = [
       exDates: body.title ? [] : exDates?.slice(-1),
     })),
     /^R10: .* adds/,
+    23,
   ],
   [
     'changes a series without fetching it first',
@@ -169,6 +170,7 @@ export const INJECTED_BUGS: [string, InjectBug, RegExp, number?][] = [
       }
     },
     /^R1: .* phase/,
+    13,
   ],
   [
     'overwrites reminders and guests changed on another device',

@@ -1,7 +1,8 @@
 import {INJECTED_BUGS} from './injectedBugs'
 import {simulate} from './simulate'
 
-const SEEDS = 80
+/** One seed in fifty shows the rarest bug, and other seeds do after every change of the store. */
+const SEEDS = 400
 
 test.each(INJECTED_BUGS)(
   'the simulation detects a store that %s',
@@ -13,5 +14,4 @@ test.each(INJECTED_BUGS)(
     }
     expect(problems).toContainEqual(expect.stringMatching(problem))
   },
-  120_000,
 )
