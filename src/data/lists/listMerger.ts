@@ -23,7 +23,6 @@ import {
 } from '../recurrence/tombstones'
 import type {StoreCore, StoreState} from '../store/core'
 import type {ListMerger, SnapshotApplier} from '../store/moduleInterfaces'
-import {reduceEvents, reduceTasks} from '../store/reducers'
 import type {
   CalendarEvent,
   Note,
@@ -230,43 +229,37 @@ export function createListMerger(
   const merger: ListMerger = {
     // Generated occurrences come first, so that stored ones replace them.
     tasks: (state, fetched, occurrences = null) =>
-      reduceTasks(
-        state.tasks,
-        filterLocallyDeletedTaskSeries(
-          // A nested list is the store's format, which avoids rebuilding the tree.
-          nestSubtasks(
-            mergeWithHeld<Task>(
-              'task',
-              state,
-              withGenerated(
-                occurrences ?? state.tasks.filter(isGeneratedTaskOccurrence),
-                fetched,
-                getTaskIdentity,
-                mergeTasksWithOccurrences,
-              ),
-              state.tasks,
-            ),
-          ),
-          state.localSeriesTombstones,
-        ),
-      ),
-    events: (state, fetched, occurrences = null) =>
-      reduceEvents(
-        state.events,
-        filterLocallyDeletedEventSeries(
-          mergeWithHeld<CalendarEvent>(
-            'event',
+      filterLocallyDeletedTaskSeries(
+        // A nested list is the store's format, which avoids rebuilding the tree.
+        nestSubtasks(
+          mergeWithHeld<Task>(
+            'task',
             state,
             withGenerated(
-              occurrences ?? state.events.filter(isGeneratedEventOccurrence),
+              occurrences ?? state.tasks.filter(isGeneratedTaskOccurrence),
               fetched,
-              getEventIdentity,
-              mergeEventsWithOccurrences,
+              getTaskIdentity,
+              mergeTasksWithOccurrences,
             ),
-            state.events,
+            state.tasks,
           ),
-          state.localSeriesTombstones,
         ),
+        state.localSeriesTombstones,
+      ),
+    events: (state, fetched, occurrences = null) =>
+      filterLocallyDeletedEventSeries(
+        mergeWithHeld<CalendarEvent>(
+          'event',
+          state,
+          withGenerated(
+            occurrences ?? state.events.filter(isGeneratedEventOccurrence),
+            fetched,
+            getEventIdentity,
+            mergeEventsWithOccurrences,
+          ),
+          state.events,
+        ),
+        state.localSeriesTombstones,
       ),
     all: (state, fetched) => ({
       ...(fetched.tasks && {tasks: merger.tasks(state, fetched.tasks, fetched.taskOccurrences)}),

@@ -87,7 +87,7 @@ export interface Refresh extends Pick<
   beginListFetch: () => ListFetch
   /** Fetches the occurrences of series, which snapshots omit. */
   refreshRecurringOccurrences: () => Promise<void>
-  /** Fetches the day plan, which isn't cached on the device and which snapshots may omit. */
+  /** Fetches the day plan, which snapshots may omit. */
   refreshTodayPlan: () => Promise<void>
   refreshWorkspaceMembers: () => Promise<void>
   /** Retries a failed first load. The error stays visible until it succeeds. */

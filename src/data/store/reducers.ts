@@ -41,19 +41,8 @@ function canonicalizeEvents(events: readonly CalendarEvent[]): CalendarEvent[] {
     : unique
 }
 
-/**
- * Lists that are already normalized. The overview is built from them, and normalizing them again would be
- * slow.
- */
-const normalizedLists = new WeakSet<readonly unknown[]>()
-
-function markNormalized<List extends readonly unknown[]>(list: List): List {
-  normalizedLists.add(list)
-  return list
-}
-
 export function reduceTasks(current: Task[], next: Task[]): Task[] {
-  if (normalizedLists.has(next)) return next
+  if (next === current) return current
   const edited = normalizeEditedItems(
     current,
     next,
@@ -65,15 +54,15 @@ export function reduceTasks(current: Task[], next: Task[]): Task[] {
     : canonicalizeTasks(next, current)
   const kept = reuseEqualRecords(current, tasks)
   const isCanonical = kept === tasks || kept === current
-  return markNormalized(isCanonical ? kept : canonicalizeTaskHierarchy(kept, tasks))
+  return isCanonical ? kept : canonicalizeTaskHierarchy(kept, tasks)
 }
 
 export function reduceEvents(current: CalendarEvent[], next: CalendarEvent[]): CalendarEvent[] {
-  if (normalizedLists.has(next)) return next
+  if (next === current) return current
   const events =
     normalizeEditedItems(current, next, normalizeEventRecurrenceMetadata, getEventIdentity) ??
     canonicalizeEvents(next)
-  return markNormalized(reuseEqualRecords(current, events))
+  return reuseEqualRecords(current, events)
 }
 
 export const reduceNotes = (current: Note[], next: Note[]): Note[] =>
