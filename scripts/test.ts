@@ -32,7 +32,7 @@ const steps: Step[] = [
         'tsx',
         '--test',
         '--test-concurrency=4',
-        '--test-timeout=400000',
+        '--test-timeout=1200000',
         '--test-force-exit',
         'e2e/*.journey.ts',
       ]),

@@ -15,9 +15,6 @@ type TextPattern = string | RegExp
 
 /** How long to wait for an element before the test fails. */
 const WAIT_TIMEOUT_MS = 40_000
-/** A test takes about a minute, on a busy machine several. */
-const TEST_TIMEOUT_MS = 400_000
-const COMPILE_TIMEOUT_MS = 1_200_000
 
 const sleep = (ms: number) => new Promise(done => setTimeout(done, ms))
 
@@ -237,21 +234,17 @@ export async function signIn(phone: Phone, choosePin = () => phone.press('Not no
 }
 
 // Waiting for a screen must not include its compilation.
-beforeAll(compileApp, COMPILE_TIMEOUT_MS)
+beforeAll(compileApp)
 
 /** Defines a test that uses the app, and fails if views were covered or text was outside `Text`. */
 export const testOnPhone = (name: string, walk: (phone: Phone) => Promise<void>) =>
-  test(
-    name,
-    async () => {
-      const phone = createPhone()
-      try {
-        await phone.open()
-        await walk(phone)
-      } finally {
-        await phone.close()
-      }
-      expect(phone.faults()).toEqual([])
-    },
-    TEST_TIMEOUT_MS,
-  )
+  test(name, async () => {
+    const phone = createPhone()
+    try {
+      await phone.open()
+      await walk(phone)
+    } finally {
+      await phone.close()
+    }
+    expect(phone.faults()).toEqual([])
+  })
