@@ -229,22 +229,17 @@ export function createOutboxFlush(
         )
         return false
       }
-    } catch (fetchError) {
-      // The service couldn't be asked, so the item is retried later.
-      reason = fetchError
-    }
-    if (item.kind === 'note' && isConflictError(error)) {
-      try {
+      if (item.kind === 'note' && isConflictError(error)) {
         const remoteNote = await sender.fetchNote(item.localId)
         if (!isCurrent()) return false
         if (hasValidRemoteEntityId(remoteNote) && isAlreadyApplied(remoteNote, item)) {
           confirmChange(item, remoteNote)
           return false
         }
-      } catch (fetchError) {
-        // Without the remote version the conflict can't be checked, so the item is retried later.
-        reason = fetchError
       }
+    } catch (fetchError) {
+      // The service couldn't be asked, so the item is retried later.
+      reason = fetchError
     }
     if (!isCurrent()) return true
     recordFailure(item, reason)

@@ -80,11 +80,7 @@ export function createRefusedChangeHandler(
     const isCopied = copyRefusedText({...item, payload})
     // The alert shouldn't also say that the record was only detached from its workspace.
     refused = refused.filter(other => other.localId !== localId)
-    addRefusedChange(
-      item,
-      getNamedRecord(item),
-      explainRefusal(dataCopy.errors.recordGone, isCopied),
-    )
+    addRefusedChange(item, explainRefusal(dataCopy.errors.recordGone, isCopied))
     core.update(state => ({
       outbox: state.outbox.filter(other => !isSameRecord(other, item)),
       ...(!isSeriesKind(kind) && removeRecord(state, kind, localId)),
@@ -97,8 +93,7 @@ export function createRefusedChangeHandler(
     {kind, id: placeId}: ParentReference,
     reason: string,
   ) {
-    if (kind === 'workspace')
-      addRefusedChange(item, getNamedRecord(item), dataCopy.errors.keptOutsideProject(reason))
+    if (kind === 'workspace') addRefusedChange(item, dataCopy.errors.keptOutsideProject(reason))
     const reference = kind === 'workspace' ? {workspaceId: null} : {parentId: null}
     const outside = {workspaceId: null, workspace: null}
     const clearedFields = kind === 'workspace' ? outside : reference
@@ -167,8 +162,8 @@ export function createRefusedChangeHandler(
     for (const subtask of subtasks) showRecord(kind, subtask.id, subtask)
     addRefusedChange(
       item,
-      localRecord ?? record ?? {name: item.recordName},
       explainRefusal(record === null ? dataCopy.errors.recordGone : reason, isCopied),
+      localRecord ?? record ?? {name: item.recordName},
     )
   }
 
@@ -181,8 +176,8 @@ export function createRefusedChangeHandler(
    * Adds a change to the next alert. `record` is the local version, because the user knows the record by its local
    * name.
    */
-  function addRefusedChange({localId}: OutboxItem, record: unknown, reason: string) {
-    refused.push({localId, name: getRecordName(record), reason})
+  function addRefusedChange(item: OutboxItem, reason: string, record = getNamedRecord(item)) {
+    refused.push({localId: item.localId, name: getRecordName(record), reason})
   }
 
   /** Shows one alert for all changes refused during a flush. */
