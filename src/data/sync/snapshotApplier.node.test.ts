@@ -363,10 +363,8 @@ test('a workspace snapshot adds the workspace and its contents', async () => {
     tasks: [task('a'), task('b')],
     workspaces: [{id: 'w', name: 'Boat', goal: 'Sail'}],
   })
-  const before = device.data.todayOverview
   applyWorkspaceSnapshot({tasks: [task('b', {title: 'B', scheduledAt: TODAY, updatedAt: at(2)})]})
   expect(titles(device.data.tasks)).toEqual(['a', 'B'])
-  expect(device.data.todayOverview).toEqual(before)
   const workspace = {id: 'w', name: 'Ship'}
   const members = [{userId: 'u'}]
   applyWorkspaceSnapshot({workspace, members, events: [event('e', {workspaceId: 'w'})]})

@@ -364,7 +364,6 @@ export function createSnapshotApplier(
           coerceChange({entityType, entityId: payload.id, payload}),
         )
       const completeWorkspace = workspace && {...workspace, ...(members && {members})}
-      const {todayOverview} = core.get()
       applyChanges(
         [
           ...asChanges('workspace', completeWorkspace && [completeWorkspace]),
@@ -374,8 +373,7 @@ export function createSnapshotApplier(
         ],
         cursor,
       )
-      // A snapshot without a workspace leaves the overview unchanged.
-      core.update({error: null, ...(!workspace?.id && {todayOverview})})
+      core.update({error: null})
     },
 
     applySyncEvent: change => applyChanges([coerceChange(change)], null),
