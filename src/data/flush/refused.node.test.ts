@@ -1,7 +1,7 @@
 import {createStoreWorld} from '../../../testing/dataStore'
 import {flushPromises} from '../../../testing/virtualClock'
 import {omitFields} from '../model/changes'
-import type {Note, Task, Workspace} from '../types'
+import type {CalendarEvent, Note, Task, Workspace} from '../types'
 
 async function startWithTask() {
   const world = createStoreWorld()
@@ -305,6 +305,21 @@ describe('a user who has become a viewer', () => {
     await device.data.updateNote({id, text: 'Wind, rain and snow'})
     await world.clock.advance(30_000)
     expect(listOwn()).toMatchObject([{...copy, text: 'Wind, rain and snow'}])
+  })
+
+  test('finds the event description that he typed offline in a note of his own', async () => {
+    const {world, device, owned, path, guest} = await startAsViewer()
+    const event = {title: 'Sail', workspaceId: owned.id, date: '2025-03-12', start: '10:00'}
+    const {id} = world.request<CalendarEvent>('POST', '/events', event)
+    device.setOnline(true)
+    await world.clock.advance(15_000)
+    device.setOnline(false)
+    await device.data.updateEvent({id, description: 'Bring ropes'})
+    world.request('PATCH', `${path}/members/${guest.userId}`, {role: 'viewer'})
+    device.setOnline(true)
+    await world.clock.advance(30_000)
+    expect(device.alerts).toEqual([expect.stringMatching(/“Sail”: What you wrote.*new note/)])
+    expect(guest.request('GET', '/notes')).toMatchObject([{text: 'Bring ropes', workspaceId: null}])
   })
 
   test.each([403, 404])(

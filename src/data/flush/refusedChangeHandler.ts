@@ -7,9 +7,8 @@ import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '
 import type {StoreCore, StoreState} from '../store/core'
 import {fetchList} from '../lists/fetchLists'
 import type {ApplyRemoteRecord} from '../store/moduleInterfaces'
-import type {Note, OutboxItem, RecordKind, Task} from '../types'
+import type {CalendarEvent, Note, OutboxItem, RecordKind, Task} from '../types'
 import {
-  hasQueuedNoteContent,
   isSameRecord,
   isSeriesKind,
   type Outbox,
@@ -51,13 +50,15 @@ export function createRefusedChangeHandler(
   const copyIds = new Map<string, string>()
 
   /**
-   * Saves the refused text of a note as a new note. Returns whether there was any. It doesn't wait, so that the caller
-   * removes the refused change in the same step: a restart in between would create a second copy.
+   * Saves the refused text of a note or description of an event as a new note. Returns whether there was any. It
+   * doesn't wait, so that the caller removes the refused change in the same step: a restart in between would create a
+   * second copy.
    */
-  function copyRefusedText({kind, operation, localId, payload, recordName}: OutboxItem) {
-    if (kind !== 'note' || operation !== 'update' || !hasQueuedNoteContent({payload})) return false
+  function copyRefusedText({operation, localId, payload, recordName}: OutboxItem) {
+    const change: Partial<Note & CalendarEvent> = payload ?? {}
+    const {title = recordName, description, text = description ?? undefined, content} = change
+    if (operation !== 'update' || !(text || content)) return false
     core.requireAuthenticated()
-    const {title = recordName, text, content} = payload as Partial<Note>
     const create = async () => {
       const {id} = await notes.createNoteFromCopy({title, text, content})
       copyIds.set(localId, id)
