@@ -180,6 +180,27 @@ test('an alert says why the service refused a text that the user may still edit'
   expect(device.data.notes.map(({text}) => text).toSorted()).toEqual(['Wind', 'Wind and rain'])
 })
 
+test('text typed after an earlier refusal is saved next to the refused text', async () => {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  await device.start()
+  const {id} = await device.data.createNote({title: 'Log', text: 'Wind'})
+  await flushPromises()
+  world.control.intercept({method: 'PUT', path: `/notes/${id}`, status: 403, times: 9})
+  device.setOnline(false)
+  await device.data.updateNote({id, text: 'Wind and r'})
+  await flushPromises()
+  await device.data.updateNote({id, text: 'Wind and rain'})
+  expect(device.outbox).toHaveLength(2)
+  device.setOnline(true)
+  await world.clock.advance(30_000)
+  // The open note shows the service's text again.
+  await device.data.updateNote({id, text: 'Wind, sun'})
+  await flushPromises()
+  const texts = device.data.notes.map(({text}) => text).toSorted()
+  expect(texts).toEqual(['Wind', 'Wind and rain', 'Wind, sun'])
+})
+
 describe('a user who has become a viewer', () => {
   async function startAsViewer() {
     const world = createStoreWorld()

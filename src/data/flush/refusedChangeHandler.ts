@@ -32,6 +32,10 @@ export function getParentReferences(state: StoreState, item: OutboxItem): Parent
   ].filter((parent): parent is ParentReference => typeof parent.id === 'string' && parent.id !== '')
 }
 
+/** Returns whether the change sets the text of a note or the description of an event. */
+const hasText = ({payload}: OutboxItem) =>
+  Boolean(payload?.text || payload?.content || payload?.description)
+
 export interface RefusedChangeDependencies {
   outbox: Outbox
   sender: OutboxSender
@@ -46,27 +50,25 @@ export function createRefusedChangeHandler(
 ) {
   let refused: {localId: string; name: string; reason: string}[] = []
 
-  /** IDs of the notes created from refused texts, by the ID of the original. */
+  /** IDs of the notes created from refused texts that the user may still be editing, by the ID of the original. */
   const copyIds = new Map<string, string>()
 
   /**
    * Saves the refused text of a note or description of an event as a new note. Returns whether there was any. It
    * doesn't wait, so that the caller removes the refused change in the same step: a restart in between would create a
-   * second copy.
+   * second copy. `isContinued` is true if the user's next text will include this one.
    */
-  function copyRefusedText({operation, localId, payload, recordName}: OutboxItem) {
+  function copyRefusedText(item: OutboxItem, isContinued: boolean) {
+    const {operation, localId, payload, recordName} = item
     const change: Partial<Note & CalendarEvent> = payload ?? {}
     const {title = recordName, description, text = description ?? undefined, content} = change
-    if (operation !== 'update' || !(text || content)) return false
+    if (operation !== 'update' || !hasText(item)) return false
     core.requireAuthenticated()
-    const create = async () => {
-      const {id} = await notes.createNoteFromCopy({title, text, content})
-      copyIds.set(localId, id)
-    }
+    const create = () => notes.createNoteFromCopy({title, text, content})
     const copy = core.get().notes.find(({id}) => id === copyIds.get(localId))
-    // The original can still be open, so the user may have typed more.
-    if (copy) notes.updateNote({id: copy.id, text, content}).catch(create)
-    else void create()
+    copyIds.delete(localId)
+    const saved = copy ? notes.updateNote({id: copy.id, text, content}).catch(create) : create()
+    if (isContinued) void saved.then(({id}) => copyIds.set(localId, id))
     return true
   }
 
@@ -78,7 +80,7 @@ export function createRefusedChangeHandler(
     const {kind, localId} = item
     const queued = core.get().outbox.filter(other => isSameRecord(other, item))
     const payload = Object.assign({}, ...queued.map(other => other.payload)) as Partial<Note>
-    const isCopied = copyRefusedText({...item, payload})
+    const isCopied = copyRefusedText({...item, payload}, true)
     // The alert shouldn't also say that the record was only detached from its workspace.
     refused = refused.filter(other => other.localId !== localId)
     addRefusedChange(item, explainRefusal(dataCopy.errors.recordGone, isCopied))
@@ -151,7 +153,11 @@ export function createRefusedChangeHandler(
         ? await fetchSubtasks(item.localId)
         : []
     if (!isCurrent()) return
-    const isCopied = copyRefusedText(item)
+    const isEditedAgain = core
+      .get()
+      .outbox.some(other => other.id !== item.id && isSameRecord(other, item) && hasText(other))
+    // Otherwise an open note shows the service's text again, and typing continues from there.
+    const isCopied = copyRefusedText(item, record === null || isEditedAgain)
     outbox.removeOutboxItem(item.id)
     // The service can omit empty fields. Setting them to undefined removes the refused values.
     const refusedFields = Object.keys(item.payload ?? {}).map(field => [field, undefined])
