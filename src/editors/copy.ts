@@ -83,8 +83,6 @@ export const taskEditorCopy = localizedCopy({
       discard: 'Не сохранять',
       seriesDeadlineTitle: 'Дедлайн не сохранится',
       seriesDeadlineBody: 'У повторяющейся задачи есть день и время, но нет дедлайна.',
-      seriesPriorityTitle: 'Приоритет остаётся',
-      seriesPriorityBody: 'У всей серии приоритет можно изменить, но не убрать.',
       timeFirstTitle: 'Сначала укажите время',
       timeFirstBody:
         'Уведомления о повторяющейся задаче работают, только если для неё указано точное время.',
@@ -203,8 +201,6 @@ export const taskEditorCopy = localizedCopy({
       discard: 'Discard',
       seriesDeadlineTitle: 'The deadline won’t be saved',
       seriesDeadlineBody: 'A recurring task has a day and a time, but no deadline.',
-      seriesPriorityTitle: 'The priority stays',
-      seriesPriorityBody: 'For a whole series the priority can be changed, but not removed.',
       timeFirstTitle: 'Set a time first',
       timeFirstBody:
         'For a recurring task, notifications only work when the task has a specific time.',
@@ -323,8 +319,6 @@ export const taskEditorCopy = localizedCopy({
       discard: 'Descartar',
       seriesDeadlineTitle: 'La fecha límite no se guarda',
       seriesDeadlineBody: 'Una tarea recurrente tiene día y hora, pero no fecha límite.',
-      seriesPriorityTitle: 'La prioridad se mantiene',
-      seriesPriorityBody: 'En toda la serie la prioridad se puede cambiar, pero no quitar.',
       timeFirstTitle: 'Primero indica la hora',
       timeFirstBody:
         'Las notificaciones de una tarea recurrente solo funcionan si tiene una hora concreta.',

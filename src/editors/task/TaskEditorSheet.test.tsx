@@ -232,11 +232,13 @@ test('a whole series needs a rule and is saved by its own callback', async () =>
     'To edit the series, choose a repeat rule.',
   )
   await change({visible: false})
-  await change({task: {...occurrence, recurring}, onSubmitSeries})
+  await change({task: {...occurrence, recurring, priority: 'high'}, onSubmitSeries})
   await press('Whole series')
-  await fireEvent.changeText(titleField(), 'Buy oat milk')
+  await openChip('Priority: High')
+  await press('No priority')
   await press('Save')
   expect(onSubmitSeries).toHaveBeenCalledTimes(1)
+  expect(onSubmitSeries).toHaveBeenCalledWith(expect.objectContaining({priority: 'none'}))
   expect(onSubmit).not.toHaveBeenCalled()
 })
 

@@ -9,7 +9,7 @@ import {toLocalDateTimeSeconds} from '@/i18n/dates'
 import {deviceLocales} from '@/platform/locales'
 import {fillTaskForm, getTaskFormKey, convertFormTimeZone, type TaskFormSource} from './taskForm'
 import {type TaskFormAction, taskFormReducer} from './taskFormReducer'
-import {findUnsupportedSeriesField} from './unsupportedSeriesFields'
+import {hasUnsupportedDeadline} from './seriesDeadline'
 import {toTaskChange} from './taskChange'
 import {buildTaskPayload, isChanged} from './taskPayload'
 
@@ -447,24 +447,18 @@ describe('what a saved task is changed by', () => {
     expect(moved.reminders).toEqual(reminders)
   })
 
-  test('a series can hold no deadline, and keeps a priority', () => {
+  test('a series can hold no deadline', () => {
     const filled = edit({task: occurrence()})
     const whole = {...filled, isWholeSeries: true}
-    const high = {...filled, priority: TaskPriority.High}
     const fresh = edit({}, schedule(at(14, 10), true))
     const repeating = {...fresh, recurring: filled.recurring}
     const due = {...repeating, deadline: at(15, 10)}
     expect([
-      findUnsupportedSeriesField(filled, whole, filled),
-      findUnsupportedSeriesField({...high, isWholeSeries: true}, whole, high),
-      findUnsupportedSeriesField(repeating, due, null),
-      findUnsupportedSeriesField({...fresh, deadline: due.deadline}, due, null),
-      findUnsupportedSeriesField(due, {...due, title: 'Milk'}, null),
-      findUnsupportedSeriesField(
-        {...due, isWholeSeries: true},
-        {...whole, deadline: at(16, 10)},
-        due,
-      ),
-    ]).toEqual([null, 'priority', 'deadline', 'deadline', null, 'deadline'])
+      hasUnsupportedDeadline(filled, whole, filled),
+      hasUnsupportedDeadline(repeating, due, null),
+      hasUnsupportedDeadline({...fresh, deadline: due.deadline}, due, null),
+      hasUnsupportedDeadline(due, {...due, title: 'Milk'}, null),
+      hasUnsupportedDeadline({...due, isWholeSeries: true}, {...whole, deadline: at(16, 10)}, due),
+    ]).toEqual([false, true, true, false, true])
   })
 })

@@ -6,6 +6,7 @@ import {parseDictatedRule, toFormRepeat} from '../formRepeat'
 import {chooseSimpleRange, moveRuleToDate, type SimpleRangeChoice} from '../pickers/repeatRules'
 import {moveDateToLocalCalendarDay} from '../recurrenceUi'
 import {type SharedFormAction, sharedFormReducer} from '../sharedFormReducer'
+import {revertDeadline} from './seriesDeadline'
 import {
   type DateTarget,
   fillTaskForm,
@@ -16,7 +17,6 @@ import {
   getReminderBaseDate,
   type TaskForm,
 } from './taskForm'
-import {type UnsupportedSeriesField, revertUnsupportedSeriesField} from './unsupportedSeriesFields'
 
 /** Dictated fields; missing ones stay unchanged. */
 interface DictatedTaskFields {
@@ -41,8 +41,8 @@ export type TaskFormAction =
   | {type: 'agent'; agentId: string}
   | ({type: 'simpleRange'} & SimpleRangeChoice)
   | {type: 'dictate'; fields: DictatedTaskFields}
-  /** Reverts a value that a series can't store. */
-  | {type: 'limit'; limit: UnsupportedSeriesField; filled: TaskForm | null}
+  /** Reverts the deadline, which a series can't store. */
+  | {type: 'revertDeadline'; filled: TaskForm | null}
   | {type: 'clear'}
 
 /** Applies an action; `now` determines today's date. */
@@ -79,8 +79,8 @@ function change(form: TaskForm, action: TaskFormAction, now: Date): TaskForm {
         simpleRecurrence,
       }
     }
-    case 'limit':
-      return revertUnsupportedSeriesField(form, action.limit, action.filled)
+    case 'revertDeadline':
+      return revertDeadline(form, action.filled)
     case 'dictate':
       return dictate(form, action.fields)
     case 'clear': {

@@ -3,6 +3,7 @@ import {taskEditorCopy} from '../copy'
 import {REMINDER_FIELDS} from '../formReminders'
 import {REPEAT_FIELDS} from '../formRepeat'
 import {useEditorForm} from '../useEditorForm'
+import {hasUnsupportedDeadline} from './seriesDeadline'
 import {
   fillTaskForm,
   getSavedTask,
@@ -12,7 +13,6 @@ import {
   type TaskFormSource,
 } from './taskForm'
 import {type TaskFormAction, taskFormReducer} from './taskFormReducer'
-import {findUnsupportedSeriesField, type UnsupportedSeriesField} from './unsupportedSeriesFields'
 import {isChanged} from './taskPayload'
 
 const rules = {
@@ -30,13 +30,7 @@ const rules = {
   ] as const,
 }
 
-function showUnsupportedSeriesFieldAlert(limit: UnsupportedSeriesField) {
-  const {alerts} = taskEditorCopy
-  if (limit === 'deadline') showAlert(alerts.seriesDeadlineTitle, alerts.seriesDeadlineBody)
-  else showAlert(alerts.seriesPriorityTitle, alerts.seriesPriorityBody)
-}
-
-/** The task form. Values that a series can't store are reverted immediately, with an alert. */
+/** The task form. A deadline, which a series can't store, is reverted immediately, with an alert. */
 export function useTaskForm(visible: boolean, source: TaskFormSource) {
   const editor = useEditorForm<TaskFormSource, TaskForm, TaskFormAction>(visible, source, rules)
   const {form, filled} = editor
@@ -44,10 +38,10 @@ export function useTaskForm(visible: boolean, source: TaskFormSource) {
     ...editor,
     change: (action: TaskFormAction) => {
       const before = getSavedTask(source.task) && filled
-      const limit = findUnsupportedSeriesField(form, editor.change(action), before)
-      if (!limit) return
-      editor.change({type: 'limit', limit, filled: before})
-      showUnsupportedSeriesFieldAlert(limit)
+      if (!hasUnsupportedDeadline(form, editor.change(action), before)) return
+      editor.change({type: 'revertDeadline', filled: before})
+      const {seriesDeadlineTitle, seriesDeadlineBody} = taskEditorCopy.alerts
+      showAlert(seriesDeadlineTitle, seriesDeadlineBody)
     },
   }
 }
