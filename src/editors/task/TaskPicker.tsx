@@ -123,7 +123,7 @@ function TaskPickerCard({editor, name, onClose}: Omit<TaskPickerProps, 'anchor'>
           usesSimpleRecurrence={editor.repeatAccess.usesSimpleRecurrence}
           date={form.scheduledAt ?? today}
           firstDay={form.scheduledAt}
-          seriesDate={getRecurringStartDate(form.scheduledAt, form.deadline)}
+          seriesDate={getRecurringStartDate(form.ownStart ?? form.scheduledAt, form.deadline)}
           today={today}
           change={change}
           onClose={onClose}

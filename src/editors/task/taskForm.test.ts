@@ -126,6 +126,14 @@ describe('a rule', () => {
     expect(payload.deadline?.toISOString()).toBe(dates.deadline)
   })
 
+  test.each([
+    [['FREQ=YEARLY;BYMONTH=3;BYMONTHDAY=9', ''], at(9, 10)],
+    [['FREQ=YEARLY;BYMONTH=3;BYMONTHDAY=9', 'FREQ=DAILY;INTERVAL=1'], at(11, 10)],
+  ])('%s after a past day starts on %s', (rules, start) => {
+    const choices = rules.map(rrule => ({type: 'rule' as const, rule: rrule ? rule(rrule) : null}))
+    expect(payloadOf({}, schedule(at(9, 10), true), ...choices).scheduledAt).toEqual(start)
+  })
+
   test('of a new task keeps its hour by the clock of where it is saved', () => {
     const zone = jest.spyOn(deviceLocales, 'getCalendarTimeZone').mockReturnValue('Asia/Tokyo')
     const {recurring} = payloadOf({}, {type: 'rule', rule: rule('FREQ=DAILY')})

@@ -24,6 +24,8 @@ export interface TaskForm extends FormReminders, FormRepeat {
   scheduledHasTime: boolean
   deadline: Date | null
   deadlineHasTime: boolean
+  /** The chosen start, if it is past, while the form shows the first day of the repeat instead. */
+  ownStart: Date | null
   durationMinutes: number | null
   workspaceId: string | null
   assigneeId: string | null
@@ -108,16 +110,19 @@ export const moveToDay = (date: Date, hasTime: boolean, day: Date) =>
   hasTime ? moveDateToLocalCalendarDay(date, day) : day
 
 /** Makes dates, recurrence and reminders consistent after a change. */
-export function normalizeTaskForm(form: TaskForm, now: Date): TaskForm {
+export function normalizeTaskForm(given: TaskForm, now: Date): TaskForm {
+  const name = given.scheduledAt ? 'scheduledAt' : 'deadline'
+  const form = {...given, [name]: given.ownStart ?? given[name], ownStart: null}
   const {simpleRecurrence, recurring} = form
   if (!simpleRecurrence && !recurring) return form
   const dates = normalizeTaskRecurrenceStartDates(form, now)
-  const name = form.scheduledAt ? 'scheduledAt' : 'deadline'
   const soonest = dates[name]
+  let ownStart: Date | null = null
   if (recurring && form.isRuleChosen && soonest && soonest !== form[name]) {
     dates[name] = moveDateToLocalCalendarDay(soonest, getFirstRuleDay(soonest, recurring))
+    ownStart = form[name]
   }
-  const settled = {...form, ...dates}
+  const settled = {...form, ...dates, ownStart}
   if (simpleRecurrence && dates.scheduledAt) {
     const {firstDay, simpleRecurrence: fitted} = fitSimpleRecurrence(
       dates.scheduledAt,
@@ -169,6 +174,7 @@ export function fillTaskForm(
       ...(isNew && rule && !hasDate && getStartFromRule(rule)),
       deadline: readTaskDate(fields, 'deadline'),
       deadlineHasTime: Boolean(fields.deadlineHasTime),
+      ownStart: null,
       durationMinutes: typeof fields.durationMinutes === 'number' ? fields.durationMinutes : null,
       reminders: fields.reminders ?? [],
       areStoredRemindersKnown: isNew || Boolean(fields.reminders),

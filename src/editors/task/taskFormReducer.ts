@@ -98,13 +98,15 @@ function changeDate(form: TaskForm, target: DateTarget, date: Date, hasTime: boo
     target === 'scheduled'
       ? {...form, scheduledAt: date, scheduledHasTime: hasTime}
       : {...form, deadline: date, deadlineHasTime: hasTime}
-  return {...changed, recurring: moveRuleToDate(form.recurring, getTaskFormStart(changed))}
+  const recurring = moveRuleToDate(form.recurring, getTaskFormStart(changed))
+  return {...changed, ownStart: null, recurring}
 }
 
 const PRIORITIES: readonly unknown[] = Object.values(TaskPriority)
 
 function dictate(form: TaskForm, fields: DictatedTaskFields): TaskForm {
   const next = {...form}
+  if ('scheduledAt' in fields || 'deadline' in fields) next.ownStart = null
   if (typeof fields.title === 'string') next.title = fields.title
   if ('priority' in fields) {
     next.priority = PRIORITIES.includes(fields.priority)

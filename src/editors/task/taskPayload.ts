@@ -25,6 +25,7 @@ import {
 /** Form state that isn't part of the task. */
 type FormOnlyFields =
   | keyof Omit<FormReminders, 'reminders'>
+  | 'ownStart'
   | 'isRuleChosen'
   | 'isWholeSeries'
   | 'agentAtWorkId'
