@@ -57,6 +57,23 @@ test('Escape closes the topmost layer: alert, picker, editor, then sheet', async
   await sheets().waitFor({state: 'detached'})
 })
 
+test('Escape closes a sheet that has not begun to move yet', async () => {
+  // Frames carry the time of this moment, so animations stand still, as with late frames on a busy machine.
+  const stoppedFrames = await page.evaluateHandle(() => {
+    const {requestAnimationFrame} = window
+    const now = performance.now()
+    window.requestAnimationFrame = callback => requestAnimationFrame(() => callback(now))
+    return {resume: () => (window.requestAnimationFrame = requestAnimationFrame)}
+  })
+  const settings = page.getByRole('button', {name: 'Открыть настройки'})
+  await settings.press('Enter')
+  await focused(page.getByRole('dialog', {name: 'Настройки'}))
+  await page.keyboard.press('Escape')
+  await stoppedFrames.evaluate(({resume}) => void resume())
+  await sheets().waitFor({state: 'detached'})
+  await focused(settings)
+})
+
 test('a field that is focused with Tab scrolls fully into view', async () => {
   await page.getByTestId('smart-capture-fab').press('Enter')
   await page.getByRole('button', {name: 'Задача', exact: true}).press('Enter')

@@ -194,8 +194,7 @@ export function BottomSheet({
       maxDynamicContentSize={maxHeight}
       topInset={insets.top}
       animationConfigs={ANIMATION}
-      onAnimate={presenter.handleAnimationStart}
-      onChange={presenter.handleAnimationStart}
+      onChange={presenter.handlePositionChange}
       onDismiss={() => {
         presence.setPresent(false)
         presenter.dismissed()

@@ -22,7 +22,7 @@ function setUp() {
   const open = () => {
     presenter.setVisible(true)
     frame()
-    presenter.handleAnimationStart()
+    presenter.handlePositionChange()
     log.length = 0
   }
   return {presenter, log, frame, open, lock: () => (locked = true)}
@@ -66,22 +66,22 @@ test('hidden before the next frame: it is never presented', () => {
   expect(log).toEqual([])
 })
 
-test('hidden before its animation has started: it is dismissed at the start', () => {
+test('hidden while opening: it is dismissed once it is open', () => {
   const {presenter, log, frame} = setUp()
   presenter.setVisible(true)
   frame()
   presenter.setVisible(false)
   expect(log).toEqual(['present'])
-  presenter.handleAnimationStart()
+  presenter.handlePositionChange()
   expect(log).toEqual(['present', 'dismiss'])
 })
 
-test('closed by the user before its animation has started: it is dismissed at the start', () => {
+test('closed by the user while opening: it is dismissed once it is open', () => {
   const {presenter, log, frame} = setUp()
   presenter.setVisible(true)
   presenter.closeByUser()
   frame()
-  presenter.handleAnimationStart()
+  presenter.handlePositionChange()
   presenter.dismissed()
   expect(log).toEqual(['present', 'dismiss', 'onClose', 'onDismissed'])
 })

@@ -17,8 +17,8 @@ export interface SheetPresenterEvents {
 }
 
 /**
- * Controls a bottom sheet through `visible`. The package's modal can't be dismissed before its opening
- * animation has started, nor presented before it has closed.
+ * Controls a bottom sheet through `visible`. The package's modal can't be presented before it has closed, nor
+ * dismissed before its opening animation has ended: it ignores a dismissal until the sheet has begun to move.
  */
 export function createSheetPresenter(events: SheetPresenterEvents) {
   let isVisible = false
@@ -55,8 +55,8 @@ export function createSheetPresenter(events: SheetPresenterEvents) {
     if (state === 'open') hide()
   }
 
-  /** Called when the modal's animation starts. */
-  function handleAnimationStart() {
+  /** Called when the modal has reached a new position. */
+  function handlePositionChange() {
     if (state !== 'opening') return
     state = 'open'
     if (!isVisible) hide()
@@ -88,5 +88,5 @@ export function createSheetPresenter(events: SheetPresenterEvents) {
     state = 'closed'
   }
 
-  return {setVisible, handleAnimationStart, closeByUser, dismissed, dispose}
+  return {setVisible, handlePositionChange, closeByUser, dismissed, dispose}
 }
