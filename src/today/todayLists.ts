@@ -19,11 +19,12 @@ export interface TodayRecords {
 
 const isShown = (task: Task) => !isOnboardingTask(task)
 
-/** Returns the open tasks whose date satisfies `isWanted`. */
-const openTasks = (tasks: readonly Task[], isWanted: (day: Date) => boolean) =>
-  tasks.filter(task => {
+/** Returns the open tasks whose date satisfies `isWanted`, and such subtasks of other tasks. */
+const openTasks = (tasks: readonly Task[], isWanted: (day: Date) => boolean): Task[] =>
+  tasks.flatMap(task => {
     const day = getTaskDate(task)
-    return day !== null && isWanted(day) && !isTaskCompleted(task) && isShown(task)
+    const isListed = day !== null && isWanted(day) && !isTaskCompleted(task) && isShown(task)
+    return isListed ? task : openTasks(task.subtasks ?? [], isWanted)
   })
 
 export const getTodayRecords = ({tasks, events}: Records, today: Date): TodayRecords => ({

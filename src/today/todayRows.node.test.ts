@@ -87,6 +87,16 @@ test.each<[string, Partial<DataValues>, string]>([
     'byTime:0 quiet noTime:2 e t',
   ],
   ['a tutorial task', {tasks: [task('t', {deadline: iso(10), onboardingStepKey: 'first'})]}, ''],
+  [
+    'subtasks, one of a task that is listed itself',
+    {
+      tasks: [
+        task('undated', {subtasks: [task('own', {deadline: iso(10)})]}),
+        task('t', {deadline: iso(10), subtasks: [task('inner', {deadline: iso(10)})]}),
+      ],
+    },
+    'byTime:0 quiet noTime:2 own t',
+  ],
 ])('Rows of a day with %s', (_what, records, drawn) => {
   expect(drawDay(account(records))).toBe(drawn)
 })
