@@ -292,6 +292,16 @@ test('refused edits are saved as a copy even if the app is reloaded before it kn
   ok(isSaved())
 })
 
+test('the last words typed before the user became a viewer are kept as a copy', async () => {
+  await readmitFriend()
+  const me = {account: olga.email, method: 'GET', path: '/users/me'}
+  const {id} = world.service.control!.requestAs(me).body as {id: string}
+  await goToEndOf(friend, 'Котелок')
+  await friend.keyboard.insertText(', соль')
+  request('PATCH', `/note-sharing/access/${noteId}/collaborators/${id}`, {role: 'viewer'})
+  await friend.getByRole('button', {name: 'Скопировать мои изменения'}).waitFor()
+})
+
 test("a viewer of a project can't edit even their own notes in it", async () => {
   const ask = <Body>(account: string, method: string, path: string, body?: object) =>
     world.service.control!.requestAs({account, method, path, body}).body as Body

@@ -37,12 +37,12 @@ export function getStatusLine(sheet: SheetStatus): StatusLine | null {
   }
   if (sheet.hasEditorFailed) return {text: collab.editorError, isError: true}
   if (isGuest && access.status === 'pending') return {text: checkingAccess, isError: false}
+  if (access.status === 'ready' && role === 'viewer') return {text: collab.readonly, isError: false}
   if (isCollaborative && collaborationStatus === 'error') {
     return {text: collab.connectionError, isError: true}
   }
   if (isCollaborative && collaborationStatus === 'disconnected') {
     return {text: collab.disconnected, isError: false}
   }
-  if (access.status === 'ready' && role === 'viewer') return {text: collab.readonly, isError: false}
   return null
 }

@@ -29,19 +29,16 @@ export function useEditorMode(
   const isJoinPending = mode === 'personal' && access.mode === 'shared'
   const canEdit = access.canEdit && mode !== 'checking' && !isJoinPending
 
-  // The shared page stays open after a failed access check and after access was lost, because only the page has the
-  // last edits.
+  // The shared page stays open after a failed access check and after the user has lost a permission, because only the
+  // page has the last edits.
   const [isLive, setLive] = useState(knownShared && hasUnsentEdits)
-  const mayWrite = mode === 'shared' && canEdit
-  const isViewer = access.role === 'viewer'
-  if (mayWrite && !isLive) setLive(true)
-  if (isViewer && isLive) setLive(false)
+  if (mode === 'shared' && canEdit && !isLive) setLive(true)
   return {
     mode,
     isJoinPending,
     canEdit,
-    isLive: mayWrite || (isLive && !isViewer),
-    hasLostRight: access.state.status === 'revoked' || isViewer,
+    isLive,
+    hasLostRight: access.state.status === 'revoked' || access.role === 'viewer',
     join: () => setMode('shared'),
   }
 }
