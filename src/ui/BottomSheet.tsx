@@ -34,7 +34,7 @@ import {useColors} from './theme/ThemeProvider'
 import {useBackKey} from './useBackKey'
 import {useLatestCallback} from './useLatestCallback'
 import {createSheetPresence} from './createSheetPresence'
-import {useCountOpenSheet} from './openSheets'
+import {useRegisterOpenSheet} from './openSheets'
 import {type LiveValue, useLiveValue} from './useLiveValue'
 import {useSheetKeyboardMode} from './useSheetKeyboardMode'
 import {useSheetPresenter} from './useSheetPresenter'
@@ -152,7 +152,7 @@ export function BottomSheet({
     else presenter.closeByUser()
   })
   useBackKey(visible, requestClose)
-  useCountOpenSheet(visible)
+  useRegisterOpenSheet(presence, visible)
   useImperativeHandle(ref, () => ({close: presenter.closeByUser}), [presenter])
 
   // These are memoized, because the package remounts them when they change.

@@ -1,13 +1,23 @@
-import {useEffect} from 'react'
+import {useEffect, useSyncExternalStore} from 'react'
 import {createStore} from '@/platform/createStore'
 
-/** How many `BottomSheet`s are open. They are no windows of their own, so the app behind them must be hidden. */
-export const openSheetCount = createStore(0)
+/** The open `BottomSheet`s; the last one is on top. */
+const openSheets = createStore<readonly object[]>([])
 
-export function useCountOpenSheet(isOpen: boolean) {
+export function useRegisterOpenSheet(sheet: object, isOpen: boolean) {
   useEffect(() => {
     if (!isOpen) return
-    openSheetCount.set(openSheetCount.get() + 1)
-    return () => openSheetCount.set(openSheetCount.get() - 1)
-  }, [isOpen])
+    openSheets.set([...openSheets.get(), sheet])
+    return () => openSheets.set(openSheets.get().filter(other => other !== sheet))
+  }, [sheet, isOpen])
+}
+
+/**
+ * Returns props that hide a sheet from TalkBack unless it is the topmost. Without a sheet, they hide the app
+ * while any sheet is open. Sheets have no windows of their own, which would do this.
+ */
+export function useHiddenBehindSheets(sheet?: object) {
+  const read = () => openSheets.get().at(-1) === sheet
+  const isTopmost = useSyncExternalStore(openSheets.subscribe, read, read)
+  return {importantForAccessibility: isTopmost ? 'auto' : 'no-hide-descendants'} as const
 }

@@ -38,8 +38,13 @@ testOnPhone('every tab, note, project and settings panel opens and closes', asyn
   await openAndClose(phone, [
     [/^Headings/, /^Heading 1/],
     [/^Insert/, /image/i],
-    [/^Share note/, /^Create link/],
   ])
+  await phone.press('Share note')
+  await phone.findButton('Create link')
+  // TalkBack doesn't reach the note behind another open sheet.
+  await phone.waitUntilGone('Share note')
+  await phone.back()
+  await phone.findButton('Share note')
   await phone.back()
   await phone.waitUntilGone('Share note')
 
