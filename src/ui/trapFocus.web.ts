@@ -66,11 +66,13 @@ export function preventSheetScroll(inside: ComponentRef<typeof View>) {
 }
 
 /**
- * Returns the focus to the control, or to the one focused before it if it can't be focused. If the app shows another
- * screen by now, that screen's title gets the focus. Doesn't scroll, since a list may have moved the control or reused
- * it for another row.
+ * Returns the focus to the control, or to the one focused before it if it can't be focused. If another window has taken
+ * the focus by now, it stays there. If the app shows another screen by now, that screen's title gets the focus. Doesn't
+ * scroll, since a list may have moved the control or reused it for another row.
  */
 function restoreFocus(opener: Element | null) {
+  const window = document.activeElement?.closest(MODAL)
+  if (window && !window.contains(opener)) return
   const title = opener?.closest('[inert]') && document.querySelector('h1:not([inert] *)')
   const control = title || opener
   if (!(control instanceof HTMLElement) || control === document.body) return
@@ -117,6 +119,8 @@ export function trapFocus(inside: ComponentRef<typeof View>): () => void {
 
   return () => {
     openSheets.splice(openSheets.indexOf(sheet), 1)
+    // A sheet may stay mounted while its closing animation runs.
+    sheet.removeAttribute('aria-modal')
     if (openSheets.length === 0) document.removeEventListener('focusin', returnFocusToTrap)
     restoreFocus(before)
   }
