@@ -155,6 +155,14 @@ describe.each(kinds)('%s that another device has changed while this one was offl
   })
 })
 
+test.each(kinds)('%s keep their past occurrences if the same rule is chosen again', async kind => {
+  const past = {...rule, dtstart: '2025-03-08T11:00:00'}
+  const {changeSeries, times} = await startSeries(kind, past)
+  const before = times()
+  await changeSeries({title: 'Row', recurring: rule})
+  expect(times()).toEqual(before)
+})
+
 test.each([
   ['once on a slow connection', 10_000, ['GET', 'PATCH']],
   ['again after the device was suspended', 40_000, ['GET', 'GET', 'PATCH']],

@@ -67,7 +67,8 @@ export function applyEditToSeriesRule<Item extends Task | CalendarEvent>(
 ): RecurringRule {
   const {allDayTime, keepsPast} = adapter
   const {timezone, dtstart} = rule
-  const chosenRule = change.recurring
+  // Choosing the current rule again must not remove the overdue occurrences.
+  const chosenRule = change.recurring?.rrule === rule.rrule ? null : change.recurring
   if (!start && !chosenRule) return rule
 
   const sample = occurrences[0] ?? opened
