@@ -100,7 +100,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     userId,
     visible: isShown,
     isPending: isJoinPending,
-    hasLostRights: knownShared && mode.hasLostRight,
+    hasLostRights: mode.mode === 'shared' && mode.hasLostRight,
     isRevoked: access.state.status === 'revoked',
     refreshAccess: access.refresh,
     // Before the editor page has loaded the note, nothing can have been typed.
