@@ -25,7 +25,7 @@ const errorMessages = {
   },
   creatorOnly: {
     ru: 'Из проекта можно убрать только то, что вы создали сами, включая подзадачи',
-    en: 'You can only take things out of the project that you created yourself, including subtasks',
+    en: 'You can only move what you created yourself out of the project, including its subtasks',
     es: 'Solo puedes sacar del proyecto lo que creaste tú, incluidas las subtareas',
   },
   projectNotFound: {
