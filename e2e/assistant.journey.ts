@@ -1,8 +1,8 @@
-import {deepEqual, equal, ok} from 'node:assert/strict'
+import {deepEqual, equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {closeAndAssertClean, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, startWorld, until, type World} from './world'
 
 let world: World
 let page: Page
@@ -32,14 +32,11 @@ async function startNew() {
 }
 
 /** The assistant's response continues only when the service's clock ticks. */
-async function tickUntil(isReached: () => boolean | Promise<boolean>) {
-  const end = Date.now() + 90_000
-  while (!(await isReached())) {
-    ok(Date.now() < end, 'The assistant has fallen silent')
+const tickUntil = (isReached: () => boolean | Promise<boolean>) =>
+  until(() => {
     world.service.tick()
-    await page.waitForTimeout(100)
-  }
-}
+    return isReached()
+  })
 /** The last line of every response. */
 const SAMPLE = /^Это пример ответа/
 const waitForResponses = (answers = 1) =>

@@ -1,6 +1,6 @@
 import {deepEqual, equal, match} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
-import type {Page} from 'playwright-core'
+import type {Page, Route} from 'playwright-core'
 import {demoAccount} from '../service/demo'
 import {closeAndAssertClean, signIn, startWorld, type World} from './world'
 
@@ -46,6 +46,17 @@ async function chooseTime(guest: Page) {
 async function introduce(guest: Page, name: string) {
   await guest.getByLabel('Имя').fill(name)
   await guest.getByLabel('Email').fill('guest@example.com')
+}
+
+/** Holds back the next request to this path until the returned function is called. */
+async function holdNext(guest: Page, path: string) {
+  const {promise, resolve} = Promise.withResolvers<void>()
+  const hold = async (route: Route) => {
+    await promise
+    await route.continue()
+  }
+  await guest.route(`**/booking-links/*/${path}*`, hold, {times: 1})
+  return resolve
 }
 
 test('a booking link is created and copied', async () => {
@@ -114,12 +125,15 @@ test('a guest whose time was taken meanwhile is told, and the time is no longer 
 test("the times of a previously selected day can't be booked", async () => {
   const guest = await world.openElsewhere(path)
   await chooseTime(guest)
-  world.service.control!.intercept({path: '/booking-links/*/availability', delayMs: 1500})
+  const release = await holdNext(guest, 'availability')
   await guest.getByRole('radio').nth(0).click()
   equal(await timeButtons(guest).last().isDisabled(), true)
   const chosen = await chooseTime(guest)
   const before = await timeButtons(guest).allTextContents()
-  await guest.waitForTimeout(1800)
+  const response = guest.waitForResponse(/availability/)
+  release()
+  await response
+  await world.settled()
   deepEqual(await timeButtons(guest).allTextContents(), before)
   await guest.getByText(`${chosen} · 30 минут`).waitFor()
 })
@@ -128,13 +142,11 @@ test('a taken time is reported even after selecting another day, whose times can
   const guest = await world.openElsewhere(path)
   await chooseTime(guest)
   await introduce(guest, 'Ирина')
-  world.service.control!.intercept({
-    path: '/booking-links/*/bookings',
-    status: 409,
-    delayMs: 1000,
-  })
+  world.service.control!.intercept({path: '/booking-links/*/bookings', status: 409})
+  const release = await holdNext(guest, 'bookings')
   await press('Подтвердить запись', guest)
   await guest.getByRole('radio').nth(0).click()
+  release()
   await guest.getByText(/^Пока вы выбирали, это время заняли/).waitFor()
   await world.settled()
   const times = guest.getByRole('button', {name: /^\d\d:\d\d$/, disabled: false})

@@ -2,7 +2,7 @@ import {equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {closeAndAssertClean, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, startWorld, until, type World} from './world'
 
 let world: World
 let page: Page
@@ -41,14 +41,11 @@ const asAnna = (method: string, path: string, body?: unknown) =>
   }).body as StoredEvent[]
 
 /** Returns the events with this title once the app's outbox has sent them. */
-async function stored(title: string) {
-  for (let tries = 0; tries < 400; tries++) {
+const stored = (title: string) =>
+  until(() => {
     const found = asAnna('GET', '/events').filter(event => event.title === title)
-    if (found.length > 0) return found
-    await page.waitForTimeout(200)
-  }
-  throw new Error(`The service never heard of ${title}`)
-}
+    return found.length > 0 && found
+  })
 
 /** Opens the day two weeks later, which is free around noon. */
 async function goAhead() {

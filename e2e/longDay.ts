@@ -209,11 +209,8 @@ export function testLongDay(words: Words, options: WorldOptions = {}) {
     await backToScreen()
     await press(words.openActivity)
     await page.getByRole('tab', {name: words.showTrash}).click()
-    // The task appears in the trash after the undo period, which is as long as the timeout of a
-    // click.
-    const deleted = new RegExp(`^${words.task}: ${words.cake}`)
-    await page.getByRole('button', {name: deleted}).waitFor()
-    await press(deleted)
+    // The task appears in the trash after the undo period.
+    await press(new RegExp(`^${words.task}: ${words.cake}`))
     await press(words.restore)
     await see(words.trashIsEmpty)
     await press(words.goBack)
@@ -243,10 +240,8 @@ export function testLongDay(words: Words, options: WorldOptions = {}) {
     // The access token has expired meanwhile and must be renewed.
     control().intercept({method: 'PUT', path: '/tasks/*', status: 401})
     await world.setOffline(false)
-    // Retries have a backoff, so this may take a while.
-    const timeout = 60_000
-    await tablet.getByText(words.flowers).waitFor({timeout})
-    await cakeOn(page).waitFor({state: 'detached', timeout})
+    await tablet.getByText(words.flowers).waitFor()
+    await cakeOn(page).waitFor({state: 'detached'})
   })
 
   test('she signs out', async () => {

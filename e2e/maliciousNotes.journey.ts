@@ -3,7 +3,7 @@ import {deepEqual, equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {closeAndAssertClean, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, startWorld, until, type World} from './world'
 
 const text = (content: string, ...marks: object[]) => ({type: 'text', text: content, marks})
 const paragraph = (...content: object[]) => ({type: 'paragraph', content})
@@ -76,7 +76,7 @@ for (const title of Object.keys(notes))
     })
     await page.goto(`${world.appOrigin}/notes?openNoteId=${idOf(title)}`)
     const editor = page.frameLocator('iframe').locator('.ProseMirror')
-    await editor.waitFor({timeout: 60_000})
+    await editor.waitFor()
     const [link] = await editor.locator('a').all()
     await link?.click()
     // Leaves time for scripts that run by themselves.
@@ -92,13 +92,12 @@ for (const title of Object.keys(notes))
     await page.keyboard.press('Escape')
     await page.locator('iframe').waitFor({state: 'detached'})
     const isSaved = () => JSON.stringify(ask('GET', title).content).includes('Дописано')
-    for (let tries = 0; tries < 600 && !isSaved(); tries += 1) await page.waitForTimeout(100)
+    await until(isSaved)
     const after = ask('GET', title).content
     deepEqual(
       after.content.slice(0, before.content.length).map(typesIn),
       before.content.map(typesIn),
     )
-    equal(isSaved(), true)
   })
 
 /**

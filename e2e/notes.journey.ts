@@ -2,7 +2,7 @@ import {deepEqual, equal, ok} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {closeAndAssertClean, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, startWorld, until, type World} from './world'
 
 let world: World
 let page: Page
@@ -24,15 +24,6 @@ const inCloud = () =>
   world.service.control!.requestAs({account: demoAccount.email, method: 'GET', path: '/notes'})
     .body as {id: string; title: string; text: string; pinned: boolean; workspaceId: string}[]
 const stored = (title: string) => inCloud().find(one => one.title === title)
-
-/** Waits for a condition on the service. */
-async function until(holds: () => boolean, what: string) {
-  for (let tries = 0; tries < 600; tries += 1) {
-    if (holds()) return
-    await page.waitForTimeout(100)
-  }
-  ok(holds(), what)
-}
 
 async function openNewNote() {
   await page.getByRole('tab', {name: /^Встречи/}).click()
@@ -60,7 +51,7 @@ test('a new note is created with a title and a list', async () => {
   await note('Лодка').click()
   await text().getByRole('listitem').filter({hasText: 'Якорь'}).waitFor()
   await close()
-  await until(() => stored('Лодка')?.text.includes('Якорь') === true, 'the service has the note')
+  await until(() => stored('Лодка')?.text.includes('Якорь'))
 })
 
 test("closing a note with the browser's back button keeps the last typed words", async () => {
@@ -73,7 +64,7 @@ test("closing a note with the browser's back button keeps the last typed words",
   await page.keyboard.type(' И всё')
   await page.waitForTimeout(150)
   await page.goBack()
-  await until(() => stored(title)?.text.endsWith(' И всё') === true, 'the last words')
+  await until(() => stored(title)?.text.endsWith(' И всё'))
   await page.goto(`${world.appOrigin}/notes`)
 })
 
@@ -144,7 +135,7 @@ test('when the app is killed while typing, the note and the draft are restored',
   await page.waitForTimeout(400)
   await world.restart()
   page = await world.open('/notes')
-  await until(() => stored('Лодка')?.text.endsWith('Якорь и цепь к не') === true, 'typed words')
+  await until(() => stored('Лодка')?.text.endsWith('Якорь и цепь к не'))
 
   await openNewNote()
   await text().click()
@@ -191,7 +182,7 @@ test('a title edited offline is sent later', async () => {
   await note('Лодка и причал').waitFor()
   equal(stored('Лодка и причал'), undefined)
   await world.setOffline(false)
-  await until(() => stored('Лодка и причал') !== undefined, 'the new title')
+  await until(() => stored('Лодка и причал'))
 })
 
 test('an open note can still be edited after switching to another browser tab and back', async () => {
@@ -205,7 +196,7 @@ test('an open note can still be edited after switching to another browser tab an
   await page.bringToFront()
   await page.keyboard.press('Control+End')
   await page.keyboard.type(', канат')
-  await until(() => stored('Лодка и причал')?.text.endsWith(', канат') === true, 'the new words')
+  await until(() => stored('Лодка и причал')?.text.endsWith(', канат'))
   await tab.close()
   await close()
 })
@@ -243,7 +234,7 @@ test('notes are found, pinned, moved and deleted', async () => {
   await press(/^Проект$/)
   await page.getByRole('dialog').getByRole('button', {name: 'Первый полумарафон'}).click()
   await page.getByRole('button', {name: 'Выбрать проект заметки: Первый полумарафон'}).waitFor()
-  await until(() => stored('Лодка и причал')?.pinned === true, 'the pin')
+  await until(() => stored('Лодка и причал')?.pinned)
 
   await note('Лодка и причал').click()
   await page.getByRole('dialog').getByRole('button', {name: 'Удалить', exact: true}).click()

@@ -2,7 +2,7 @@ import {deepEqual, equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {closeAndAssertClean, openEmailForm, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, openEmailForm, signIn, startWorld, until, type World} from './world'
 
 let world: World
 let page: Page
@@ -34,7 +34,7 @@ test('a password is masked, and neither suggested nor corrected', async () => {
 test('with AI declined, no screen sends AI requests', async () => {
   await page.goto(world.appOrigin)
   await signIn(page)
-  while (!sent.join().includes('app:join')) await page.waitForTimeout(100)
+  await until(() => sent.join().includes('app:join'))
   const screens = ['', 'tasks', 'calendar', 'notes', 'workspaces', 'agents', 'ai', 'activity']
   for (const screen of screens) {
     await page.goto(`${world.appOrigin}/${screen}`)
@@ -73,7 +73,7 @@ test('after "delete all data" nothing of it remains on the device', async () => 
   const content = {type: 'doc', content: []}
   equal(ask('PUT', `/notes/${id}`, {title, text: '', content, updatedAt: null}).status, 200)
   await page.goto(`${world.appOrigin}/notes`)
-  while (!(await readStorage()).includes(title)) await page.waitForTimeout(200)
+  await until(async () => (await readStorage()).includes(title))
 
   await page.goto(`${world.appOrigin}/settings`)
   const press = (name: string) =>

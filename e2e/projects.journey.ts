@@ -2,7 +2,7 @@ import {deepEqual, equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {closeAndAssertClean, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, startWorld, until, type World} from './world'
 
 let world: World
 let page: Page
@@ -41,15 +41,6 @@ const press = (name: string, device = page) =>
     .click()
 const see = (text: string | RegExp, device = page) =>
   device.getByText(text).and(seen(device)).last().waitFor()
-
-/** Waits until the service has received a change. */
-async function until<Result>(read: () => Result | undefined | false): Promise<Result> {
-  for (;;) {
-    const result = read()
-    if (result) return result
-    await page.waitForTimeout(200)
-  }
-}
 
 test('a sentence becomes exactly one project, even if the response to its creation is lost', async () => {
   await press('Создать проект')

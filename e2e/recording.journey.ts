@@ -2,7 +2,7 @@ import {deepEqual, equal, match, ok} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {closeAndAssertClean, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, startWorld, until, type World} from './world'
 
 let world: World
 let page: Page
@@ -118,7 +118,7 @@ test('a call recording started from its notification survives two app terminatio
   control().intercept({path: '/notes/call-note', delayMs: 60_000})
   await press('Не сохранять аудио')
   await page.getByText('Обрабатываем запись…').waitFor()
-  while (callNotes().length === before) await page.waitForTimeout(100)
+  await until(() => callNotes().length > before)
 
   // The response was lost. A retry sends the same idempotency key and gets the same note.
   await restart()

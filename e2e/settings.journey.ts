@@ -2,7 +2,7 @@ import {deepEqual, equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {closeAndAssertClean, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, startWorld, until, type World} from './world'
 
 let world: World
 let page: Page
@@ -88,8 +88,7 @@ test('a deletion that fails offline keeps all data, including unsent changes', a
   await waitForText('Не удалось завершить удаление.')
   await answer('OK')
   await world.setOffline(false)
-  const isThere = () => stored<Stored[]>('/tasks').some(({title}) => title === 'Полить фикус')
-  while (!isThere()) await page.waitForTimeout(200)
+  await until(() => stored<Stored[]>('/tasks').some(({title}) => title === 'Полить фикус'))
 })
 
 test('Google Calendar is disconnected, reconnected and synced', async () => {

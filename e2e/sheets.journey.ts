@@ -60,7 +60,7 @@ test('Escape closes the topmost layer: alert, picker, editor, then sheet', async
 test('Escape closes a sheet that has not begun to move yet', async () => {
   // Frames carry the time of this moment, so animations stand still, as with late frames on a busy machine.
   const stoppedFrames = await page.evaluateHandle(() => {
-    const {requestAnimationFrame} = window
+    const requestAnimationFrame = window.requestAnimationFrame.bind(window)
     const now = performance.now()
     window.requestAnimationFrame = callback => requestAnimationFrame(() => callback(now))
     return {resume: () => (window.requestAnimationFrame = requestAnimationFrame)}

@@ -1,7 +1,7 @@
 import {deepEqual, equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
-import {closeAndAssertClean, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, startWorld, until, type World} from './world'
 
 let world: World
 let page: Page
@@ -152,5 +152,5 @@ test('a touch drag on a task scrolls the list', async () => {
   await touch('touchStart', {x: 180, y: 300})
   for (const y of [350, 400, 450, 500]) await touch('touchMove', {x: 180, y})
   await touch('touchEnd')
-  while ((await heading.boundingBox())!.y <= before + 50) await page.waitForTimeout(50)
+  await until(async () => (await heading.boundingBox())!.y > before + 50)
 })

@@ -2,7 +2,7 @@ import {deepEqual, equal} from 'node:assert/strict'
 import {after, before, test} from 'node:test'
 import type {Page} from 'playwright-core'
 import {demoAccount} from '../service/demo'
-import {closeAndAssertClean, signIn, startWorld, type World} from './world'
+import {closeAndAssertClean, signIn, startWorld, until, type World} from './world'
 
 let world: World
 let page: Page
@@ -37,9 +37,8 @@ const getMicrophoneStates = () =>
       ({readyState}) => readyState,
     ),
   )
-async function waitForClosedMicrophones() {
-  while ((await getMicrophoneStates()).includes('live')) await page.waitForTimeout(50)
-}
+const waitForClosedMicrophones = () =>
+  until(async () => !(await getMicrophoneStates()).includes('live'))
 
 const dialog = () => page.getByRole('dialog').last()
 const press = (name: string) => dialog().getByRole('button', {name, exact: true}).click()
@@ -170,7 +169,7 @@ test('closing the sheet while connecting closes the microphone', async () => {
   const {length} = await getMicrophoneStates()
   await openCapture()
   await press('Создать голосом')
-  while ((await getMicrophoneStates()).length === length) await page.waitForTimeout(50)
+  await until(async () => (await getMicrophoneStates()).length > length)
   await closeCapture()
   await waitForClosedMicrophones()
 })
@@ -184,7 +183,7 @@ test('a question for the assistant is dictated until another tab is opened', asy
   await page.getByRole('button', {name: 'Открыть чат с ассистентом'}).click()
   const button = page.getByRole('button', {name: 'Голосовой ввод'})
   await button.click()
-  while (!(await getMicrophoneStates()).includes('live')) await page.waitForTimeout(50)
+  await until(async () => (await getMicrophoneStates()).includes('live'))
   await button.and(page.locator('[aria-busy=false]')).waitFor()
   // Long enough for a whole phrase, wherever the looped audio has started.
   await page.waitForTimeout(2500)

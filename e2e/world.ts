@@ -1,11 +1,12 @@
 /** Test environment of an end-to-end test: its own service, app server and browser. */
-import {deepEqual} from 'node:assert/strict'
+import {deepEqual, ok} from 'node:assert/strict'
 import {randomBytes} from 'node:crypto'
 import {mkdtempSync, rmSync, writeFileSync} from 'node:fs'
 import type {Server} from 'node:http'
 import type {AddressInfo} from 'node:net'
 import {tmpdir} from 'node:os'
 import {join} from 'node:path'
+import {setTimeout} from 'node:timers/promises'
 import {createAdaptorServer} from '@hono/node-server'
 import {type Browser, type BrowserContext, chromium, type Page} from 'playwright-core'
 import {webFolder} from '../scripts/webBuild'
@@ -69,6 +70,22 @@ const listen = (server: Server, port: number) =>
 /** Used for the demo data and the browser, so that the events are at the expected times. */
 const TIME_ZONE = 'Europe/Berlin'
 
+/** Only ends tests that hang, because the machine may be busy. Speed is measured by the benchmark. */
+const TIMEOUT_MS = 180_000
+
+/** Waits until the function returns something other than false or undefined, and returns that. */
+export async function until<Result>(
+  read: () => Result | Promise<Result>,
+): Promise<NonNullable<Exclude<Result, false>>> {
+  const end = Date.now() + TIMEOUT_MS
+  for (;;) {
+    const result = await read()
+    if (result) return result as NonNullable<Exclude<Result, false>>
+    ok(Date.now() < end, `This never came true: ${String(read)}`)
+    await setTimeout(100)
+  }
+}
+
 export async function startWorld(options: WorldOptions = {}) {
   const folder = mkdtempSync(join(tmpdir(), 'tandeo-journey-'))
   const webServer = createAdaptorServer({
@@ -120,8 +137,7 @@ export async function startWorld(options: WorldOptions = {}) {
     // The compiler wraps functions in calls to `__name`, which doesn't exist in the page.
     await opened.addInitScript('globalThis.__name = value => value')
     await opened.addInitScript(hideInert)
-    // Generous, because the machine may be busy. Speed is measured by the benchmark.
-    opened.setDefaultTimeout(40_000)
+    opened.setDefaultTimeout(TIMEOUT_MS)
     opened.on('weberror', error => {
       const {stack, message} = error.error()
       errors.push(stack ?? message)
@@ -174,7 +190,7 @@ export async function startWorld(options: WorldOptions = {}) {
       const count = () => service.control!.requests().length
       for (let before = -1; before !== count();) {
         before = count()
-        await new Promise(resolve => setTimeout(resolve, 500))
+        await setTimeout(500)
       }
     },
     setOffline: (offline: boolean) => context.setOffline(offline),
