@@ -302,17 +302,3 @@ test('the rest of a plan that is opened again can be created without duplicates'
     'Show it to somebody and ask for feedback',
   ])
 })
-
-test('subtasks that are created on another device are deselected in the open plan', async () => {
-  const {world, phone, taskId} = await start()
-  await world.pass(3)
-  await phone.send('By train')
-  await world.pass(9)
-  const tablet = await world.addDevice(2)
-  await tablet.open(taskId)
-  tablet.help.toggleSubtask('check')
-  await tablet.help.createSelected()
-  await world.pass(1)
-  phone.help.updateTask(phone.task(taskId))
-  expect(phone.see().selection).toEqual(['check'])
-})

@@ -124,7 +124,6 @@ export function createTaskHelp(
       runStore.setTask(task)
       return startOrResume(resumeRunId)
     },
-    updateTask: runStore.updateTask,
     /**
      * Called when the sheet closes. Requests in flight continue, but don't block the sheet when it
      * opens again.

@@ -167,14 +167,6 @@ export function createTaskHelpRunStore(
       if (next.id !== task?.id) reset()
       task = next
     },
-    /** Deselects proposals that were created meanwhile, for example on another device. */
-    updateTask: (next: HelpedTask) => {
-      const missing = getProposedSubtasks(view.get().run).filter(proposal => !isExisting(proposal))
-      task = next
-      const createdIds = missing.filter(isExisting).map(({id}) => id)
-      if (createdIds.length === 0) return
-      view.change({selection: view.get().selection.filter(id => !createdIds.includes(id))})
-    },
     createFreshnessCheck,
     /**
      * Applies the status from a command's reply at once, because the run's next update can take a

@@ -63,12 +63,6 @@ export function useTaskHelp({visible, task, resumeRunId}: HelpedTaskOptions) {
     return help.hide
   }, [help, open, isOpen, taskId, resumeRunId])
 
-  // `task` is the task as it was when the sheet opened.
-  const currentTask = useDataSelector(data => data.tasks.find(({id}) => id === taskId))
-  useEffect(() => {
-    if (isOpen && currentTask) help.updateTask(currentTask)
-  }, [help, isOpen, currentTask])
-
   useEffect(() => {
     if (!visible) return
     let isCurrent = true
