@@ -3,9 +3,6 @@ import {shouldAnimateTaskCompletion} from './theme/taskCompletion'
 
 type Subject = string | number
 
-/** A checked row can't be opened or pressed, so it doesn't wait longer for a service that may never answer. */
-const MAX_CHECKED_MS = 10_000
-
 /**
  * Completes a task after its animation has ended, but reopens it at once. If a view switches between tasks,
  * pass the task's ID as `subject`, so that the animation stays with its task.
@@ -36,10 +33,9 @@ export function useTaskCompletionAnimation(
       }
       // The task may have been completed elsewhere during the animation. Toggling would reopen it.
       const toggled = isDone ? undefined : onToggle()
-      if (!toggled) return stop()
       // An occurrence changes only when the service has answered. Until then it stays checked.
-      const timeout = new Promise(resolve => setTimeout(resolve, MAX_CHECKED_MS))
-      void Promise.race([toggled, timeout]).then(stop, stop)
+      if (toggled) void toggled.then(stop, stop)
+      else stop()
     },
   }
 }

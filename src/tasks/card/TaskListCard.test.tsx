@@ -98,7 +98,7 @@ test('ticking a task completes it once, after the animation', async () => {
   expect(log).toEqual([['toggle', milk]])
 })
 
-test('a ticked task stays checked while it is saved, but not if the service never answers', async () => {
+test('a ticked task stays checked while it is saved', async () => {
   let confirm = () => {}
   const onToggleTask = () => new Promise<void>(resolve => (confirm = resolve))
   await render(draw({onToggleTask}))
@@ -107,13 +107,6 @@ test('a ticked task stays checked while it is saved, but not if the service neve
   expect(check()).toBeChecked()
   await act(async () => confirm())
   expect(check()).not.toBeChecked()
-
-  await fireEvent.press(check())
-  await wait(2000)
-  expect(check()).toBeChecked()
-  await wait(10_000)
-  expect(check()).not.toBeChecked()
-  expect(check()).toBeEnabled()
 })
 
 test('a ticked task is completed even if its row is recycled for another task', async () => {
