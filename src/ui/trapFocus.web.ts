@@ -71,8 +71,8 @@ export function preventSheetScroll(inside: ComponentRef<typeof View>) {
  * scroll, since a list may have moved the control or reused it for another row.
  */
 function restoreFocus(opener: Element | null) {
-  const window = document.activeElement?.closest(MODAL)
-  if (window && !window.contains(opener)) return
+  const dialog = document.activeElement?.closest(MODAL)
+  if (dialog && !dialog.contains(opener)) return
   const title = opener?.closest('[inert]') && document.querySelector('h1:not([inert] *)')
   const control = title || opener
   if (!(control instanceof HTMLElement) || control === document.body) return
