@@ -60,19 +60,16 @@ const runInOrder = createSerialQueue()
 /** Incremented when the phone is unregistered, which cancels registrations in progress. */
 let withdrawals = 0
 
+/** Returns whether the entry must still be written. `previous` is the one that the service has. */
+type ShouldWrite = (previous: unknown) => boolean | Promise<boolean>
+
 /**
  * Updates the phone's entry. A request replaces the entries of all clients, so updates run one
  * after the other. All phones of an account share one entry: only the last registered phone
  * receives push notifications.
  */
-const writePhoneEntry = (
-  apiFetch: ApiFetch,
-  entry: PushEntry,
-  isWanted: () => boolean,
-  confirmWrite?: (previous: unknown) => Promise<boolean>,
-) =>
+const writePhoneEntry = (apiFetch: ApiFetch, entry: PushEntry, shouldWrite: ShouldWrite) =>
   runInOrder(async () => {
-    if (!isWanted()) return
     const request = withTimeout(apiFetch)
     // An account without stored settings has an empty reply.
     const settings = (await request('/user-settings')) ?? {}
@@ -84,8 +81,7 @@ const writePhoneEntry = (
     // If notifications are off, unregistering a phone must not turn them on because of another
     // client's entry.
     const staysOff = !entry.enabled && notificationsEnabled === false
-    if (!isWanted()) return
-    if (confirmWrite && !(await confirmWrite(isRecord(pwaSettings) && pwaSettings.mobile))) return
+    if (!(await shouldWrite(isRecord(pwaSettings) && pwaSettings.mobile))) return
     await request('/user-settings', {
       method: 'PATCH',
       body: JSON.stringify({
@@ -127,11 +123,11 @@ export async function registerCurrentDeviceForPush({
 
 export async function unregisterCurrentPushDevice(
   apiFetch: ApiFetch,
-  confirmWrite?: (previous: unknown) => Promise<boolean>,
+  shouldWrite: ShouldWrite = () => true,
 ): Promise<void> {
   withdrawals += 1
   const entry = {enabled: false, updatedAt: new Date().toISOString()}
-  await writePhoneEntry(apiFetch, entry, () => true, confirmWrite)
+  await writePhoneEntry(apiFetch, entry, shouldWrite)
 }
 
 /**
