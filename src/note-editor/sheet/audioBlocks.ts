@@ -13,58 +13,39 @@ export interface AudioDeleteReceipt {
 const isRecording = (node: NoteNode, id: string) =>
   node?.type === 'audioBlock' && String((node.attrs?.id as string | null | undefined) ?? '') === id
 
-function findPath(nodes: readonly NoteNode[], id: string): number[] | null {
-  for (const [index, node] of nodes.entries()) {
-    if (isRecording(node, id)) return [index]
-    const inside = Array.isArray(node?.content) && findPath(node.content, id)
-    if (inside) return [index, ...inside]
+function findRecording(
+  siblings: NoteNode[],
+  id: string,
+): (AudioDeleteReceipt & {siblings: NoteNode[]}) | null {
+  for (const [index, node] of siblings.entries()) {
+    if (isRecording(node, id)) return {path: [index], node, siblings}
+    const inside = Array.isArray(node?.content) && findRecording(node.content, id)
+    if (inside) return {...inside, path: [index, ...inside.path]}
   }
   return null
 }
 
-export const findAudioBlock = (content: unknown, id: string): NoteNode | undefined => {
-  let nodes = isNoteDocument(content) ? content.content : []
-  let node: NoteNode | undefined
-  for (const index of findPath(nodes, id) ?? []) {
-    node = nodes[index]
-    nodes = node?.content ?? []
-  }
-  return node
-}
+export const findAudioBlock = (content: unknown, id: string): NoteNode | undefined =>
+  isNoteDocument(content) ? findRecording(content.content, id)?.node : undefined
 
-/** Returns a copy of the nodes with `change` applied at the path, or null if the path doesn't exist. */
-function changeList(
-  nodes: readonly NoteNode[],
-  [first = 0, ...rest]: readonly number[],
-  change: (list: NoteNode[], index: number) => void,
-): NoteNode[] | null {
-  const list = [...nodes]
-  if (rest.length === 0) {
-    change(list, first)
-    return list
-  }
-  const node = list[first]
-  const inside = node?.content && changeList(node.content, rest, change)
-  if (!node || !inside) return null
-  list[first] = {...node, content: inside}
-  return list
-}
-
+/** Returns a copy of the document without the recording, or null if the recording isn't in it. */
 export function removeAudioBlockById(
   content: unknown,
   id: string,
 ): {content: NoteContent; receipt: AudioDeleteReceipt} | null {
-  const node = findAudioBlock(content, id)
-  if (!isNoteDocument(content) || !node) return null
-  const path = findPath(content.content, id)!
-  const left = changeList(content.content, path, (list, index) => list.splice(index, 1))!
+  if (!isNoteDocument(content)) return null
+  const changed = structuredClone(content)
+  const found = findRecording(changed.content, id)
+  if (!found) return null
+  const {path, node, siblings} = found
+  siblings.splice(siblings.indexOf(node), 1)
   return {
-    content: {...content, content: left.length > 0 ? left : createEmptyNoteContent().content},
-    receipt: {path, node: structuredClone(node)},
+    content: changed.content.length > 0 ? changed : createEmptyNoteContent(),
+    receipt: {path, node},
   }
 }
 
-/** Returns the document with the recording restored, or null if it already contains the recording. */
+/** Returns a copy of the document with the recording restored, or null if it already contains the recording. */
 export function restoreAudioBlock(
   content: unknown,
   {path, node}: AudioDeleteReceipt,
@@ -72,12 +53,12 @@ export function restoreAudioBlock(
   if (!isNoteDocument(content)) return null
   const id = (node.attrs?.id as string | null | undefined) ?? ''
   if (id !== '' && findAudioBlock(content, id)) return null
-  const insert = (list: NoteNode[], index: number) => {
-    list.splice(Math.min(Math.max(0, index), list.length), 0, structuredClone(node))
-  }
-  const nodes = content.content
-  const restored =
-    (path.length > 0 && changeList(nodes, path, insert)) ||
-    changeList(nodes, [path[0] ?? nodes.length], insert)!
-  return {...content, content: restored}
+  const changed = structuredClone(content)
+  const siblings = path
+    .slice(0, -1)
+    .reduce<NoteNode[] | undefined>((nodes, index) => nodes?.[index]?.content, changed.content)
+  // If the list that contained the recording was deleted, restore it at the top level.
+  if (siblings) siblings.splice(path.at(-1) ?? siblings.length, 0, node)
+  else changed.content.splice(path[0]!, 0, node)
+  return changed
 }
