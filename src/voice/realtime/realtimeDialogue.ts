@@ -113,11 +113,8 @@ export function createRealtimeDialogue(
   let responseId: string | null = null
   /** Set when the user interrupted a response whose ID isn't known yet. */
   let isCancelPending = false
-  /**
-   * Set when a response has finished, no turn is left unanswered, and no other response was
-   * requested or interrupted since.
-   */
-  let hasAnswer = false
+  /** Set when a response has finished and no other was requested since. */
+  let hasResponse = false
   /**
    * Transcripts of the turns that the model hasn't answered yet, by item ID. Turns without an ID
    * share one entry.
@@ -138,7 +135,7 @@ export function createRealtimeDialogue(
     isResponding = true
     responseId = null
     isCancelPending = false
-    hasAnswer = false
+    hasResponse = false
   }
 
   function interrupt() {
@@ -148,7 +145,6 @@ export function createRealtimeDialogue(
       isCancelPending = true
       send(CLEAR_PLAYBACK)
     }
-    hasAnswer = false
   }
 
   function answerCall(call: ToolCall): SmartCaptureToolOutput {
@@ -199,8 +195,8 @@ export function createRealtimeDialogue(
     isResponding = false
     responseId = null
     isCancelPending = false
+    hasResponse = true
     if (!isFailedResponse(response)) settleTurns()
-    hasAnswer = unansweredTurns.size === 0
     host.onResponse(response)
     const items = isRecord(response) && response.output
     if (Array.isArray(items)) items.forEach(handleFunctionCallItem)
@@ -276,22 +272,23 @@ export function createRealtimeDialogue(
 
     /**
      * Waits until the model has processed all speech. The microphone must be muted but stay open
-     * until `onHeard` is called, because the service detects the end of speech by silence. Returns
-     * false if the model doesn't respond.
+     * until `closeMicrophone` is called, because the service detects the end of speech by silence.
+     * Returns false if speech is left unanswered.
      */
-    async finish(onHeard = () => {}, isMicrophoneGone = false): Promise<boolean> {
+    async finish(closeMicrophone = () => {}, isMicrophoneGone = false): Promise<boolean> {
       // A disconnected microphone sends no silence, so end the turn explicitly.
       if (isSpeaking && isMicrophoneGone) send(TURN_END)
       else if (isSpeaking && (await turns.wait(TURN_END_TIMEOUT_MS)) === 'failed') return false
-      onHeard()
+      closeMicrophone()
       if (isResponding && (await responses.wait(RESPONSE_DRAIN_TIMEOUT_MS)) !== 'done') return false
       if (manualResponseOnVad) return true
       const isAnswerComing = hasOpenTurn && !isMicrophoneGone && turnDetection.create_response
       if (!isAnswerComing) {
-        if (hasAnswer && !hasOpenTurn && !isSpeaking) return true
+        if (hasResponse && unansweredTurns.size === 0 && !isSpeaking) return true
         requestResponse(RESPONSE_REQUEST)
       }
-      return (await responses.wait(RESPONSE_DRAIN_TIMEOUT_MS)) === 'done' && hasAnswer
+      const outcome = await responses.wait(RESPONSE_DRAIN_TIMEOUT_MS)
+      return outcome === 'done' && unansweredTurns.size === 0
     },
 
     /** Ends all waits after the connection was lost or closed. */
