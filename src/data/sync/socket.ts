@@ -77,6 +77,10 @@ export function createRealtime(
     return cursor ? {cursor} : {}
   }
 
+  const requestAiSnapshot = () => {
+    if (core.session().hasAiConsent) socket?.emit('ai:subscribe', {})
+  }
+
   async function getAuth(): Promise<RealtimeAuth> {
     let token: string | null = null
     try {
@@ -90,7 +94,6 @@ export function createRealtime(
 
   function open() {
     const url = getUrl()
-    const {hasAiConsent} = core.session()
     updateRealtimeDiagnostic('sync', {status: 'connecting', url, lastEvent: null, error: null})
     const currentSocket = core.deps.openSocket(url, getAuth)
     socket = currentSocket
@@ -98,9 +101,10 @@ export function createRealtime(
       for (const handler of handlers) currentSocket.on(event, handler)
     }
 
-    const isCurrent = core.createFreshnessCheck()
+    const isFresh = core.createFreshnessCheck()
+    const isCurrent = () => socket === currentSocket && isFresh()
     const ifCurrent = (handler: (payload: unknown) => void) => (payload: unknown) => {
-      if (socket === currentSocket && isCurrent()) handler(payload)
+      if (isCurrent()) handler(payload)
     }
     const onData = (event: string, handler: (payload: Record<string, unknown>) => void) =>
       currentSocket.on(
@@ -112,7 +116,7 @@ export function createRealtime(
       )
 
     const fetchSharing = throttleRead(core, SHARING_READ_INTERVAL_MS, async () => {
-      if (socket === currentSocket && isCurrent())
+      if (isCurrent())
         await Promise.all([refresh.refreshWorkspaceMembers(), refresh.refreshNoteSharing()])
     })
     let isFirstSnapshot = true
@@ -122,7 +126,7 @@ export function createRealtime(
     const retryLater = () => {
       stopRetry()
       stopRetry = core.scheduleTimeout(RETRY_MS, () => {
-        if (socket === currentSocket && !currentSocket.connected) currentSocket.connect()
+        if (!currentSocket.connected) currentSocket.connect()
       })
     }
 
@@ -134,7 +138,7 @@ export function createRealtime(
         snapshots.markConnection()
         isFirstSnapshot = true
         currentSocket.emit('app:join', getCursor())
-        if (hasAiConsent) currentSocket.emit('ai:subscribe', {})
+        requestAiSnapshot()
         void runs.refreshActiveTaskRuns()
         void flush.flushOutbox()
       }),
@@ -167,28 +171,26 @@ export function createRealtime(
       if (isFirstSnapshot && !('todayPlan' in snapshot)) followUps.push(refresh.refreshTodayPlan())
       isFirstSnapshot = false
       void Promise.allSettled(followUps).then(
-        ifCurrent(() => core.updateWithoutPersisting({isLoading: false})) as () => void,
+        ifCurrent(() => core.updateWithoutPersisting({isLoading: false})),
       )
-      if (Array.isArray(snapshot.changes)) {
-        snapshots.applySyncChanges({changes: snapshot.changes, cursor: snapshot.cursor})
-      }
+      snapshots.applySyncChanges(snapshot)
       void flush.flushOutbox()
     })
     onData('workspace:snapshot', snapshot => {
       snapshots.applyWorkspaceSnapshot(snapshot)
-      if (Array.isArray(snapshot.changes)) snapshots.applySyncChanges(snapshot)
+      snapshots.applySyncChanges(snapshot)
     })
     onData('sync:event', snapshots.applySyncEvent)
     onData('workspace:event', snapshots.applySyncEvent)
     subscribeTaskRunUpdates(currentSocket, run => {
-      if (socket !== currentSocket || !isCurrent()) return
+      if (!isCurrent()) return
       recordRealtimeDiagnosticEvent('sync', TASK_RUN_UPDATED_EVENT)
       runs.upsertTaskRun(run, {requireNewerSequence: true})
     })
     onData('sync:changes', snapshots.applySyncChanges)
 
     const stopListening = core.deps.appState.subscribe(state => {
-      if (socket !== currentSocket || !isCurrent()) return
+      if (!isCurrent()) return
       if (state !== 'active') {
         currentSocket.disconnect()
         stopRetry()
@@ -197,7 +199,7 @@ export function createRealtime(
       if (!currentSocket.connected) currentSocket.connect()
       // Socket.IO delivers messages sent before the connection is open.
       if (core.get().cursor) currentSocket.emit('sync:getChanges', getCursor())
-      if (hasAiConsent) currentSocket.emit('ai:subscribe', {})
+      requestAiSnapshot()
       void flush.flushOutbox()
     })
     close = () => {
@@ -270,9 +272,7 @@ export function createRealtime(
       if (workspaceId) socket?.emit('workspace:join', {workspaceId, ...getCursor()})
     },
 
-    requestAiSnapshot() {
-      if (core.session().hasAiConsent) socket?.emit('ai:subscribe', {})
-    },
+    requestAiSnapshot,
 
     emitAiAck(event, payload) {
       const currentSocket = socket
