@@ -73,10 +73,7 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
     if (!(await options.requestVoiceConsent()) || request !== latestRequest) return
     void endSession()
     const show = (changes: Partial<VoiceSessionView>) => {
-      if (current !== session) return
-      view.change(changes)
-      // Keep the error visible after the session has ended.
-      if (changes.state === 'error') void endSession()
+      if (current === session) view.change(changes)
     }
     const session: VoiceSession = createVoiceSession(device, getOptions, show, reason => {
       if (current === session) stop(reason).catch(() => {})

@@ -130,8 +130,8 @@ export function createVoiceSession(
   getOptions: () => VoiceSessionOptions,
   show: (changes: Partial<VoiceSessionView>) => void,
   /**
-   * Called when no more audio can arrive but the speech so far can still be processed. The owner
-   * must then call `finish`.
+   * Called when the recording can't continue. The owner must then call `finish`, which still
+   * processes the speech so far.
    */
   onAudioLost: (reason: unknown) => void,
 ) {
@@ -157,7 +157,6 @@ export function createVoiceSession(
   let dialogue: RealtimeDialogue | undefined
   let recording: WavRecording | undefined
   let transcript = ''
-  let isParsedAsText = false
   let isMicrophoneGone = false
   let closeMicrophone = () => {}
 
@@ -169,24 +168,17 @@ export function createVoiceSession(
   }
 
   /**
-   * Returns speech that the model hasn't processed. Dictation needs none of it, because the field
-   * already contains the transcript.
-   */
-  function getUnparsedTranscript(): string {
-    const {onTranscript, parseTranscript = true} = getOptions()
-    const isForModel = parseTranscript && !onTranscript && !recording && !manualResponseOnVad
-    return isForModel && dialogue ? dialogue.getUnanswered() : ''
-  }
-
-  /**
-   * Fallback after a lost connection: sends the transcript to the model as text. Returns whether
-   * that succeeded.
+   * Fallback after a lost connection: sends the unanswered speech to the model as text. Returns
+   * whether that succeeded.
    */
   async function parseTranscriptAsText(): Promise<boolean> {
-    const text = getUnparsedTranscript()
-    if (text === '') return false
+    const {onTranscript, parseTranscript = true} = getOptions()
+    // With `onTranscript`, the dictated field already contains the text.
+    const isForModel = parseTranscript && !onTranscript && !recording && !manualResponseOnVad
+    const text = isForModel && dialogue?.getUnanswered()
+    if (!text) return false
     // Ignore late responses on the old connection, which would process the speech twice.
-    isParsedAsText = true
+    dialogue = undefined
     // Without a network the request might never end.
     const apiFetch = withTimeout(getOptions().apiFetch, 10_000)
     const onToolCall: ToolCallHandler = (...call) => {
@@ -206,18 +198,9 @@ export function createVoiceSession(
     if (phase === 'connecting') return dispose(error)
     console.warn('[Voice]', error)
     if (phase !== 'recording') return
-    const {captureFailed, onlySound} = systemCopy.voice
     // If the audio is being saved, continue recording without speech recognition.
-    if (recording) return show({error: getUserFacingMessage(error, onlySound)})
-    if (!manualResponseOnVad && (isConnected || getUnparsedTranscript() !== ''))
-      return onAudioLost(error)
-    reportEnd('unpriced')
-    show({
-      state: 'error',
-      error: getUserFacingMessage(error, getOptions().failedText ?? captureFailed),
-    })
-    // On phones the microphone stays open until the connection is closed.
-    dispose(error)
+    if (recording) show({error: getUserFacingMessage(error, systemCopy.voice.onlySound)})
+    else onAudioLost(error)
   }
 
   function loseConnection(reason: string) {
@@ -264,7 +247,7 @@ export function createVoiceSession(
       channel.addEventListener('open', resolve)
       channel.addEventListener('message', ({data}) => {
         // Messages may still arrive while the channel is closing.
-        if (!signal.aborted && !isParsedAsText) dialogue?.handleRealtimeMessage(data)
+        if (!signal.aborted) dialogue?.handleRealtimeMessage(data)
       })
       channel.addEventListener('error', () => loseConnection('Realtime data channel error'))
       channel.addEventListener('close', () => loseConnection('Realtime data channel closed'))
@@ -357,12 +340,12 @@ export function createVoiceSession(
       microphoneScope.dispose()
       // The muted microphone sends silence, by which the service detects the end of speech.
       if (track) track.enabled = false
-      const isHeard =
+      const isProcessed =
         isConnected &&
         dialogue &&
         (await untilDisposed(dialogue.finish(closeMicrophone, isMicrophoneGone)))
       closeMicrophone()
-      const isAnswered = isHeard || (await untilDisposed(parseTranscriptAsText()))
+      const isAnswered = isProcessed || (await untilDisposed(parseTranscriptAsText()))
       if (reason !== undefined) {
         const {brokeOff} = systemCopy.voice
         throw isAnswered ? new UserFacingError(getUserFacingMessage(reason, brokeOff)) : reason
