@@ -8,7 +8,7 @@ import {removeRecord} from '../store/records'
 import {isForbidden, isNotFoundError} from '../flush/send'
 import {type CalendarWindow, getCalendarWindow} from '../recurrence/payloads'
 import {getTaskOccurrencesRangePath} from '../recurrence/tasks'
-import type {StoreCore, StoreState} from '../store/core'
+import type {StoreCore} from '../store/core'
 import type {OutboxFlush, Refresh, SnapshotApplier} from '../store/moduleInterfaces'
 import type {Note, Task, Workspace} from '../types'
 import {
@@ -66,29 +66,28 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
   const fetchTracker = createListFetchTracker(core, snapshots)
   const beginListFetch = () => fetchTracker.begin(eventWindows())
 
-  /**
-   * Clears the data after signing out. Without a cursor, the service sends everything again after the next
-   * sign-in.
-   */
-  function clearSignedOutData(lists: Partial<StoreState>) {
+  function clearSignedOutData() {
     isSignedOutDataCleared = true
-    core.update({...lists, cursor: null})
+    core.update({
+      tasks: [],
+      notes: [],
+      events: [],
+      workspaces: [],
+      todayPlan: null,
+      error: null,
+      isLoading: false,
+      // Without a cursor, the service sends everything again after the next sign-in.
+      cursor: null,
+    })
+  }
+
+  function showLoadError(isCurrent: () => boolean, error: unknown, fallback: string) {
+    if (isCurrent()) core.updateWithoutPersisting({error: getErrorMessage(error, fallback)})
   }
 
   async function loadAll({keepsError = false} = {}) {
+    if (!core.session().isAuthenticated) return clearSignedOutData()
     const isCurrent = createSignedInFreshnessCheck()
-    if (!core.session().isAuthenticated) {
-      clearSignedOutData({
-        tasks: [],
-        notes: [],
-        events: [],
-        workspaces: [],
-        todayPlan: null,
-        error: null,
-        isLoading: false,
-      })
-      return
-    }
     try {
       await flush.whenFlushed()
       await flush.flushOutbox()
@@ -97,8 +96,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
       if (!keepsError) core.updateWithoutPersisting({error: null})
       await fetchAllLists(isCurrent)
     } catch (error) {
-      if (isCurrent())
-        core.updateWithoutPersisting({error: getErrorMessage(error, dataCopy.errors.loadFailed)})
+      showLoadError(isCurrent, error, dataCopy.errors.loadFailed)
     }
     if (isCurrent()) core.updateWithoutPersisting({isLoading: false})
   }
@@ -209,38 +207,24 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
   }
 
   async function loadEvents() {
+    if (!core.session().isAuthenticated) return clearSignedOutData()
     const isCurrent = createSignedInFreshnessCheck()
-    if (!core.session().isAuthenticated) {
-      clearSignedOutData({events: []})
-      return
-    }
     try {
       await fetchAllEvents(isCurrent)
     } catch (error) {
-      if (isCurrent()) {
-        core.updateWithoutPersisting({
-          error: getErrorMessage(error, dataCopy.errors.eventsLoadFailed),
-        })
-      }
+      showLoadError(isCurrent, error, dataCopy.errors.eventsLoadFailed)
     }
   }
 
   async function refreshTasks() {
     if (!core.isReady()) return
+    if (!core.session().isAuthenticated) return clearSignedOutData()
     const isCurrent = createSignedInFreshnessCheck()
-    if (!core.session().isAuthenticated) {
-      clearSignedOutData({tasks: [], isLoading: false, error: null})
-      return
-    }
     core.updateWithoutPersisting({error: null})
     try {
       await fetchAllTasks(isCurrent)
     } catch (error) {
-      if (isCurrent()) {
-        core.updateWithoutPersisting({
-          error: getErrorMessage(error, dataCopy.errors.tasksLoadFailed),
-        })
-      }
+      showLoadError(isCurrent, error, dataCopy.errors.tasksLoadFailed)
     }
     if (isCurrent()) core.updateWithoutPersisting({isLoading: false})
   }
