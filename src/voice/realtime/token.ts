@@ -50,21 +50,18 @@ export async function fetchRealtimeToken(
 
 /** Splits a session's duration between its usage reports. */
 export function createRealtimeSessionClock({now}: Pick<Clock, 'now'>) {
-  let startedAt: number | null = null
-  let takenMs = 0
+  /** The time of the start or of the last call of `take`; null while stopped. */
+  let countedFrom: number | null = null
   return {
-    start() {
-      startedAt = now()
-      takenMs = 0
-    },
+    start: () => void (countedFrom = now()),
     /** Returns the whole seconds since the last call, or 0 while stopped. */
     take(): number {
-      if (startedAt === null) return 0
-      const elapsedMs = Math.max(0, now() - startedAt)
-      const seconds = Math.max(0, Math.round((elapsedMs - takenMs) / 1000))
-      takenMs = elapsedMs
+      if (countedFrom === null) return 0
+      const time = now()
+      const seconds = Math.max(0, Math.round((time - countedFrom) / 1000))
+      countedFrom = time
       return seconds
     },
-    stop: () => void (startedAt = null),
+    stop: () => void (countedFrom = null),
   }
 }
