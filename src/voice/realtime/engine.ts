@@ -84,7 +84,6 @@ export function createVoiceEngine(device: EngineDevice, firstOptions: EngineOpti
     try {
       await session.start()
     } catch (error) {
-      session.dispose()
       // Canceled or replaced by another start, so the error is irrelevant.
       if (current !== session) return
       view.change({

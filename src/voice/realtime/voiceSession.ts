@@ -133,7 +133,7 @@ export function createVoiceSession(
    * Called when the recording can't continue. The owner must then call `finish`, which still
    * processes the speech so far.
    */
-  onAudioLost: (reason: unknown) => void,
+  onRecordingFailed: (reason: unknown) => void,
 ) {
   const {clock, files, microphone, usage} = device
   const {
@@ -200,7 +200,7 @@ export function createVoiceSession(
     if (phase !== 'recording') return
     // If the audio is being saved, continue recording without speech recognition.
     if (recording) show({error: getUserFacingMessage(error, systemCopy.voice.onlySound)})
-    else onAudioLost(error)
+    else onRecordingFailed(error)
   }
 
   function loseConnection(reason: string) {
