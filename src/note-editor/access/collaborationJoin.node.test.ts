@@ -2,6 +2,8 @@ import {textToContent} from '@/data/model/noteContent'
 import {flushPromises} from '../../../testing/virtualClock'
 import {createCollaborationJoin, type CollaborationJoinCallbacks} from './collaborationJoin'
 
+const listWith = (text: string) => ({title: 'List', text, content: textToContent(text)})
+
 /** Creates the join of a private note that has just been shared. */
 function shareNote(
   override: Partial<CollaborationJoinCallbacks> = {},
@@ -16,8 +18,7 @@ function shareNote(
         setItem: async (key, value) => void stored.set(key, value),
         removeItem: async key => void stored.delete(key),
       },
-      readPage: async () => ({content: textToContent('Boat, new'), text: 'Boat, new'}),
-      getTitle: () => 'List',
+      readNote: async () => listWith('Boat, new'),
       isChanged: () => true,
       onRead: ({text}) => void log.push(`begins with ${text}`),
       onJoin: () => void log.push('shared'),
@@ -55,9 +56,9 @@ test('if the page doesn’t answer, joining fails until the user retries', async
   const warn = jest.spyOn(console, 'warn').mockImplementation(() => {})
   let isUnresponsive = true
   const {collaborationJoin} = shareNote({
-    async readPage() {
+    async readNote() {
       if (isUnresponsive) throw new Error('Editor snapshot timeout')
-      return {content: textToContent('Boat'), text: 'Boat'}
+      return listWith('Boat')
     },
   })
   await collaborationJoin.prepare()
@@ -71,9 +72,9 @@ test('if the page doesn’t answer, joining fails until the user retries', async
 test('a preparation that finishes after the note was closed is ignored', async () => {
   let answer = () => {}
   const {collaborationJoin, log} = shareNote({
-    readPage: () =>
+    readNote: () =>
       new Promise(resolve => {
-        answer = () => resolve({content: textToContent('Late'), text: 'Late'})
+        answer = () => resolve(listWith('Late'))
       }),
   })
   void collaborationJoin.prepare()
@@ -88,7 +89,7 @@ test('after access was lost, the copy becomes a new note, only once', async () =
   const {collaborationJoin, stored} = shareNote()
   const created: unknown[] = []
   const createNoteFromCopy = async (copy: object) => created.push(copy)
-  await collaborationJoin.saveCopy({title: 'List', content: textToContent('Boat'), text: 'Boat'})
+  await collaborationJoin.saveCopy(listWith('Boat'))
   await collaborationJoin.moveCopyToNewNote(createNoteFromCopy)
   await collaborationJoin.moveCopyToNewNote(createNoteFromCopy)
   expect(created).toMatchObject([{title: 'List', text: 'Boat'}])

@@ -3,7 +3,7 @@ import {noteStorageKeys} from '@/data/model/noteStorageKeys'
 import {createStore} from '@/platform/createStore'
 import {readStored} from '@/platform/readStored'
 import type {KeyValueStore} from '@/platform/types'
-import type {NoteCopy, PageContent} from '../kit/messages'
+import type {NoteCopy} from '../kit/messages'
 
 /**
  * Switches an open private note to live collaboration after somebody has shared it. Local edits are first saved as a
@@ -21,10 +21,8 @@ const isCopy = (value: unknown): value is NoteCopy =>
 
 export interface CollaborationJoinCallbacks {
   storage: KeyValueStore
-  /** Reads the editor page's content. Rejects if it takes too long. */
-  readPage: () => Promise<PageContent>
-  /** Returns the title in the sheet. */
-  getTitle: () => string
+  /** Reads the title and the editor page's content. Rejects if it takes too long. */
+  readNote: () => Promise<NoteCopy>
   /** Whether title or content have changed since the note was opened. */
   isChanged: (written: NoteCopy) => boolean
   /** Called with the content that the shared editor page starts with. */
@@ -48,7 +46,12 @@ export function createCollaborationJoin(
 
   async function saveCopy({title, text, content}: NoteCopy) {
     const copy = {title, text, content}
-    await storage.setItem(key, JSON.stringify(copy))
+    try {
+      await storage.setItem(key, JSON.stringify(copy))
+    } catch (error) {
+      state.change({joinState: 'error'})
+      throw error
+    }
     state.change({copy})
   }
 
@@ -75,7 +78,7 @@ export function createCollaborationJoin(
     current = preparation
     state.change({joinState: 'preparing'})
     try {
-      const written = {title: callbacks.getTitle(), ...(await callbacks.readPage())}
+      const written = await callbacks.readNote()
       if (current !== preparation) return
       const isChanged = callbacks.isChanged(written)
       callbacks.onRead(written)
@@ -112,6 +115,5 @@ export function createCollaborationJoin(
     /** Shows a copy that is stored elsewhere. */
     showCopy: (copy: NoteCopy) => state.change({copy}),
     moveCopyToNewNote,
-    fail: () => state.change({joinState: 'error'}),
   }
 }

@@ -105,8 +105,10 @@ export function failNoteAccessRequest(
   }
 }
 
-export const getNoteAccessMode = ({knownShared, isOwner, access}: NoteAccessSession) =>
-  knownShared ? 'shared' : isOwner || access ? 'personal' : 'checking'
+export type NoteAccessMode = 'personal' | 'shared' | 'checking'
+
+export const getNoteAccessMode = (session: NoteAccessSession): NoteAccessMode =>
+  session.knownShared ? 'shared' : session.isOwner || session.access ? 'personal' : 'checking'
 
 export const getNoteAccessRole = ({isOwner, access, userId}: NoteAccessSession) =>
   isOwner ? 'owner' : findRole(access, userId)

@@ -38,7 +38,6 @@ export interface CollaborationJoin {
   saveCopy: (copy: NoteCopy) => Promise<void>
   handleRefusedEdits: () => void
   moveCopyToNewNote: ReturnType<typeof createCollaborationJoin>['moveCopyToNewNote']
-  fail: () => void
 }
 
 const asText = ({title, text, content}: NoteCopy) =>
@@ -104,6 +103,5 @@ export function useCollaborationJoin(options: CollaborationJoinOptions): Collabo
       await moveUnsentEditsToCopy()
       await collaborationJoin.moveCopyToNewNote(createNoteFromCopy)
     },
-    fail: collaborationJoin.fail,
   }
 }

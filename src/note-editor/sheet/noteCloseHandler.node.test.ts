@@ -67,9 +67,9 @@ function open(
     autosaver,
     canEdit: () => canEdit,
     canDelete: () => !autosaver.isDraft,
-    mustKeepCopy: () => false,
-    keepCopy: async ({text}) => void log.push(`copy: ${text}`),
-    rescueCopy: async () => {},
+    mustSaveCopy: () => false,
+    saveCopy: async ({text}) => void log.push(`copy: ${text}`),
+    moveCopyToNewNote: async () => {},
     waitForRecording: async () => {},
     getUnfinished: () => null,
     async ask({title}) {
@@ -209,7 +209,7 @@ test.each([
 ])('a note that has been shared meanwhile, with %s', async (_name, page, expected) => {
   const {log, closeHandler} = open(
     {...(page && {page}), canEdit: false},
-    {mustKeepCopy: () => true},
+    {mustSaveCopy: () => true},
   )
   await closeHandler.close()
   expect(log).toEqual(expected)

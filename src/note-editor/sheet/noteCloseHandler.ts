@@ -19,10 +19,10 @@ export interface NoteCloseOptions {
   canEdit: () => boolean
   canDelete: () => boolean
   /** Whether the latest text exists only on this device and can't be saved, so that it must be saved as a copy. */
-  mustKeepCopy: () => boolean
-  keepCopy: (written: EditedNote) => Promise<void>
-  /** Saves the user's edits as a copy after access to the note was lost. */
-  rescueCopy: () => Promise<void>
+  mustSaveCopy: () => boolean
+  saveCopy: (written: EditedNote) => Promise<void>
+  /** Creates a new note from the user's edits if access to this note was lost. */
+  moveCopyToNewNote: () => Promise<void>
   /** Resolves when a recording that has just been finished is in the note, or after a few seconds. */
   waitForRecording: () => Promise<void>
   /** Returns a recording or file that isn't in the note yet and would be lost, or null. */
@@ -74,9 +74,9 @@ export function createNoteCloseHandler(options: NoteCloseOptions) {
     return true
   }
 
-  async function keepCopyAndLeave(written: EditedNote) {
+  async function saveCopyAndLeave(written: EditedNote) {
     try {
-      await options.keepCopy(written)
+      await options.saveCopy(written)
     } catch (error) {
       console.warn('The copy of a note could not be kept', error)
       options.showMessage(noteEditorCopy.saveFailed, noteEditorCopy.joinFailed)
@@ -90,7 +90,7 @@ export function createNoteCloseHandler(options: NoteCloseOptions) {
   async function saveAndLeave() {
     if (await autosaver.save()) return leave()
     // After a second failure, save a copy and close. Otherwise a permanent refusal would keep the sheet open forever.
-    if (hasFailed) return keepCopyAndLeave(autosaver.current())
+    if (hasFailed) return saveCopyAndLeave(autosaver.current())
     hasFailed = true
     options.showMessage(noteEditorCopy.saveFailed, noteEditorCopy.closeRetry)
     return false
@@ -144,9 +144,9 @@ export function createNoteCloseHandler(options: NoteCloseOptions) {
   async function closeReadOnly(): Promise<boolean> {
     // The editor page saves a shared note's unsent edits on the device before it answers.
     const written = autosaver.hasReport() ? await autosaver.readLatest() : autosaver.current()
-    if (!options.mustKeepCopy()) await options.rescueCopy()
+    if (!options.mustSaveCopy()) await options.moveCopyToNewNote()
     // Without edits, a copy would only repeat the note.
-    else if (autosaver.isChanged(written)) return keepCopyAndLeave(written)
+    else if (autosaver.isChanged(written)) return saveCopyAndLeave(written)
     return leave()
   }
 

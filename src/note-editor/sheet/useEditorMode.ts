@@ -1,7 +1,6 @@
 import {useState} from 'react'
+import type {NoteAccessMode} from '../access/noteAccessSession'
 import type {useNoteAccessSession} from '../access/useNoteAccessSession'
-
-type Mode = 'personal' | 'shared' | 'checking'
 
 interface EditedNoteInfo {
   isDraft: boolean
@@ -19,11 +18,11 @@ export function useEditorMode(
   access: ReturnType<typeof useNoteAccessSession>,
   {isDraft, isOwner, knownShared, hasUnsentEdits}: EditedNoteInfo,
 ) {
-  const [mode, setMode] = useState<Mode>(() => {
+  const [mode, setMode] = useState<NoteAccessMode>(() => {
     if (isDraft) return 'personal'
     return knownShared ? 'shared' : isOwner ? 'personal' : 'checking'
   })
-  if (mode === 'checking' && access.mode !== 'checking') setMode(access.mode as Mode)
+  if (mode === 'checking' && access.mode !== 'checking') setMode(access.mode)
 
   /** The note was shared while it is open as private. Local edits are saved as a copy before it switches. */
   const isJoinPending = mode === 'personal' && access.mode === 'shared'
@@ -34,11 +33,12 @@ export function useEditorMode(
   const [isLive, setLive] = useState(knownShared && hasUnsentEdits)
   if (mode === 'shared' && canEdit && !isLive) setLive(true)
   return {
-    mode,
     isJoinPending,
     canEdit,
     isLive,
-    hasLostRight: access.state.status === 'revoked' || access.role === 'viewer',
+    /** Whether the user may no longer edit or open the shared note. */
+    hasLostRights:
+      mode === 'shared' && (access.state.status === 'revoked' || access.role === 'viewer'),
     join: () => setMode('shared'),
   }
 }

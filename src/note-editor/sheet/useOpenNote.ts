@@ -15,7 +15,6 @@ import {useCollaborationJoin} from '../access/useCollaborationJoin'
 import {useNoteAccessSession} from '../access/useNoteAccessSession'
 import {isDraftNoteId} from '../draftNote'
 import {createEditorHandle} from '../kit/editorHandle'
-import type {NoteCopy} from '../kit/messages'
 import type {EditorPage} from '../kit/types'
 import {useEditorPage} from '../kit/useEditorPage'
 import type {NoteEditorSheetProps} from '../sheetProps'
@@ -64,6 +63,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     isNoteOwner(currentNote, user) || (!currentNote.userId && currentNote.serverUpdatedAt === null)
   // Viewers of a workspace can't edit their own notes in it either.
   const isOwner = isAuthor && !isViewerOf(workspace, userId)
+  const canDelete = !isDraft && isOwner
   const knownShared = isSharedNote(currentNote)
   const sheet = useSheetDismissal(props.visible)
   const {isShown} = sheet
@@ -100,33 +100,27 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     userId,
     visible: isShown,
     isPending: isJoinPending,
-    hasLostRights: mode.mode === 'shared' && mode.hasLostRight,
+    hasLostRights: mode.hasLostRights,
     isRevoked: access.state.status === 'revoked',
     refreshAccess: access.refresh,
     // Before the editor page has loaded the note, nothing can have been typed.
-    readPage: async () => (autosaver.hasReport() ? autosaver.readPage() : autosaver.current()),
-    getTitle: () => autosaver.get().title,
-    isChanged: copy => autosaver.isChanged(copy),
-    onRead: copy => autosaver.applyPageContent(copy),
+    readNote: async () => ({
+      ...autosaver.current(),
+      ...(autosaver.hasReport() && (await autosaver.readPage())),
+    }),
+    isChanged: autosaver.isChanged,
+    onRead: autosaver.applyPageContent,
     onJoin: mode.join,
   })
-  const keepCopy = async (copy: NoteCopy) => {
-    try {
-      await collaborationJoin.saveCopy(copy)
-    } catch (error) {
-      collaborationJoin.fail()
-      throw error
-    }
-  }
 
   const [unfinished, setUnfinished] = useState<PendingInsertion | null>(null)
   const recordingInsertion = useRef<Promise<void> | null>(null)
   const closeOptions = useLatestFunctions({
     canEdit: () => canEdit,
-    canDelete: () => !isDraft && isOwner,
-    mustKeepCopy: () => isJoinPending,
-    keepCopy,
-    async rescueCopy() {
+    canDelete: () => canDelete,
+    mustSaveCopy: () => isJoinPending,
+    saveCopy: collaborationJoin.saveCopy,
+    async moveCopyToNewNote() {
       if (!store || access.state.status !== 'revoked') return
       await collaborationJoin
         .moveCopyToNewNote(store.get().createNoteFromCopy)
@@ -191,7 +185,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
     canEdit,
     /** Whether the text is editable now. The title, toolbar and AI are enabled with it. */
     canWrite,
-    canDelete: !isDraft && isOwner,
+    canDelete,
     isLive,
     isJoinPending,
     access,
