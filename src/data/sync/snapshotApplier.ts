@@ -32,47 +32,43 @@ import {createListMerger, matchesUnconfirmedCreate} from '../lists/listMerger'
 
 type Fields = Record<string, unknown>
 
-const isId = (value: unknown): value is string => typeof value === 'string' && value !== ''
+const isNonEmptyString = (value: unknown): value is string =>
+  typeof value === 'string' && value !== ''
 
 const RESTORED_RECORD_RETRY_MS = 15_000
 
-const KINDS: Record<string, RecordKind> = {
-  task: 'task',
-  tasks: 'task',
-  note: 'note',
-  notes: 'note',
-  event: 'event',
-  events: 'event',
-  calendarevent: 'event',
-  calendarevents: 'event',
-  workspace: 'workspace',
-  workspaces: 'workspace',
-}
+const KINDS = new Map<string, RecordKind>([
+  ['task', 'task'],
+  ['note', 'note'],
+  ['event', 'event'],
+  ['calendarevent', 'event'],
+  ['workspace', 'workspace'],
+])
 
-function kindOf({entityType}: SyncChange): RecordKind | null {
-  const name = String(entityType ?? '')
-    .toLowerCase()
-    .replace(/[_-]/g, '')
-  return Object.hasOwn(KINDS, name) ? KINDS[name]! : null
-}
-
-/** Coerces the fields of the record in a change. */
-function coerceChange(change: SyncChange): SyncChange {
-  const kind = kindOf(change)
-  if (!kind || !isRecord(change.payload)) return change
-  return {...change, payload: coerceFieldTypes(kind, change.payload)}
+interface RecordChange {
+  /** Null if the change isn't about a record of the store. */
+  kind: RecordKind | null
+  id: string
+  isDelete: boolean
+  /** The record's fields, or only the changed ones. */
+  payload: Fields
 }
 
 /** Parses a change. The names of kinds and events vary between services. */
-function parseChange(change: SyncChange) {
+function parseChange(change: SyncChange): RecordChange {
+  const name = String(change.entityType ?? '')
+    .toLowerCase()
+    .replace(/[_-]/g, '')
+    .replace(/s$/, '')
+  const kind = (!isCallRecordingSyncEvent(change) && KINDS.get(name)) || null
   const payload = isRecord(change.payload) ? change.payload : {}
   const eventType = String(change.eventType ?? '').toLowerCase()
   return {
-    kind: kindOf(change),
-    id: [change.entityId, payload.id].find(isId) ?? '',
+    kind,
+    id: [change.entityId, payload.id].find(isNonEmptyString) ?? '',
     isDelete:
       Boolean(change.tombstone) || eventType.includes('delete') || eventType.includes('removed'),
-    payload,
+    payload: kind ? coerceFieldTypes(kind, payload) : payload,
   }
 }
 
@@ -108,20 +104,20 @@ export function createSnapshotApplier(
    * records that can't be shown yet, and those of records with a queued change, whose confirmation may be
    * older.
    */
-  const deferredChanges = new Map<string, SyncChange[]>()
+  const deferredChanges = new Map<string, RecordChange[]>()
   const isDeferred = (id: string) => Boolean(deferredChanges.get(id)?.length)
-  const getDeferredKind = (id: string) => parseChange(deferredChanges.get(id)?.[0] ?? {}).kind
-  function deferChange(id: string, change: SyncChange) {
-    const earlier = deferredChanges.get(id) ?? []
-    deferredChanges.set(id, earlier)
+  const getDeferredKind = (id: string) => deferredChanges.get(id)?.[0]?.kind
+  function deferChange(change: RecordChange) {
+    const earlier = deferredChanges.get(change.id) ?? []
+    deferredChanges.set(change.id, earlier)
     const last = earlier.at(-1)
-    if (!last || parseChange(last).isDelete || parseChange(change).isDelete) {
+    if (!last || last.isDelete || change.isDelete) {
       earlier.push(change)
       return
     }
     // A message may contain only the changed fields, so it is merged into the previous one.
-    const [before, after] = [last, change].map(one => parseChange(one).payload)
-    const isOlder = Date.parse(String(after!.updatedAt)) < Date.parse(String(before!.updatedAt))
+    const [before, after] = [last.payload, change.payload]
+    const isOlder = Date.parse(String(after.updatedAt)) < Date.parse(String(before.updatedAt))
     const payload = isOlder ? {...after, ...before} : {...before, ...after}
     earlier.splice(-1, 1, {...change, payload})
   }
@@ -165,7 +161,7 @@ export function createSnapshotApplier(
       const payload = await sender.fetchRecord(kind, id)
       if (!payload || !isCurrent() || isReported()) return
       reportedDeletes.add(`${kind}:${id}`)
-      applyChanges([{entityType: kind, entityId: id, payload}], null)
+      snapshots.applySyncEvent({entityType: kind, entityId: id, payload})
     } catch {
       if (isCurrent())
         core.scheduleTimeout(RESTORED_RECORD_RETRY_MS, () => void refetchRestoredRecord(kind, id))
@@ -228,12 +224,12 @@ export function createSnapshotApplier(
     )
   }
 
-  function applyChange(lists: RecordLists, change: SyncChange): RecordLists {
-    const {kind, id, isDelete, payload} = parseChange(change)
+  function applyChange(lists: RecordLists, change: RecordChange): RecordLists {
+    const {kind, id, isDelete, payload} = change
     if (!kind || !id) return lists
     if (isDelete) deferredChanges.delete(id)
     const isHidden = !isDelete && mustDefer(lists, kind, id, payload)
-    if (isHidden || isUnsettled(kind, id)) deferChange(id, change)
+    if (isHidden || isUnsettled(kind, id)) deferChange(change)
     if (isHidden) return lists
     if (!isDelete) return applyRecord(lists, kind, id, payload)
     core.writeTracker.trackRemoteDelete(kind, id)
@@ -244,21 +240,13 @@ export function createSnapshotApplier(
   }
 
   /** Applies changes in order, with a single state update. */
-  function applyChanges(changes: readonly SyncChange[], cursor: unknown) {
-    const recordChanges = changes.filter(change => !isCallRecordingSyncEvent(change))
-    const position = [cursor, ...changes.map(one => one.cursor).reverse()].find(
-      one => typeof one === 'string' && one !== '',
-    )
+  function applyChanges(changes: readonly RecordChange[], cursor?: string) {
     core.update(state => {
       const {tasks, notes, events, workspaces} = state
       const before: RecordLists = {tasks, notes, events, workspaces}
-      return {
-        ...recordChanges.reduce(applyChange, before),
-        ...(position !== undefined && {cursor: position as string}),
-      }
+      return {...changes.reduce(applyChange, before), ...(cursor && {cursor})}
     })
-    for (const change of changes) {
-      const {kind, id, isDelete, payload} = parseChange(change)
+    for (const {kind, id, isDelete, payload} of changes) {
       const {conflict} = core.get()
       if (isDelete && conflict?.kind === kind && conflict.entityId === id) {
         // The remote version in the open conflict sheet has been deleted, so load the conflict again.
@@ -266,7 +254,13 @@ export function createSnapshotApplier(
       }
       runs.upsertTaskRun(getTaskRunFromSyncPayload(payload, {taskId: id || null}))
     }
-    if (recordChanges.length < changes.length) void refreshAll()
+  }
+
+  /** Applies changes from the service and stores the last cursor. */
+  function receiveChanges(changes: readonly SyncChange[], cursor?: unknown) {
+    const cursors = [...changes.map(change => change.cursor), cursor]
+    applyChanges(changes.map(parseChange), cursors.findLast(isNonEmptyString))
+    if (changes.some(isCallRecordingSyncEvent)) void refreshAll()
   }
 
   let snapshotCount = 0
@@ -307,7 +301,7 @@ export function createSnapshotApplier(
       const changes = ids.flatMap(id => deferredChanges.get(id)!)
       // Clears the lists but keeps the keys, so that changes deferred again stay in order.
       for (const id of ids) deferredChanges.set(id, [])
-      applyChanges(changes, null)
+      applyChanges(changes)
       for (const id of ids) if (!isDeferred(id)) deferredChanges.delete(id)
     },
   )
@@ -318,7 +312,7 @@ export function createSnapshotApplier(
 
   const snapshots: SnapshotApplier = {
     deferRecord: (kind, record) =>
-      deferChange(record.id, {entityType: kind, entityId: record.id, payload: record}),
+      deferChange({kind, id: record.id, isDelete: false, payload: {...record}}),
     hasDeferredRecords: () =>
       [...deferredChanges.keys()].some(id => {
         const kind = getDeferredKind(id)
@@ -360,11 +354,9 @@ export function createSnapshotApplier(
     applyWorkspaceSnapshot(snapshot) {
       const {workspace, members, tasks, events, notes, cursor} = snapshot
       const asChanges = (entityType: RecordKind, records: unknown): SyncChange[] =>
-        filterRecordsWithId(records).map(payload =>
-          coerceChange({entityType, entityId: payload.id, payload}),
-        )
+        filterRecordsWithId(records).map(payload => ({entityType, payload}))
       const completeWorkspace = workspace && {...workspace, ...(members && {members})}
-      applyChanges(
+      receiveChanges(
         [
           ...asChanges('workspace', completeWorkspace && [completeWorkspace]),
           ...asChanges('task', tasks),
@@ -376,12 +368,9 @@ export function createSnapshotApplier(
       core.update({error: null})
     },
 
-    applySyncEvent: change => applyChanges([coerceChange(change)], null),
+    applySyncEvent: change => receiveChanges([change]),
     applySyncChanges: ({changes, cursor}) =>
-      applyChanges(
-        Array.isArray(changes) ? changes.filter(isRecord).map(coerceChange) : [],
-        cursor,
-      ),
+      receiveChanges(Array.isArray(changes) ? changes.filter(isRecord) : [], cursor),
   }
   return snapshots
 }
