@@ -24,12 +24,12 @@ export function WorkspaceChip({workspace: {name, color}}: {workspace: Workspace}
   )
 }
 
-interface StatusRowsProps {
+interface StatusRowProps {
   line: StatusLine | null
   onRetry: () => void
 }
 
-export function StatusRow({line, onRetry}: StatusRowsProps) {
+export function StatusRow({line, onRetry}: StatusRowProps) {
   const themed = useThemedStyles(rowStyles)
   return (
     <>

@@ -51,11 +51,12 @@ export function getHeaderLayout({
 }: HeaderContent) {
   const width = windowWidth - 32
   const buttonCount = 1 + Number(canEdit) + Number(canDelete)
-  const actionWidth = Math.max(72, 38 * buttonCount + 4 * (buttonCount - 1))
+  const buttonsWidth = 38 * buttonCount + 4 * (buttonCount - 1)
+  const actionWidth = Math.max(72, buttonsWidth)
   const hasPeople = memberCount > 0 || hasAgent
   const peopleWidth = Math.max(38, 24 * Math.min(2, memberCount) + 10 + (memberCount > 2 ? 24 : 0))
   const availableWidth = hasPeople
-    ? width - 76 - (42 * buttonCount - 4 + peopleWidth - 38)
+    ? width - 76 - (buttonsWidth - 38 + peopleWidth)
     : width - 2 * actionWidth
   /** With a large font size the date would overlap the buttons. */
   const hasDate = availableWidth >= MIN_DATE_WIDTH

@@ -61,11 +61,9 @@ export type NoteAutosaver = ReturnType<typeof createNoteAutosaver>
 export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, isRestored = false) {
   const {clock, editor} = options
   const isDraft = isDraftNoteId(note.id)
-  const start = getInitialContent(note)
-  const startHasContent = hasMeaningfulNoteContent(getPersistableNoteContent(start))
   const state = createStore<NoteAutosaverState>({
     title: note.title ?? '',
-    content: start,
+    content: getInitialContent(note),
     text: note.text ?? '',
     pinned: note.pinned === true,
     saveStatus: 'saved',
@@ -279,10 +277,10 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
 
     /** Handles the content that the editor page reports. */
     handlePageReport(content: NoteContent, text: string) {
-      const isEmpty = !hasMeaningfulNoteContent(getPersistableNoteContent(content))
-      const shouldWaitForInitialNoteContent = !hasReport && startHasContent && isEmpty
-      if (shouldWaitForInitialNoteContent) return scheduleAutosave()
       const isFirst = !hasReport
+      const isEmpty = !hasMeaningfulNoteContent(getPersistableNoteContent(content))
+      // The page hasn't loaded the note's content yet.
+      if (isFirst && hasMeaningfulNoteContent(saved.content) && isEmpty) return scheduleAutosave()
       hasReport = true
       change({content, text})
       // The editor page normalizes some documents when it loads them, which is no edit by the user.

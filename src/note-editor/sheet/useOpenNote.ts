@@ -245,13 +245,9 @@ function useSaveOnExit(
       await earlier
       await autosaver.flush()
     }
-    /**
-     * Saves the content that the editor page reported last, then requests and saves its latest content. The app may be
-     * terminated before the page answers.
-     */
-    const saveAll = () => saveLatest(saveReported())
     const stopState = appState.subscribe(state => {
-      if (state !== 'active') void saveAll()
+      // Save the last reported content first, because the app may be terminated before the editor page answers.
+      if (state !== 'active') void saveLatest(saveReported())
     })
     const stopUnload = subscribeToUnload(
       // Only the newest content, because saving older content first would delay it.
