@@ -96,16 +96,16 @@ export function createTaskHelpRunStore(
    * Selects the default subtasks once for each new set of proposals; after that, the user decides.
    * A finished plan can be opened again, so subtasks that already exist are left out.
    */
-  function selectDefaults(run: TaskHelpRun) {
-    const proposals = getProposedSubtasks(run)
-    const key = `${run.id ?? ''}:${proposals.map(({id}) => id).join('|')}`
+  function selectDefaults() {
+    const proposals = getSelectableSubtasks()
+    const key = `${view.get().run.id ?? ''}:${proposals.map(({id}) => id).join('|')}`
     if (proposals.length === 0 || key === lastProposals) return
     lastProposals = key
     const defaults = proposals.filter(
       proposal => proposal.selectedByDefault && !isExisting(proposal),
     )
     const ids = defaults.map(({id}) => id)
-    view.change({selection: pruneTaskHelpSubtaskSelection(ids, getSelectableSubtasks())})
+    view.change({selection: pruneTaskHelpSubtaskSelection(ids, proposals)})
   }
 
   function adoptRun(run: TaskHelpRun) {
@@ -121,7 +121,7 @@ export function createTaskHelpRunStore(
     }
     showRun(run)
     if (run.createdSubtaskCount !== null) view.change({createdCount: run.createdSubtaskCount})
-    selectDefaults(run)
+    selectDefaults()
     if (['COMPLETED', 'FAILED', 'CANCELLED'].includes(run.status)) {
       void index.forgetTaskHelpRunId(task.id)
     }
