@@ -125,7 +125,6 @@ function createModules(core: StoreCore) {
     agents.assignCreatedTask(...parameters)
   const createNoteFromCopy: NoteOperations['createNoteFromCopy'] = copy =>
     notes.createNoteFromCopy(copy)
-  const updateNote: NoteOperations['updateNote'] = change => notes.updateNote(change)
 
   const cache = createAccountCache(core, {hasDeferredRecords})
   const outbox = createOutbox(core)
@@ -139,7 +138,7 @@ function createModules(core: StoreCore) {
     confirmChange,
     cache,
     showRecord,
-    notes: {createNoteFromCopy, updateNote},
+    createNoteFromCopy,
   })
   const agents = createAgentOperations(core, {flush, runs, showRecord})
 

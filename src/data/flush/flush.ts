@@ -43,7 +43,7 @@ interface FlushDependencies extends RefusedChangeDependencies {
 
 export function createOutboxFlush(
   core: StoreCore,
-  {outbox, sender, confirmChange, cache, showRecord, notes}: FlushDependencies,
+  {outbox, sender, confirmChange, cache, showRecord, createNoteFromCopy}: FlushDependencies,
 ): OutboxFlush {
   let running: Promise<void> | null = null
   /**
@@ -51,7 +51,12 @@ export function createOutboxFlush(
    * request would have to time out.
    */
   let isServiceUnreachable = false
-  const refusals = createRefusedChangeHandler(core, {outbox, sender, showRecord, notes})
+  const refusals = createRefusedChangeHandler(core, {
+    outbox,
+    sender,
+    showRecord,
+    createNoteFromCopy,
+  })
 
   const canSend = () => core.session().isAuthenticated && core.get().isHydrated
   const find = (id: string) => core.get().outbox.find(item => item.id === id)

@@ -322,10 +322,11 @@ describe('a user who has become a viewer', () => {
     expect(listOwn()).toMatchObject([{...copy, text: 'Wind and rain'}])
     expect(device.alerts).toEqual([expect.stringMatching(/: “Log”: What you wrote.*new note/)])
     if (method === 'PATCH') return
-    // The note is still open.
+    // The note is still open. The user may have edited the first copy meanwhile, so it isn't overwritten.
     await device.data.updateNote({id, text: 'Wind, rain and snow'})
     await world.clock.advance(30_000)
-    expect(listOwn()).toMatchObject([{...copy, text: 'Wind, rain and snow'}])
+    const texts = listOwn().map(({text}) => text)
+    expect(texts.toSorted()).toEqual(['Wind and rain', 'Wind, rain and snow'])
   })
 
   test('finds the event description that he typed offline in a note of his own', async () => {

@@ -1,7 +1,6 @@
-import {isRecord} from '@/auth/api/errors'
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
-import {findRecordInLists, getRecordName, removeRecord} from '../store/records'
+import {findRecordInLists, getRecordName} from '../store/records'
 import {moveSubtasks} from '../model/recordWorkspace'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import type {StoreCore, StoreState} from '../store/core'
@@ -40,35 +39,31 @@ export interface RefusedChangeDependencies {
   outbox: Outbox
   sender: OutboxSender
   showRecord: ApplyRemoteRecord
-  notes: Pick<DataOperations, 'createNoteFromCopy' | 'updateNote'>
+  createNoteFromCopy: DataOperations['createNoteFromCopy']
 }
 
 /** Handles changes that the service permanently refuses, and informs the user. */
 export function createRefusedChangeHandler(
   core: StoreCore,
-  {outbox, sender, showRecord, notes}: RefusedChangeDependencies,
+  {outbox, sender, showRecord, createNoteFromCopy}: RefusedChangeDependencies,
 ) {
   let refused: {localId: string; name: string; reason: string}[] = []
-
-  /** IDs of the notes created from refused texts that the user may still be editing, by the ID of the original. */
-  const copyIds = new Map<string, string>()
 
   /**
    * Saves the refused text of a note or description of an event as a new note. Returns whether there was any. It
    * doesn't wait, so that the caller removes the refused change in the same step: a restart in between would create a
-   * second copy. `isContinued` is true if the user's next text will include this one.
+   * second copy.
    */
-  function copyRefusedText(item: OutboxItem, isContinued: boolean) {
-    const {operation, localId, payload, recordName} = item
-    const change: Partial<Note & CalendarEvent> = payload ?? {}
-    const {title = recordName, description, text = description ?? undefined, content} = change
-    if (operation !== 'update' || !hasText(item)) return false
+  function copyRefusedText(item: OutboxItem) {
+    if (!hasText(item)) return false
     core.requireAuthenticated()
-    const create = () => notes.createNoteFromCopy({title, text, content})
-    const copy = core.get().notes.find(({id}) => id === copyIds.get(localId))
-    copyIds.delete(localId)
-    const saved = copy ? notes.updateNote({id: copy.id, text, content}).catch(create) : create()
-    if (isContinued) void saved.then(({id}) => copyIds.set(localId, id))
+    // A later text includes the earlier ones.
+    const last = core.get().outbox.findLast(other => isSameRecord(other, item) && hasText(other))
+    if (last?.id === item.id) {
+      const change: Partial<Note & CalendarEvent> = item.payload ?? {}
+      const {title = item.recordName, text, content, description} = change
+      void createNoteFromCopy({title, text: text ?? description ?? undefined, content})
+    }
     return true
   }
 
@@ -79,15 +74,12 @@ export function createRefusedChangeHandler(
   function forgetRecord(item: OutboxItem) {
     const {kind, localId} = item
     const queued = core.get().outbox.filter(other => isSameRecord(other, item))
-    const payload = Object.assign({}, ...queued.map(other => other.payload)) as Partial<Note>
-    const isCopied = copyRefusedText({...item, payload}, true)
+    const isCopied = queued.map(copyRefusedText).includes(true)
     // The alert shouldn't also say that the record was only detached from its workspace.
     refused = refused.filter(other => other.localId !== localId)
     addRefusedChange(item, explainRefusal(dataCopy.errors.recordGone, isCopied))
-    core.update(state => ({
-      outbox: state.outbox.filter(other => !isSameRecord(other, item)),
-      ...(!isSeriesKind(kind) && removeRecord(state, kind, localId)),
-    }))
+    core.update(state => ({outbox: state.outbox.filter(other => !isSameRecord(other, item))}))
+    if (!isSeriesKind(kind)) showRecord(kind, localId, null)
   }
 
   /** Keeps the record, but removes it from a workspace or parent that doesn't accept it. */
@@ -153,25 +145,14 @@ export function createRefusedChangeHandler(
         ? await fetchSubtasks(item.localId)
         : []
     if (!isCurrent()) return
-    const isEditedAgain = core
-      .get()
-      .outbox.some(other => other.id !== item.id && isSameRecord(other, item) && hasText(other))
-    // Otherwise an open note shows the service's text again, and typing continues from there.
-    const isCopied = copyRefusedText(item, record === null || isEditedAgain)
+    if (record === null) return forgetRecord(item)
+    const isCopied = copyRefusedText(item)
     outbox.removeOutboxItem(item.id)
     // The service can omit empty fields. Setting them to undefined removes the refused values.
     const refusedFields = Object.keys(item.payload ?? {}).map(field => [field, undefined])
-    showRecord(
-      kind,
-      item.localId,
-      isRecord(record) ? {...Object.fromEntries(refusedFields), ...record} : record,
-    )
+    showRecord(kind, item.localId, {...Object.fromEntries(refusedFields), ...(record as object)})
     for (const subtask of subtasks) showRecord(kind, subtask.id, subtask)
-    addRefusedChange(
-      item,
-      explainRefusal(record === null ? dataCopy.errors.recordGone : reason, isCopied),
-      localRecord ?? record ?? {name: item.recordName},
-    )
+    addRefusedChange(item, explainRefusal(reason, isCopied), localRecord ?? record)
   }
 
   const getNamedRecord = ({kind, localId, payload, recordName}: OutboxItem): unknown =>
