@@ -57,8 +57,7 @@ export interface NoteAutosaverOptions {
 
 export type NoteAutosaver = ReturnType<typeof createNoteAutosaver>
 
-/** `isRestored` is true when the note contains restored typing that was never saved. */
-export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, isRestored = false) {
+export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions) {
   const {clock, editor} = options
   const isDraft = isDraftNoteId(note.id)
   const state = createStore<NoteAutosaverState>({
@@ -67,7 +66,7 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     text: note.text ?? '',
     pinned: note.pinned === true,
     saveStatus: 'saved',
-    hasLocalEdits: isRestored,
+    hasLocalEdits: false,
   })
   const {change} = state
 
@@ -84,7 +83,7 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
     JSON.stringify({title, content, text, pinned})
 
   let saved = persistable(current())
-  let savedSnapshot = isRestored ? '' : snapshotOf(saved)
+  let savedSnapshot = snapshotOf(saved)
   const setSaved = (written: EditedNote) => {
     saved = written
     savedSnapshot = snapshotOf(written)
@@ -284,7 +283,7 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions, i
       hasReport = true
       change({content, text})
       // The editor page normalizes some documents when it loads them, which is no edit by the user.
-      if (isFirst && !isRestored) setSaved(persistable({...saved, content, text}))
+      if (isFirst) setSaved(persistable({...saved, content, text}))
       scheduleAutosave()
     },
     rename(title: string) {

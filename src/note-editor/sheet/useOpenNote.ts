@@ -49,7 +49,7 @@ export type OpenNoteModel = ReturnType<typeof useOpenNote>
 
 /** The state and actions of one open note, from opening its sheet to closing it. */
 export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
-  const {note, isRestored, hasUnsentEdits = false} = opened
+  const {note, hasUnsentEdits = false} = opened
   const {user} = useAuth()
   const userId = user?.id ?? ''
   const store = use(DataContext)
@@ -91,7 +91,7 @@ export function useOpenNote(props: NoteEditorSheetProps, opened: OpenedNote) {
       unsavedTypingStore.save(isDraft ? 'draft' : 'typing', userId, unsaved),
   })
   const [autosaver] = useState(() =>
-    createNoteAutosaver(note, {...autosaverOptions, editor, clock: systemClock}, isRestored),
+    createNoteAutosaver(note, {...autosaverOptions, editor, clock: systemClock}),
   )
   const written = useSyncExternalStore(autosaver.subscribe, autosaver.get)
 

@@ -10,18 +10,16 @@ import {unsavedTypingStore, flushUnsavedTyping} from './unsavedTypingStore'
 
 export interface OpenedNote {
   note: Note
-  /** Whether the note contains restored typing that was never saved. */
-  isRestored: boolean
   /** Whether the device has unsent edits of this shared note. Only the shared editor page can show them. */
   hasUnsentEdits?: boolean
 }
 
 /** Continues a new note with the draft that was persisted before the app was terminated. */
-async function restoreDraft(note: Note, userId: string): Promise<OpenedNote> {
+async function restoreDraft(note: Note, userId: string): Promise<Note> {
   const kept = await unsavedTypingStore.read('draft', userId)
-  if (!kept) return {note, isRestored: false}
+  if (!kept) return note
   const {title = '', text = '', content = note.content, pinned} = kept
-  return {note: {...note, title, text, content, pinned}, isRestored: true}
+  return {...note, title, text, content, pinned}
 }
 
 /** Returns the note with restored edits, or null while they are being read from the device. */
@@ -34,7 +32,7 @@ export function useRestoredNote({
   const [opened, setOpened] = useState<OpenedNote | null>(null)
   const restore = useEffectEvent(async (): Promise<OpenedNote> => {
     try {
-      if (isDraftNoteId(note.id)) return await restoreDraft(note, userId)
+      if (isDraftNoteId(note.id)) return {note: await restoreDraft(note, userId)}
       await flushUnsavedTyping(userId, updateNote)
     } catch (error) {
       console.warn('Earlier typing could not be restored', error)
@@ -43,7 +41,7 @@ export function useRestoredNote({
     const hasUnsentEdits =
       isSharedNote(stored ?? note) &&
       note.id in (await unsentEdits.readAll(userId).catch(() => ({})))
-    return {note: stored ?? note, isRestored: false, hasUnsentEdits}
+    return {note: stored ?? note, hasUnsentEdits}
   })
   useEffect(() => {
     let isCurrent = true
