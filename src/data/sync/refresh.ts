@@ -292,7 +292,6 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
       if (!isCurrent()) return
       if (tasks.status === 'rejected' || events.status === 'rejected') {
         // The service announces a changed series only once, so a failed fetch is retried.
-        cancelRetry()
         cancelRetry = core.scheduleTimeout(
           OCCURRENCES_RETRY_MS,
           () => void refresh.refreshRecurringOccurrences(),

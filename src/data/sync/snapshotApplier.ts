@@ -106,7 +106,6 @@ export function createSnapshotApplier(
    */
   const deferredChanges = new Map<string, RecordChange[]>()
   const isDeferred = (id: string) => Boolean(deferredChanges.get(id)?.length)
-  const getDeferredKind = (id: string) => deferredChanges.get(id)?.[0]?.kind
   function deferChange(change: RecordChange) {
     const earlier = deferredChanges.get(change.id) ?? []
     deferredChanges.set(change.id, earlier)
@@ -288,9 +287,9 @@ export function createSnapshotApplier(
       if (isDelete || isCreateWithRemoteId(item)) kinds.add(item.kind.replace('Series', ''))
     }
     const ids = new Set(changed.map(({localId}) => localId))
-    return kinds.size === 0
-      ? [...ids].filter(isDeferred)
-      : [...deferredChanges.keys()].filter(id => ids.has(id) || kinds.has(getDeferredKind(id)))
+    return [...deferredChanges.keys()].filter(
+      id => ids.has(id) || kinds.has(deferredChanges.get(id)![0]?.kind),
+    )
   }
 
   core.watch(
@@ -314,10 +313,9 @@ export function createSnapshotApplier(
     deferRecord: (kind, record) =>
       deferChange({kind, id: record.id, isDelete: false, payload: {...record}}),
     hasDeferredRecords: () =>
-      [...deferredChanges.keys()].some(id => {
-        const kind = getDeferredKind(id)
-        return kind && !findRecord(core.get(), kind, id)
-      }),
+      [...deferredChanges.values()].some(
+        ([change]) => change?.kind && !findRecord(core.get(), change.kind, change.id),
+      ),
     getSnapshotCount: () => snapshotCount,
     markConnection() {
       connectionPosition = core.writeTracker.getPosition()
