@@ -43,18 +43,17 @@ await listen(server, port, host, 'TANDEO_SERVICE_PORT')
 await listen(speechServer, speechPort, host, 'TANDEO_SPEECH_PORT')
 if (webFolder) await listen(webServer, webPort, host, 'TANDEO_WEB_PORT')
 
-const options = {databasePath: join(dataFolder, 'service.db'), now: Date.now, randomBytes, origin}
 // Nothing below awaits, so requests that arrive from here on wait until the servers can answer.
 try {
   mkdirSync(dataFolder, {recursive: true, mode: 0o700})
   accessSync(dataFolder, constants.W_OK)
-  if (existsSync(options.databasePath)) accessSync(options.databasePath, constants.W_OK)
 } catch {
   console.error(
-    `The data in ${dataFolder} can’t be written. Check its owner, or choose another folder with TANDEO_DATA_DIR.`,
+    `The data folder ${dataFolder} can’t be written. Check its owner, or choose another one with TANDEO_DATA_DIR.`,
   )
   process.exit(1)
 }
+const options = {databasePath: join(dataFolder, 'service.db'), now: Date.now, randomBytes, origin}
 if (hasDemo && !existsSync(options.databasePath))
   createDemoDatabase({...options, locales: ['en', 'ru', 'es'], password: demoPassword})
 const service = createService({
