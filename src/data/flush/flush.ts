@@ -222,8 +222,8 @@ export function createOutboxFlush(
       if (isForbidden(error) && item.operation === 'create') {
         const [parent] = getParentReferences(core.get(), item)
         if (parent) {
-          const reason = getUserFacingMessage(error, dataCopy.errors.leftProject)
-          refusals.detachFromParent(item, parent, reason)
+          const message = getUserFacingMessage(error, dataCopy.errors.leftProject)
+          refusals.detachFromParent(item, parent, message)
           return sendOne(find(item.id)!, isCurrent)
         }
       } else if (isForbidden(error) && !isSeriesKind(item.kind)) {

@@ -14,7 +14,7 @@ import {
   remapWorkspaceReferencesInOutbox,
 } from '../outbox/queue'
 import type {OutboxSender} from './send'
-import {getReferences, type RecordReferences} from '../outbox/sendEligibility'
+import {getReferences} from '../outbox/sendEligibility'
 
 interface ParentReference {
   kind: 'workspace' | 'task'
@@ -24,9 +24,8 @@ interface ParentReference {
 /** Returns the workspace and parent task to which the change adds its record. */
 export function getParentReferences(state: StoreState, item: OutboxItem): ParentReference[] {
   const {workspaceId, parentId} = getReferences(state, item)
-  const series = item.payload?.seriesPayload as RecordReferences | undefined
   return [
-    {kind: 'workspace' as const, id: workspaceId ?? series?.workspaceId},
+    {kind: 'workspace' as const, id: workspaceId},
     {kind: 'task' as const, id: parentId},
   ].filter((parent): parent is ParentReference => typeof parent.id === 'string' && parent.id !== '')
 }

@@ -28,20 +28,12 @@ export type RecordReferences = {workspaceId?: unknown; parentId?: unknown; event
 export const isOutboxItemBlockedByFailure = (
   item: OutboxItem,
   blocker: OutboxItem,
-  references: RecordReferences = item.payload ?? {},
+  references: RecordReferences,
 ): boolean =>
   isSameRecord(item, blocker) ||
   (blocker.operation === 'create' &&
     ((blocker.kind === 'workspace' && references.workspaceId === blocker.localId) ||
       (blocker.kind === 'task' && references.parentId === blocker.localId)))
-
-export function hasUnresolvedLocalWorkspaceReference(
-  {payload}: OutboxItem,
-  references: RecordReferences = payload ?? {},
-): boolean {
-  const series = payload?.seriesPayload as {workspaceId?: unknown} | undefined
-  return isLocalWorkspaceId(references.workspaceId) || isLocalWorkspaceId(series?.workspaceId)
-}
 
 /**
  * Returns the references in the item's request. Creates and note updates send the whole record, so its
@@ -51,9 +43,10 @@ export function getReferences(
   state: StoreState,
   {kind, operation, localId, payload}: OutboxItem,
 ): RecordReferences {
-  const sendsRecord = kind === 'note' || operation === 'create'
-  if (!sendsRecord || operation === 'delete' || isSeriesKind(kind)) return payload ?? {}
-  return {...(findRecordInLists(state, kind, localId) as RecordReferences | undefined), ...payload}
+  if (isSeriesKind(kind)) return payload?.seriesPayload ?? {}
+  const sendsRecord = operation === 'create' || (kind === 'note' && operation === 'update')
+  const record = sendsRecord && (findRecordInLists(state, kind, localId) as RecordReferences)
+  return {...record, ...payload}
 }
 
 /** Returns whether the item depends on another change that hasn't been sent. */
@@ -62,7 +55,7 @@ export function isBlockedByDependency(
   item: OutboxItem,
   references: RecordReferences,
 ): boolean {
-  if (hasUnresolvedLocalWorkspaceReference(item, references)) return true
+  if (isLocalWorkspaceId(references.workspaceId)) return true
   if (item.kind === 'note') {
     // A note with a pending delete isn't in the store, so it can't be sent in full.
     if (pendingDelete?.kind === 'note' && pendingDelete.entityId === item.localId) return true
