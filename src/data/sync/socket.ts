@@ -64,7 +64,6 @@ export function createRealtime(
   /** Handlers by event. They are registered again on every new socket. */
   const subscribers = new Map<string, Set<RealtimeHandler>>()
   let socket: RealtimeClient | null = null
-  let close = () => {}
 
   const getUrl = () => getRealtimeSocketUrl(core.session().apiUrl, [REALTIME_URL])
   const isReady = () => {
@@ -92,6 +91,7 @@ export function createRealtime(
     return getRealtimeAuth(token ?? accessToken, fingerprint)
   }
 
+  /** Opens a connection. Returns a function that closes it. */
   function open() {
     const url = getUrl()
     updateRealtimeDiagnostic('sync', {status: 'connecting', url, lastEvent: null, error: null})
@@ -202,8 +202,7 @@ export function createRealtime(
       requestAiSnapshot()
       void flush.flushOutbox()
     })
-    close = () => {
-      close = () => {}
+    return () => {
       stopListening()
       stopRetry()
       currentSocket.removeAllListeners()
@@ -219,10 +218,9 @@ export function createRealtime(
     },
     () => {
       refresh.expectSnapshot()
-      if (isReady()) open()
-      else
-        updateRealtimeDiagnostic('sync', {status: 'idle', url: null, lastEvent: null, error: null})
-      return () => close()
+      if (isReady()) return open()
+      updateRealtimeDiagnostic('sync', {status: 'idle', url: null, lastEvent: null, error: null})
+      return undefined
     },
   )
   // Retries a failed load, over HTTP alone if necessary: some networks never allow a realtime connection.
@@ -250,7 +248,6 @@ export function createRealtime(
       }
     },
   )
-  core.onReset(() => close())
 
   return {
     subscribeRealtime(event, handler) {
