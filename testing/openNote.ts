@@ -33,8 +33,7 @@ export function openNote({noteId, store, clock, updateNote}: OpenNoteOptions) {
   }
   const editor = {
     hasUnreadChanges: () => false,
-    getJSON: () => respond(() => content),
-    getText: () => respond(() => textOf(content)),
+    readNote: () => respond(() => ({content, text: textOf(content)})),
     replaceContentIfUnchanged: (known: NoteContent, next: NoteContent) =>
       respond(() => {
         if (JSON.stringify(known) !== JSON.stringify(content)) return null

@@ -43,7 +43,6 @@ export function answerAsPage(script: string, props: PageProps) {
   const [, quoted] = /^window\.__tandeoReceive\((.*)\); true$/s.exec(script) ?? []
   const command = quoted && (JSON.parse(JSON.parse(quoted) as string) as NoteEditorCommand)
   if (!command || command.type !== 'read') return
-  const {requestId, what} = command.payload
-  const value = {note: NOTE, json: NOTE.content, text: NOTE.text, html: `<p>${NOTE.text}</p>`}[what]
-  setTimeout(() => sendMessage(props, {type: 'document-read', payload: {requestId, value}}))
+  const payload = {requestId: command.payload.requestId, value: NOTE}
+  setTimeout(() => sendMessage(props, {type: 'document-read', payload}))
 }

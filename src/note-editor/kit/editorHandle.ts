@@ -1,4 +1,3 @@
-import type {NoteContent} from '@/data/types'
 import {createStore} from '@/platform/createStore'
 import type {WebViewHandle} from '@/platform/types'
 import type {EditorState, NoteEditorCommands, NoteEditorMessages, PageContent} from './messages'
@@ -57,12 +56,11 @@ export function createEditorHandle() {
       pendingRequests.set(lastRequestId, {resolve, reject})
       sendRequest(lastRequestId)
     })
-  const read = (what: 'json' | 'text' | 'note') =>
-    request(requestId => send('read', {requestId, what}))
+  const read = (savesEdits: boolean) =>
+    request(requestId => send('read', {requestId, savesEdits})) as Promise<PageContent>
 
   const handle: EditorHandle = {
-    getJSON: () => read('json') as Promise<NoteContent>,
-    getText: () => read('text') as Promise<string>,
+    readNote: () => read(true),
     hasUnreadChanges: () => isChanged && lastAnswered <= lastRequestBeforeChange,
     getState: state.get,
     subscribe: state.subscribe,
@@ -89,11 +87,11 @@ export function createEditorHandle() {
     // image is saved once this read resolves.
     async setImage(url) {
       send('insert-image', url)
-      await read('json')
+      await read(true)
     },
     async insertAudioBlock(attributes) {
       send('tandeo-insert-audio-block', attributes)
-      await read('json')
+      await read(true)
     },
     toggleHeading: level => send('toggle-heading', level),
     toggleBold: () => send('toggle-mark', 'bold'),
@@ -116,8 +114,8 @@ export function createEditorHandle() {
 
   return {
     handle,
-    /** Reads the document and its text. Unlike `getJSON`, this doesn't save unsent edits first. */
-    readNote: () => read('note') as Promise<PageContent>,
+    /** Unlike the handle's `readNote`, this doesn't save unsent edits first, which would slow down typing. */
+    readWhileTyping: () => read(false),
     /** Called when the editor page runs. Sends the queued commands, and all later ones, with `next`. */
     connect(next: WebViewHandle['send']) {
       post = next

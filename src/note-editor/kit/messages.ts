@@ -156,8 +156,11 @@ export interface NoteEditorMessages {
 
 /** Commands from the app to the editor page, with their payloads. */
 export interface NoteEditorCommands {
-  /** Answered with "document-read". "note" returns the document together with its text. */
-  read: {requestId: number; what: 'json' | 'text' | 'html' | 'note'}
+  /**
+   * Answered with "document-read", which contains the document and its text. With `savesEdits`, the editor page first
+   * saves a shared note's unsent edits, because the app may close the page after the answer.
+   */
+  read: {requestId: number; savesEdits: boolean}
   'set-content': {content: NoteContent; isUndoable: boolean}
   /**
    * Replaces the document with a newer remote version if it still equals `known`. Answered with "document-read": the

@@ -75,7 +75,7 @@ test('the document is read after the user pauses', async () => {
 test('a pending read is rejected when the page is unloaded', async () => {
   const {editor, host, run} = openPage()
   run()
-  const reading = editor.handle.getJSON()
+  const reading = editor.handle.readNote()
   host.end()
   await expect(reading).rejects.toThrow('gone')
 })
@@ -143,9 +143,9 @@ test('a change is unread until a read that was sent after it is answered', async
   const {editor, commands, sendMessage, run} = openPage()
   run()
   expect(editor.handle.hasUnreadChanges()).toBe(false)
-  const early = editor.handle.getText()
+  const early = editor.handle.readNote()
   sendMessage({type: 'content-update'})
-  const late = editor.handle.getText()
+  const late = editor.handle.readNote()
   const answer = (index: number) =>
     sendMessage({
       type: 'document-read',

@@ -118,7 +118,7 @@ export function createPageHost(editor: ConnectedEditor, clock: Clock) {
     const timer = clock.setTimeout(
       () => {
         unreportedSince = undefined
-        editor.readNote().then(
+        editor.readWhileTyping().then(
           note => {
             const copy = parseDocument(note)
             if (!copy || reportTimer !== timer) return

@@ -13,9 +13,8 @@ import type {
 
 /** The interface of the sheet and the toolbar to the editor page. Its functions are stable references. */
 export interface EditorHandle {
-  /** Rejects when the editor page is unloaded. Has no timeout. */
-  getJSON: () => Promise<NoteContent>
-  getText: () => Promise<string>
+  /** Reads the document and its text. Rejects when the editor page is unloaded. Has no timeout. */
+  readNote: () => Promise<PageContent>
   /** Whether the user has typed something that no answered read contains yet. */
   hasUnreadChanges: () => boolean
   /** The last state that the editor page reported. */

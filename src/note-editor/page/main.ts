@@ -237,16 +237,9 @@ function replaceContentIfUnchanged({
   postToApp('document-read', {requestId, value: isKnown ? serializeNote(editor.state.doc) : null})
 }
 
-function read({requestId, what}: NoteEditorCommands['read']) {
-  // The app may close the editor page after any read except "note", so save unsent edits first.
-  if (what !== 'note') shared?.saveUnsentEdits()
-  const read = {
-    json: () => serializeNote(editor.state.doc).content,
-    text: () => serializeNote(editor.state.doc).text,
-    html: () => editor.getHTML(),
-    note: () => serializeNote(editor.state.doc),
-  }
-  postToApp('document-read', {requestId, value: read[what]()})
+function read({requestId, savesEdits}: NoteEditorCommands['read']) {
+  if (savesEdits) shared?.saveUnsentEdits()
+  postToApp('document-read', {requestId, value: serializeNote(editor.state.doc)})
 }
 
 /** The app's font is bundled, because the editor page can't load files of the app. */

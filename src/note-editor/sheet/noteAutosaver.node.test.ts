@@ -24,8 +24,7 @@ function createPage() {
   const afterReplace: (() => void)[] = []
   const editor = {
     hasUnreadChanges: () => false,
-    getJSON: async () => content,
-    getText: async () => textOf(content),
+    readNote: async () => ({content, text: textOf(content)}),
     async replaceContentIfUnchanged(known: NoteContent, next: NoteContent) {
       beforeReplace.splice(0).forEach(type => type())
       if (known !== content) return null

@@ -213,11 +213,14 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions) {
     return true
   }
 
+  /** Applies content that was read from the editor page. */
+  const applyPageContent = ({content, text}: PageContent) => change({content, text})
+
   /** Returns the editor page's current content, or its last reported one if it doesn't answer in time. */
   async function readLatest(): Promise<EditedNote> {
     cancelTimer()
     const read = await readPage().catch(() => null)
-    if (read) change(read)
+    if (read) applyPageContent(read)
     return current()
   }
 
@@ -228,8 +231,9 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions) {
         () => reject(new Error('Editor snapshot timeout')),
         editor.hasUnreadChanges() ? UNREAD_CHANGES_TIMEOUT_MS : PAGE_TIMEOUT_MS,
       )
-      Promise.all([editor.getJSON(), editor.getText()])
-        .then(([content, text]) => resolve({content, text}), reject)
+      editor
+        .readNote()
+        .then(resolve, reject)
         .finally(() => clock.clearTimeout(timeout))
     })
   }
@@ -271,8 +275,7 @@ export function createNoteAutosaver(note: Note, options: NoteAutosaverOptions) {
     hasReport: () => hasReport,
     /** Returns whether the user has changed the title or content since the note was opened. */
     isChanged: (written: NoteCopy) => state.get().hasLocalEdits || isTextChanged(written),
-    /** Applies content that was read from the editor page. */
-    applyPageContent: ({content, text}: PageContent) => change({content, text}),
+    applyPageContent,
 
     /** Handles the content that the editor page reports. */
     handlePageReport(content: NoteContent, text: string) {

@@ -37,14 +37,12 @@ function open(
   const refuse = () => {
     if (refuses) throw new Error('refused')
   }
-  const read = async <Value>(value: Value) => {
-    if (page === null) throw new Error('The editor has gone')
-    return value
-  }
   const editor = {
     hasUnreadChanges: () => false,
-    getJSON: () => read(textToContent(page)),
-    getText: () => read(page),
+    async readNote() {
+      if (page === null) throw new Error('The editor has gone')
+      return {content: textToContent(page), text: page}
+    },
     setContent: () => {},
   } as unknown as EditorHandle
   const autosaver = createNoteAutosaver(note, {

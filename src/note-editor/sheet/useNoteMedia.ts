@@ -57,7 +57,8 @@ export function useNoteMedia({editor, autosaver, canEdit, isShown}: NoteMediaOpt
     change: (content: NoteContent) => NoteContent | null,
   ) {
     try {
-      const next = change(await editor.getJSON())
+      const {content} = await editor.readNote()
+      const next = change(content)
       if (next) autosaver.replaceContent(next)
     } catch (error) {
       console.warn(`Failed to ${verb} audio block:`, error)
@@ -83,7 +84,8 @@ export function useNoteMedia({editor, autosaver, canEdit, isShown}: NoteMediaOpt
 
   /** The editor page shows AI actions for uploaded files, but they aren't available yet. */
   async function explainFileAi(id: string) {
-    const block = findAudioBlock(await editor.getJSON(), id)
+    const {content} = await editor.readNote()
+    const block = findAudioBlock(content, id)
     if (block?.attrs?.source !== 'upload') return
     showAlert(noteEditorCopy.fileAiUnavailableTitle, noteEditorCopy.fileAiUnavailableBody)
   }

@@ -25,8 +25,7 @@ async function openNote() {
   let shown = getInitialContent(getStored()!)
   const editor = {
     hasUnreadChanges: () => false,
-    getJSON: async () => shown,
-    getText: async () => textOf(shown),
+    readNote: async () => ({content: shown, text: textOf(shown)}),
     setContent: (next: NoteContent) => void (shown = next),
   } as unknown as EditorHandle
   const autosaver = createNoteAutosaver(getStored()!, {
