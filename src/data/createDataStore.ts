@@ -14,7 +14,6 @@ import {createNoteOperations, type NoteOperations} from './ops/notes'
 import {createTaskOperations} from './ops/tasks'
 import {createUndoDeletes} from './ops/undo'
 import {createWorkspaceOperations} from './ops/workspaces'
-import {createWriteResultApplier} from './flush/writeResultApplier'
 import {createConfirmChange} from './flush/confirm'
 import {createOutboxFlush} from './flush/flush'
 import {createOutbox} from './outbox/queue'
@@ -130,8 +129,7 @@ function createModules(core: StoreCore) {
   const outbox = createOutbox(core)
   const runs = createTaskRunOperations(core, {refreshTask})
   const sender = createOutboxSender(core, {runs, assignCreatedTask, beginListFetch})
-  const results = createWriteResultApplier(core, {refreshRecurringOccurrences})
-  const confirmChange = createConfirmChange(core, {outbox, results, refreshRecurringOccurrences})
+  const confirmChange = createConfirmChange(core, {outbox, refreshRecurringOccurrences})
   const flush = createOutboxFlush(core, {
     outbox,
     sender,

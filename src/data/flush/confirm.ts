@@ -9,7 +9,8 @@ import {
 import type {StoreCore} from '../store/core'
 import type {Refresh} from '../store/moduleInterfaces'
 import type {OutboxItem, RecordKind} from '../types'
-import type {WriteResultApplier} from './writeResultApplier'
+import {createSeriesResultApplier} from './seriesResultApplier'
+import {createWriteResultApplier} from './writeResultApplier'
 import {
   getDeletedEntityIds,
   getOutboxStatus,
@@ -32,13 +33,15 @@ export type ConfirmChange = (item: OutboxItem, reply: unknown) => void
 
 interface ConfirmDependencies extends Pick<Refresh, 'refreshRecurringOccurrences'> {
   outbox: Outbox
-  results: WriteResultApplier
 }
 
 export function createConfirmChange(
   core: StoreCore,
-  {outbox, results, refreshRecurringOccurrences}: ConfirmDependencies,
+  {outbox, refreshRecurringOccurrences}: ConfirmDependencies,
 ): ConfirmChange {
+  const applyResult = createWriteResultApplier(core)
+  const applySeriesResult = createSeriesResultApplier(core, refreshRecurringOccurrences)
+
   /** Removes later changes of the note that the request already included, since it sends the whole note. */
   function removeIncludedChanges(noteId: string, reply: unknown) {
     const stored = reply as Record<string, unknown>
@@ -59,13 +62,13 @@ export function createConfirmChange(
         const {createNotConfirmed, uuidNotConfirmed} = dataCopy.errors
         throw new UserFacingError(kind === 'workspace' ? createNotConfirmed : uuidNotConfirmed)
       }
-      results.applyCreateResult(item, reply)
+      applyResult(item, reply)
     } else if (item.operation === 'update') {
       // For a workspace, a response without the record also confirms the update.
       if (replyId !== item.localId && kind !== 'workspace') {
         throw new UserFacingError(dataCopy.errors.wrongObject)
       }
-      if (replyId) results.applyUpdateResult(item, reply)
+      if (replyId) applyResult(item, reply)
     }
     const id = (item.operation === 'create' && replyId) || item.localId
     if (item.operation === 'delete')
@@ -107,7 +110,7 @@ export function createConfirmChange(
         deleteDiscardedSeries(item, remoteSeriesId, entityIds)
         return
       }
-      results.applyCreateResult(item, result)
+      applySeriesResult(item, result)
       if (!remoteSeriesId) {
         // The response has no ID. The local occurrences stay until the service lists its own.
         outbox.setEntitySyncState(item.kind, item.localId, 'synced')

@@ -79,11 +79,6 @@ export interface OutboxSender {
   fetchRecord: (kind: RecordKind, id: string) => Promise<unknown>
 }
 
-export const isTaskSeriesSyncResult = (value: unknown): value is TaskSeriesSyncResult =>
-  isRecord(value) && value.kind === 'taskSeries'
-export const isEventSeriesSyncResult = (value: unknown): value is EventSeriesSyncResult =>
-  isRecord(value) && value.kind === 'eventSeries'
-
 export const getCreatedSeriesResponseIdentity = (result: SeriesSyncResult) =>
   result.kind === 'taskSeries'
     ? getCreatedTaskSeriesResponseIdentity(result)

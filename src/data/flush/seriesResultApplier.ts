@@ -28,11 +28,11 @@ function queuedRule(item: OutboxItem): RecurringRule | null {
   return isValidRecurring(series?.recurrence) ? series.recurrence : null
 }
 
-/** The current and fetched lists of one kind. */
-interface Lists<Item> {
+/** The fetched lists of one kind, and how to merge them into the store's list. */
+interface FetchedSeriesLists<Item> {
   name: 'tasks' | 'events'
   occurrencesName: 'taskOccurrences' | 'eventOccurrences'
-  current: readonly Item[]
+  getCurrent: (state: StoreState) => readonly Item[]
   fetched: Item[] | null
   /** Returns the current records outside the fetched date ranges. */
   getOutsideFetchedRange: (current: readonly Item[]) => Item[]
@@ -44,7 +44,7 @@ interface Lists<Item> {
     to: string,
     rule: RecurringRule,
   ) => Item[]
-  list: (state: StoreState, stored: Item[], occurrences: readonly Item[]) => Item[]
+  merge: (state: StoreState, stored: Item[], occurrences: readonly Item[]) => Item[]
 }
 
 /** Replaces a local series by the one that the service has confirmed. */
@@ -76,30 +76,34 @@ export function createSeriesResultApplier(
   function apply<Item extends Task | CalendarEvent>(
     item: OutboxItem,
     {series, listFetch: {claimIfNewest, hasNewerSnapshot}}: SeriesSyncResult,
-    getLists: (state: StoreState) => Lists<Item>,
+    lists: FetchedSeriesLists<Item>,
   ) {
     const rule = queuedRule(item)
     if (!rule || !series.id) return
     const seriesId = series.id
     replaceSeriesId(item, seriesId)
-    const {name, occurrencesName, occurrences} = getLists(core.get())
-    const hasNewOccurrences = occurrences !== null && claimIfNewest(occurrencesName)
+    const {name, fetched, occurrences, isGenerated} = lists
+    const hasNewOccurrences = occurrences !== null && claimIfNewest(lists.occurrencesName)
     core.update(state => {
-      const {current, fetched, getOutsideFetchedRange, isGenerated, replaceSeriesIdIn, list} =
-        getLists(state)
+      const current = lists.getCurrent(state)
       const others = current.filter(one => one.seriesId !== item.localId)
       const newOccurrences = hasNewOccurrences
         ? occurrences
         : [
-            ...replaceSeriesIdIn(current, item.localId, seriesId, confirmedRule(series, rule)),
+            ...lists.replaceSeriesIdIn(
+              current,
+              item.localId,
+              seriesId,
+              confirmedRule(series, rule),
+            ),
             ...others.filter(isGenerated),
           ]
       const [stored, generated] =
         fetched && !hasNewerSnapshot() && claimIfNewest(name)
-          ? [[...getOutsideFetchedRange(others), ...fetched], newOccurrences]
+          ? [[...lists.getOutsideFetchedRange(others), ...fetched], newOccurrences]
           : replaceGenerated(others, newOccurrences, isGenerated)
-      const kept = list({...state, outbox: getOutboxWithout(state, item)}, stored, generated)
-      return {[name]: kept}
+      const outbox = getOutboxWithout(state, item)
+      return {[name]: lists.merge({...state, outbox}, stored, generated)}
     })
     // A newer list of occurrences arrived before the create was confirmed. It was stored without occurrences
     // that could belong to this series, so it is fetched again.
@@ -109,29 +113,29 @@ export function createSeriesResultApplier(
   return (item: OutboxItem, result: SeriesSyncResult) => {
     const {merger, windows} = result.listFetch
     if (result.kind === 'taskSeries') {
-      apply<Task>(item, result, ({tasks}) => ({
+      apply<Task>(item, result, {
         name: 'tasks',
         occurrencesName: 'taskOccurrences',
-        current: tasks,
+        getCurrent: ({tasks}) => tasks,
         fetched: result.tasks,
         getOutsideFetchedRange: () => [],
         occurrences: result.occurrences,
         isGenerated: isGeneratedTaskOccurrence,
         replaceSeriesIdIn: retagLocalTaskSeriesOccurrences,
-        list: merger.tasks,
-      }))
+        merge: merger.tasks,
+      })
       return
     }
-    apply<CalendarEvent>(item, result, ({events}) => ({
+    apply<CalendarEvent>(item, result, {
       name: 'events',
       occurrencesName: 'eventOccurrences',
-      current: events,
+      getCurrent: ({events}) => events,
       fetched: result.events,
       getOutsideFetchedRange: current => getEventsOutsideWindows(windows, current),
       occurrences: result.occurrences,
       isGenerated: isGeneratedEventOccurrence,
       replaceSeriesIdIn: retagLocalEventSeriesOccurrences,
-      list: merger.events,
-    }))
+      merge: merger.events,
+    })
   }
 }

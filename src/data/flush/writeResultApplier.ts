@@ -5,7 +5,6 @@ import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '
 import {normalizeEventRecurrenceMetadata} from '../recurrence/rules'
 import {isLocallyDeletedEventSeries, isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
-import type {Refresh} from '../store/moduleInterfaces'
 import type {
   CalendarEvent,
   Note,
@@ -15,28 +14,16 @@ import type {
   Task,
   Workspace,
 } from '../types'
-import {createSeriesResultApplier} from './seriesResultApplier'
 import {applyQueuedChangesToRecord} from '../outbox/applyQueuedChanges'
 import {getOutboxWithout, remapWorkspaceReferencesInOutbox} from '../outbox/queue'
-import {isEventSeriesSyncResult, isTaskSeriesSyncResult} from './send'
-
-/** Applies the service's responses to the store's records. */
-export interface WriteResultApplier {
-  applyCreateResult: (item: OutboxItem, result: unknown) => void
-  applyUpdateResult: (item: OutboxItem, reply: unknown) => void
-}
 
 const isInWorkspace = (
   record: {workspaceId?: string | null; workspace?: Workspace | null},
   workspaceId: string,
 ) => record.workspaceId === workspaceId || record.workspace?.id === workspaceId
 
-export function createWriteResultApplier(
-  core: StoreCore,
-  {refreshRecurringOccurrences}: Pick<Refresh, 'refreshRecurringOccurrences'>,
-): WriteResultApplier {
-  const applySeries = createSeriesResultApplier(core, refreshRecurringOccurrences)
-
+/** Creates a function that applies the service's response to a create or update to the store's records. */
+export function createWriteResultApplier(core: StoreCore) {
   /**
    * Applies the record's other queued changes. Returns undefined if the user has deleted the record, even if that can
    * still be undone.
@@ -73,34 +60,6 @@ export function createWriteResultApplier(
       ...(task.assigneeId !== reply.assigneeId && {assignee: findAssignee(task, cached)}),
       ...(task.workspaceId !== reply.workspaceId && {workspace: cached?.workspace ?? null}),
     }
-  }
-
-  const results: WriteResultApplier = {
-    applyCreateResult(item, result) {
-      if (isTaskSeriesSyncResult(result) || isEventSeriesSyncResult(result)) {
-        return applySeries(item, result)
-      }
-      if (item.kind === 'task') applyTask(item, result as Task)
-      if (item.kind === 'note') applyCreatedNote(item, result as Note)
-      if (item.kind === 'event') applyCreatedEvent(item, result as CalendarEvent)
-      if (item.kind === 'workspace') applyCreatedWorkspace(item, result as Workspace)
-    },
-
-    applyUpdateResult(item, reply) {
-      if (item.kind === 'task') applyTask(item, reply as Task)
-      if (item.kind === 'note') applyUpdatedNote(item, reply as Note)
-      if (item.kind === 'event') applyUpdatedEvent(item, reply as CalendarEvent)
-      if (item.kind === 'workspace') {
-        core.update(({workspaces}) => ({
-          workspaces: workspaces.map(one =>
-            one.id === item.localId
-              ? (withQueued('workspace', item, {...one, ...(reply as Workspace), id: one.id}) ??
-                one)
-              : one,
-          ),
-        }))
-      }
-    },
   }
 
   function applyTask(item: OutboxItem, reply: Task) {
@@ -180,6 +139,16 @@ export function createWriteResultApplier(
     }))
   }
 
+  function applyUpdatedWorkspace(item: OutboxItem, reply: Workspace) {
+    core.update(({workspaces}) => ({
+      workspaces: workspaces.map(one =>
+        one.id === item.localId
+          ? (withQueued('workspace', item, {...one, ...reply, id: one.id}) ?? one)
+          : one,
+      ),
+    }))
+  }
+
   function applyCreatedWorkspace(item: OutboxItem, reply: Workspace) {
     const temporaryId = item.localId
     core.ids.add(temporaryId, reply.id)
@@ -223,5 +192,13 @@ export function createWriteResultApplier(
     })
   }
 
-  return results
+  return (item: OutboxItem, reply: unknown) => {
+    const isCreate = item.operation === 'create'
+    if (item.kind === 'task') applyTask(item, reply as Task)
+    if (item.kind === 'note') (isCreate ? applyCreatedNote : applyUpdatedNote)(item, reply as Note)
+    if (item.kind === 'event')
+      (isCreate ? applyCreatedEvent : applyUpdatedEvent)(item, reply as CalendarEvent)
+    if (item.kind === 'workspace')
+      (isCreate ? applyCreatedWorkspace : applyUpdatedWorkspace)(item, reply as Workspace)
+  }
 }
