@@ -57,7 +57,9 @@ export function createEditorHandle() {
       sendRequest(lastRequestId)
     })
   const read = (savesEdits: boolean) =>
-    request(requestId => send('read', {requestId, savesEdits})) as Promise<PageContent>
+    request(requestId =>
+      send('read', {requestId, format: 'note', savesEdits}),
+    ) as Promise<PageContent>
 
   const handle: EditorHandle = {
     readNote: () => read(true),

@@ -157,10 +157,10 @@ export interface NoteEditorMessages {
 /** Commands from the app to the editor page, with their payloads. */
 export interface NoteEditorCommands {
   /**
-   * Answered with "document-read", which contains the document and its text. With `savesEdits`, the editor page first
-   * saves a shared note's unsent edits, because the app may close the page after the answer.
+   * Answered with "document-read". The format "note" is the document with its text. With `savesEdits`, the editor page
+   * first saves a shared note's unsent edits, because the app may close the page after the answer.
    */
-  read: {requestId: number; savesEdits: boolean}
+  read: {requestId: number; format: 'note' | 'html'; savesEdits: boolean}
   'set-content': {content: NoteContent; isUndoable: boolean}
   /**
    * Replaces the document with a newer remote version if it still equals `known`. Answered with "document-read": the

@@ -237,9 +237,10 @@ function replaceContentIfUnchanged({
   postToApp('document-read', {requestId, value: isKnown ? serializeNote(editor.state.doc) : null})
 }
 
-function read({requestId, savesEdits}: NoteEditorCommands['read']) {
+function read({requestId, format, savesEdits}: NoteEditorCommands['read']) {
   if (savesEdits) shared?.saveUnsentEdits()
-  postToApp('document-read', {requestId, value: serializeNote(editor.state.doc)})
+  const value = format === 'html' ? editor.getHTML() : serializeNote(editor.state.doc)
+  postToApp('document-read', {requestId, value})
 }
 
 /** The app's font is bundled, because the editor page can't load files of the app. */
