@@ -10,20 +10,16 @@ import {getDeletedEntityIds, getOutboxStatus, isCreateWithRemoteId, isSameRecord
 type Payload = Record<string, unknown>
 
 /** Returns the fields that a queued change sets on its record. */
-export function getOutboxProjectionPayload(item: OutboxItem): Payload {
-  const payload = {...item.payload}
+function getQueuedFields(item: OutboxItem): Payload {
+  const fields = {...item.payload}
   if (item.operation === 'create') {
-    payload.createdAt ??= item.createdAt
-    payload.updatedAt ??= item.updatedAt
+    fields.createdAt ??= item.createdAt
+    fields.updatedAt ??= item.updatedAt
   }
-  return payload
-}
-
-export function getUuidOutboxProjectionPayload(item: OutboxItem): Payload {
-  const payload = getOutboxProjectionPayload(item)
-  const {completedAt, status} = payload
+  if (item.kind === 'workspace') return fields
+  const {completedAt, status} = fields
   return {
-    ...payload,
+    ...fields,
     // `status` is never sent, so the service still returns the old one.
     ...(item.kind === 'task' &&
       completedAt !== undefined && {status: completedAt ? 'completed' : (status ?? 'today')}),
@@ -107,8 +103,6 @@ export function applyQueuedChanges<Item extends SyncedRecord>(
     indexes.set(record.id, at)
   })
 
-  const getPayload =
-    kind === 'workspace' ? getOutboxProjectionPayload : getUuidOutboxProjectionPayload
   const deleted = new Set<string>()
   for (const item of items) {
     const status = getOutboxStatus(item)
@@ -126,7 +120,7 @@ export function applyQueuedChanges<Item extends SyncedRecord>(
     const record = byId.get(item.localId)
     if (!record && !hasRequiredFields(item)) continue
     deleted.delete(item.localId)
-    const payload = rebaseQueuedLists(item, getPayload(item), record)
+    const payload = rebaseQueuedLists(item, getQueuedFields(item), record)
     const changed = {...record, ...payload, id: item.localId} as Item
     byId.set(item.localId, withLocalSync(changed, status, now, item.error))
   }

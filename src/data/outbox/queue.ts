@@ -43,8 +43,8 @@ export interface Outbox {
   recordOutboxFailure: (
     id: string,
     message: string,
-    isConflict?: boolean,
-    retryDelayMs?: number | null,
+    isConflict: boolean,
+    retryDelayMs: number | null,
   ) => void
   setEntitySyncState: (
     kind: OutboxKind,
@@ -281,7 +281,7 @@ export function createOutbox(core: StoreCore): Outbox {
         ),
       )
     },
-    recordOutboxFailure(id, message, isConflict = false, retryDelayMs = null) {
+    recordOutboxFailure(id, message, isConflict, retryDelayMs) {
       const now = core.now()
       const {outbox: items} = core.get()
       const failed = {
