@@ -71,11 +71,9 @@ export function createEditorHandle() {
       request(requestId =>
         send('replace-content-if-unchanged', {requestId, known, content}),
       ) as ReturnType<EditorHandle['replaceContentIfUnchanged']>,
-    setSelection: selection => send('set-selection', selection),
     setEditable: isEditable => send('set-editable', isEditable),
     focus: () => send('focus'),
     setAppFieldFocused: isFocused => send('set-app-field-focused', isFocused),
-    blur: () => send('blur'),
     whenEditable: () =>
       new Promise(resolve => {
         if (state.get().isEditable) return resolve()
@@ -99,7 +97,6 @@ export function createEditorHandle() {
     toggleBold: () => send('toggle-mark', 'bold'),
     toggleItalic: () => send('toggle-mark', 'italic'),
     toggleStrike: () => send('toggle-mark', 'strike'),
-    toggleUnderline: () => send('toggle-mark', 'underline'),
     toggleCode: () => send('toggle-mark', 'code'),
     toggleBulletList: () => send('toggle-block', 'bulletList'),
     toggleOrderedList: () => send('toggle-block', 'orderedList'),

@@ -1,7 +1,6 @@
 import type {NoteContent} from '@/data/types'
 import type {WebViewHandle} from '@/platform/types'
 import type {
-  EditorSelection,
   EditorState,
   NoteAudioBlockAttributes,
   NoteCollaborationSession,
@@ -31,12 +30,10 @@ export interface EditorHandle {
     known: NoteContent,
     content: NoteContent,
   ) => Promise<PageContent | null>
-  setSelection: (selection: EditorSelection) => void
   setEditable: (isEditable: boolean) => void
   focus: () => void
   /** Whether a text field of the app, such as the title, has the focus. */
   setAppFieldFocused: (isFocused: boolean) => void
-  blur: () => void
   /** Resolves once the note is editable. */
   whenEditable: () => Promise<void>
   /**
@@ -49,7 +46,6 @@ export interface EditorHandle {
   toggleBold: () => void
   toggleItalic: () => void
   toggleStrike: () => void
-  toggleUnderline: () => void
   toggleCode: () => void
   toggleBulletList: () => void
   toggleOrderedList: () => void
