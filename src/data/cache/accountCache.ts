@@ -1,7 +1,7 @@
 import {isRecord} from '@/auth/api/errors'
 import {createSerialQueue} from '@/platform/createSerialQueue'
 import {dataCopy} from '../copy'
-import {canonicalizeNoteCollection, filterRecordsWithId} from '../model/lists'
+import {filterRecordsWithId} from '../model/lists'
 import {persistedDraftsStorageKey} from '../model/persistedDraftsStorageKey'
 import {listNoteStorageKeys} from '../model/noteStorageKeys'
 import {COLLECTIONS} from '../store/records'
@@ -184,7 +184,7 @@ export function createAccountCache(
     core.update({
       tasks,
       events,
-      notes: canonicalizeNoteCollection(applyOutboxToEntities('note', migrated.notes, outbox, now)),
+      notes: applyOutboxToEntities('note', migrated.notes, outbox, now),
       workspaces: applyOutboxToEntities(
         'workspace',
         coerceRecords<Workspace>('workspace', stored.workspaces),

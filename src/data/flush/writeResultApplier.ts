@@ -1,10 +1,10 @@
-import {canonicalizeNoteCollection} from '../model/lists'
 import {protectCachedCallNoteContent} from '../model/noteProtection'
 import {findRecordWorkspace, workspaceIdOf} from '../model/recordWorkspace'
 import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {normalizeEventRecurrenceMetadata} from '../recurrence/rules'
 import {isLocallyDeletedEventSeries, isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
+import {replaceWorkspaceInLists} from '../store/records'
 import type {
   CalendarEvent,
   Note,
@@ -16,11 +16,6 @@ import type {
 } from '../types'
 import {applyQueuedChangesToRecord} from '../outbox/applyQueuedChanges'
 import {getOutboxWithout, remapWorkspaceReferencesInOutbox} from '../outbox/queue'
-
-const isInWorkspace = (
-  record: {workspaceId?: string | null; workspace?: Workspace | null},
-  workspaceId: string,
-) => record.workspaceId === workspaceId || record.workspace?.id === workspaceId
 
 /** Creates a function that applies the service's response to a create or update to the store's records. */
 export function createWriteResultApplier(core: StoreCore) {
@@ -152,26 +147,10 @@ export function createWriteResultApplier(core: StoreCore) {
   function applyCreatedWorkspace(item: OutboxItem, reply: Workspace) {
     const temporaryId = item.localId
     core.ids.add(temporaryId, reply.id)
-    const updateWorkspaceReference = <
-      Item extends {workspaceId?: string | null; workspace?: Workspace | null},
-    >(
-      record: Item,
-    ): Item =>
-      isInWorkspace(record, temporaryId)
-        ? {...record, workspaceId: reply.id, ...(record.workspace && {workspace: reply})}
-        : record
-    const updateTaskReferences = (tasks: Task[]): Task[] =>
-      tasks.map(task => {
-        const moved = updateWorkspaceReference(task)
-        const subtasks = task.subtasks && updateTaskReferences(task.subtasks)
-        return subtasks?.some((one, at) => one !== task.subtasks![at])
-          ? {...moved, subtasks}
-          : moved
-      })
-
     const local = core.get().workspaces.find(({id}) => id === temporaryId)
     const changed = withQueued('workspace', item, {...local, ...reply, id: temporaryId})
-    core.update(({workspaces, tasks, notes, events, outbox, pendingDelete}) => {
+    core.update(state => {
+      const {workspaces, outbox, pendingDelete} = state
       const queue = remapWorkspaceReferencesInOutbox(outbox, temporaryId, reply.id).map(queued =>
         queued.kind === 'workspace' && queued.localId === temporaryId && queued.id !== item.id
           ? {...queued, localId: reply.id}
@@ -180,9 +159,7 @@ export function createWriteResultApplier(core: StoreCore) {
       const others = workspaces.filter(({id}) => id !== temporaryId && id !== reply.id)
       return {
         workspaces: changed ? [...others, {...changed, id: reply.id}] : others,
-        tasks: updateTaskReferences(tasks),
-        notes: canonicalizeNoteCollection(notes.map(updateWorkspaceReference)),
-        events: events.map(updateWorkspaceReference),
+        ...replaceWorkspaceInLists(state, temporaryId, reply),
         outbox: queue,
         pendingDelete:
           pendingDelete?.kind === 'workspace' && pendingDelete.entityId === temporaryId

@@ -1,11 +1,11 @@
 import {dataCopy} from '../copy'
 import {isRecord} from '@/auth/api/errors'
 import {omitUndefined} from '../model/changes'
-import {canonicalizeNoteCollection} from '../model/lists'
 import {isLocalWorkspaceId, randomCharacters} from '../model/syncState'
 import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {mergeListsBefore} from '../recurrence/rebaseLists'
 import {getEventSeriesId, getTaskSeriesId} from '../recurrence/rules'
+import {replaceWorkspaceInLists} from '../store/records'
 import type {StoreCore, StoreState} from '../store/core'
 import type {OutboxItem, OutboxKind, OutboxOperation, SyncState, SyncStatus} from '../types'
 
@@ -202,23 +202,10 @@ export function createOutbox(core: StoreCore): Outbox {
 
   /** Removes a workspace that was never sent from all records that refer to it. */
   const detachFromWorkspace = (workspaceId: string) => {
-    const clearWorkspace = <Item extends {workspaceId?: string | null; subtasks?: Item[]}>(
-      items: Item[],
-    ): Item[] =>
-      items.map(item => {
-        const subtasks = item.subtasks && clearWorkspace(item.subtasks)
-        return item.workspaceId === workspaceId
-          ? {...item, ...(subtasks && {subtasks}), workspaceId: null, workspace: null}
-          : subtasks && subtasks.some((one, at) => one !== item.subtasks![at])
-            ? {...item, subtasks}
-            : item
-      })
     core.ids.forget(workspaceId)
-    core.update(({tasks, notes, events, outbox: items}) => ({
-      tasks: clearWorkspace(tasks),
-      notes: clearWorkspace(notes as ((typeof notes)[number] & {subtasks?: never})[]),
-      events: clearWorkspace(events as ((typeof events)[number] & {subtasks?: never})[]),
-      outbox: remapWorkspaceReferencesInOutbox(items, workspaceId, null),
+    core.update(state => ({
+      ...replaceWorkspaceInLists(state, workspaceId, null),
+      outbox: remapWorkspaceReferencesInOutbox(state.outbox, workspaceId, null),
     }))
   }
 
@@ -330,7 +317,7 @@ export function createOutbox(core: StoreCore): Outbox {
         const task = findTaskInTree(tasks, id)
         if (task) change({tasks: replaceTaskInTaskTree(tasks, id, setStatus(task))})
       } else if (kind === 'note') {
-        change({notes: canonicalizeNoteCollection(setStatusById(notes))})
+        change({notes: setStatusById(notes)})
       } else if (kind === 'event') {
         change({events: setStatusById(events)})
       } else {

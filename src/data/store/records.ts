@@ -2,6 +2,7 @@
 import {normalizeTaskRecurrenceMetadata} from '../recurrence/rules'
 import type {CalendarEvent, Note, RecordKind, SyncedRecord, Task, Workspace} from '../types'
 import {upsertById} from '../model/lists'
+import {workspaceIdOf} from '../model/recordWorkspace'
 import {removeFromTaskTree} from './removal'
 import {
   addRoot,
@@ -80,4 +81,23 @@ export function upsertRecordInLists(
   }
   if (kind === 'event') return {events: upsertById(lists.events, record as CalendarEvent, position)}
   return {tasks: upsertTask(lists.tasks, record as Task, position)}
+}
+
+/** Replaces a workspace in all records that refer to it, subtasks included. Null removes the records from it. */
+export function replaceWorkspaceInLists(
+  {tasks, notes, events}: RecordLists,
+  oldId: string,
+  workspace: Workspace | null,
+): Pick<RecordLists, 'tasks' | 'notes' | 'events'> {
+  const replace = <Item extends Task | Note | CalendarEvent>(record: Item): Item =>
+    workspaceIdOf(record) === oldId
+      ? {...record, workspaceId: workspace?.id ?? null, ...(record.workspace && {workspace})}
+      : record
+  const replaceInTasks = (list: Task[]): Task[] =>
+    list.map(task => {
+      const subtasks = task.subtasks && replaceInTasks(task.subtasks)
+      const isChanged = subtasks?.some((one, at) => one !== task.subtasks![at])
+      return replace(isChanged ? {...task, subtasks} : task)
+    })
+  return {tasks: replaceInTasks(tasks), notes: notes.map(replace), events: events.map(replace)}
 }
