@@ -7,7 +7,7 @@ import {WebView} from '@/platform/webView'
 import {useColors} from '@/ui/theme/ThemeProvider'
 import {noteEditorCopy} from '../copy'
 import {useSheetKeyboardTarget} from './sheetKeyboardTarget'
-import type {EditorPageView, EditorWebViewProps} from './types'
+import type {EditorPage, EditorPageView} from './types'
 
 /** Loading the editor page during the sheet's opening animation would make the animation stutter. */
 const MOUNT_DELAY_MS = 180
@@ -18,7 +18,7 @@ const SLOW_MS = 500
 const CRASH_LOOP_MS = 60_000
 
 /** Renders the editor page inside the note sheet. */
-export function EditorWebView({page}: EditorWebViewProps) {
+export function EditorWebView({page}: {page: EditorPage}) {
   const {view} = page
   const {reloadCount, isTerminated, end} = useReloadAfterCrash(view.onError)
   return (

@@ -111,7 +111,3 @@ export interface EditorPageView {
   onError: () => void
   onGone: () => void
 }
-
-export interface EditorWebViewProps {
-  page: EditorPage
-}
