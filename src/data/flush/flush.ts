@@ -10,7 +10,7 @@ import type {ConfirmChange} from './confirm'
 import {rebaseQueuedLists} from '../outbox/applyQueuedChanges'
 import {getPreviousRemindersAndAttendees} from '../recurrence/rebaseLists'
 import {rebasePhases} from '../outbox/phases'
-import {hasQueuedNoteContent, isSameLocalValue, isSameRecord, isSeriesKind} from '../outbox/queue'
+import {hasQueuedNoteContent, isSameLocalValue, isSeriesKind} from '../outbox/queue'
 import {
   createRefusedChangeHandler,
   getParentReferences,
@@ -267,7 +267,6 @@ export function createOutboxFlush(
   async function run(failed: Set<string>) {
     const isCurrent = core.createFreshnessCheck()
     const blockers: OutboxItem[] = []
-    const delayed: OutboxItem[] = []
     for (const {id} of core.get().outbox) {
       if (!isCurrent() || !canSend()) return
       const item = find(id)
@@ -276,22 +275,15 @@ export function createOutboxFlush(
         removeWithSubtasks(item)
         continue
       }
-      if (failed.has(id)) {
-        blockers.push(item)
-        continue
-      }
       const references = getReferences(core.get(), item)
       if (
+        failed.has(id) ||
         item.conflict ||
         isOutboxItemCoolingDown(item, core.now()) ||
         blockers.some(blocker => isOutboxItemBlockedByFailure(item, blocker, references)) ||
-        delayed.some(other => isSameRecord(other, item)) ||
         isBlockedByDependency(core.get(), item, references)
       ) {
-        // A create that can't be sent also blocks the changes that depend on it. For other operations, later
-        // changes of the same record must wait, to keep the order.
-        if (item.operation === 'create') blockers.push(item)
-        else delayed.push(item)
+        blockers.push(item)
         continue
       }
       outbox.setEntitySyncState(item.kind, item.localId, 'syncing')
