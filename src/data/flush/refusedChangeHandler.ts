@@ -137,14 +137,12 @@ export function createRefusedChangeHandler(
     const localRecord = findRecordInLists(core.get(), kind, item.localId)
     outbox.changeOutboxItem(item.id, {refusal: reason})
     const record = await sender.fetchRecord(kind, item.localId)
-    // The subtasks were deleted or moved together with the task.
-    const includesSubtasks = item.operation === 'delete' || item.payload?.workspaceId !== undefined
-    const subtasks =
-      record !== null && kind === 'task' && includesSubtasks
-        ? await fetchSubtasks(item.localId)
-        : []
     if (!isCurrent()) return
     if (record === null) return forgetRecord(item)
+    // The subtasks were deleted or moved together with the task.
+    const includesSubtasks = item.operation === 'delete' || item.payload?.workspaceId !== undefined
+    const subtasks = kind === 'task' && includesSubtasks ? await fetchSubtasks(item.localId) : []
+    if (!isCurrent()) return
     const isCopied = copyRefusedText(item)
     outbox.removeOutboxItem(item.id)
     // The service can omit empty fields. Setting them to undefined removes the refused values.
