@@ -70,6 +70,7 @@ export function createConfirmChange(
       }
       if (replyId) applyResult(item, reply)
     }
+    outbox.removeOutboxItem(item.id)
     const id = (item.operation === 'create' && replyId) || item.localId
     if (item.operation === 'delete')
       for (const one of [id, ...getDeletedEntityIds(item)])
@@ -77,9 +78,8 @@ export function createConfirmChange(
     else {
       const version = getEntityServerUpdatedAt(reply as {updatedAt?: unknown})
       core.writeTracker.confirmWrite(kind, id, version)
-      outbox.rebaseQueuedUpdates({...item, localId: id}, version)
+      if (version) outbox.rebaseQueuedUpdates({kind, localId: id}, version)
     }
-    outbox.removeOutboxItem(item.id)
     if (kind === 'note' && item.operation !== 'delete') removeIncludedChanges(id, reply)
     const last = core
       .get()

@@ -1,12 +1,12 @@
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
-import {findRecordInLists, getRecordName} from '../store/records'
+import {findRecordInLists, getRecordName, upsertRecordInLists} from '../store/records'
 import {moveSubtasks} from '../model/recordWorkspace'
-import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
+import {canonicalizeTaskHierarchy, findTaskInTree} from '../model/taskTree'
 import type {StoreCore, StoreState} from '../store/core'
 import {fetchList} from '../lists/fetchLists'
 import type {ApplyRemoteRecord} from '../store/moduleInterfaces'
-import type {CalendarEvent, Note, OutboxItem, RecordKind, Task} from '../types'
+import type {CalendarEvent, Note, OutboxItem, RecordKind, SyncedRecord, Task} from '../types'
 import {
   isSameRecord,
   isSeriesKind,
@@ -90,28 +90,22 @@ export function createRefusedChangeHandler(
     if (kind === 'workspace') addRefusedChange(item, dataCopy.errors.keptOutsideProject(reason))
     const reference = kind === 'workspace' ? {workspaceId: null} : {parentId: null}
     const outside = {workspaceId: null, workspace: null}
-    const clearedFields = kind === 'workspace' ? outside : reference
-    const clearParent = <Item extends {id: string}>(records: Item[]) =>
-      records.map(record => (record.id === item.localId ? {...record, ...clearedFields} : record))
-    core.update(({outbox, tasks, notes, events}) => {
-      const task = item.kind === 'task' && findTaskInTree(tasks, item.localId)
+    const detachRecord = (record: SyncedRecord) => ({
+      ...record,
+      ...(kind === 'workspace' ? outside : reference),
+      ...(kind === 'workspace' &&
+        item.kind === 'task' && {subtasks: moveSubtasks(record as Task, placeId, outside)}),
+    })
+    core.update(state => {
+      const record = !isSeriesKind(item.kind) && findRecordInLists(state, item.kind, item.localId)
       return {
-        outbox: outbox.map(queued => {
+        ...(record && upsertRecordInLists(state, item.kind as RecordKind, detachRecord(record))),
+        outbox: state.outbox.map(queued => {
           if (queued.id !== item.id) return queued
-          if (isSeriesKind(item.kind)) {
-            return remapWorkspaceReferencesInOutbox([queued], placeId, null)[0]!
-          }
-          return {...queued, payload: {...queued.payload, ...reference}}
+          return isSeriesKind(item.kind)
+            ? remapWorkspaceReferencesInOutbox([queued], placeId, null)[0]!
+            : {...queued, payload: {...queued.payload, ...reference}}
         }),
-        ...(task && {
-          tasks: replaceTaskInTaskTree(tasks, task.id, {
-            ...task,
-            ...clearedFields,
-            ...(kind === 'workspace' && {subtasks: moveSubtasks(task, placeId, outside)}),
-          }),
-        }),
-        ...(item.kind === 'note' && {notes: clearParent(notes)}),
-        ...(item.kind === 'event' && {events: clearParent(events)}),
       }
     })
   }

@@ -2,10 +2,9 @@ import {dataCopy} from '../copy'
 import {isRecord} from '@/auth/api/errors'
 import {omitUndefined} from '../model/changes'
 import {isLocalWorkspaceId, randomCharacters} from '../model/syncState'
-import {findTaskInTree, replaceTaskInTaskTree} from '../model/taskTree'
 import {mergeListsBefore} from '../recurrence/rebaseLists'
 import {getEventSeriesId, getTaskSeriesId} from '../recurrence/rules'
-import {replaceWorkspaceInLists} from '../store/records'
+import {findRecordInLists, replaceWorkspaceInLists, upsertRecordInLists} from '../store/records'
 import type {StoreCore, StoreState} from '../store/core'
 import type {OutboxItem, OutboxKind, OutboxOperation, SyncState, SyncStatus} from '../types'
 
@@ -36,9 +35,10 @@ export interface Outbox {
     seriesId: string,
     entityIds: readonly string[],
   ) => void
+  /** Bases the record's queued updates on the version that the service has now. */
   rebaseQueuedUpdates: (
-    sentItem: Pick<OutboxItem, 'id' | 'kind' | 'localId'>,
-    serverUpdatedAt: string | null,
+    record: Pick<OutboxItem, 'kind' | 'localId'>,
+    serverUpdatedAt: string,
   ) => void
   recordOutboxFailure: (
     id: string,
@@ -258,11 +258,10 @@ export function createOutbox(core: StoreCore): Outbox {
       )
       if (mayExist) outbox.enqueueChange(seriesKind, 'delete', seriesId)
     },
-    rebaseQueuedUpdates({id, kind, localId}, serverUpdatedAt) {
-      if (!serverUpdatedAt || kind === 'workspace' || isSeriesKind(kind)) return
+    rebaseQueuedUpdates(record, serverUpdatedAt) {
       change(items =>
         items.map(item =>
-          item.id !== id && item.operation === 'update' && isSameRecord(item, {kind, localId})
+          item.operation === 'update' && isSameRecord(item, record)
             ? {...item, serverUpdatedAt}
             : item,
         ),
@@ -299,30 +298,17 @@ export function createOutbox(core: StoreCore): Outbox {
         record.sync?.status === status && record.sync.message === (message ?? dataCopy.sync[status])
           ? record
           : core.withLocalSync(record, status, message)
-      const setStatusById = <Item extends {id: string; sync?: SyncState}>(
-        records: Item[],
-      ): Item[] =>
-        records.some(record => record.id === id)
-          ? records.map(record => (record.id === id ? setStatus(record) : record))
-          : records
-
-      // Not persisted: it is derived from the outbox after a restart.
-      const change = (lists: Partial<StoreState>) => core.updateWithoutPersisting(lists)
-      const {tasks, notes, events, workspaces} = core.get()
-      if (kind === 'taskSeries') {
-        change({tasks: tasks.map(one => (getTaskSeriesId(one) === id ? setStatus(one) : one))})
-      } else if (kind === 'eventSeries') {
-        change({events: events.map(one => (getEventSeriesId(one) === id ? setStatus(one) : one))})
-      } else if (kind === 'task') {
-        const task = findTaskInTree(tasks, id)
-        if (task) change({tasks: replaceTaskInTaskTree(tasks, id, setStatus(task))})
-      } else if (kind === 'note') {
-        change({notes: setStatusById(notes)})
-      } else if (kind === 'event') {
-        change({events: setStatusById(events)})
-      } else {
-        change({workspaces: setStatusById(workspaces)})
+      const setStatusInLists = (state: StoreState): Partial<StoreState> => {
+        const {tasks, events} = state
+        if (kind === 'taskSeries')
+          return {tasks: tasks.map(one => (getTaskSeriesId(one) === id ? setStatus(one) : one))}
+        if (kind === 'eventSeries')
+          return {events: events.map(one => (getEventSeriesId(one) === id ? setStatus(one) : one))}
+        const record = findRecordInLists(state, kind, id)
+        return record ? upsertRecordInLists(state, kind, setStatus(record)) : {}
       }
+      // Not persisted: it is derived from the outbox after a restart.
+      core.updateWithoutPersisting(setStatusInLists)
     },
     lockItemsWhileSending(ids) {
       for (const id of ids) lockCounts.set(id, (lockCounts.get(id) ?? 0) + 1)
