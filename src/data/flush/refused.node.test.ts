@@ -322,11 +322,13 @@ describe('a user who has become a viewer', () => {
     expect(listOwn()).toMatchObject([{...copy, text: 'Wind and rain'}])
     expect(device.alerts).toEqual([expect.stringMatching(/: “Log”: What you wrote.*new note/)])
     if (method === 'PATCH') return
-    // The note is still open. The user may have edited the first copy meanwhile, so it isn't overwritten.
-    await device.data.updateNote({id, text: 'Wind, rain and snow'})
-    await world.clock.advance(30_000)
+    // The note is still open.
+    for (const text of ['Wind and rain, snow', 'Calm']) {
+      await device.data.updateNote({id, text})
+      await world.clock.advance(30_000)
+    }
     const texts = listOwn().map(({text}) => text)
-    expect(texts.toSorted()).toEqual(['Wind and rain', 'Wind, rain and snow'])
+    expect(texts.toSorted()).toEqual(['Calm', 'Wind and rain, snow'])
   })
 
   test('finds the event description that he typed offline in a note of his own', async () => {
