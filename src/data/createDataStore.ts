@@ -124,6 +124,7 @@ function createModules(core: StoreCore) {
     agents.assignCreatedTask(...parameters)
   const createNoteFromCopy: NoteOperations['createNoteFromCopy'] = copy =>
     notes.createNoteFromCopy(copy)
+  const updateNote: NoteOperations['updateNote'] = change => notes.updateNote(change)
 
   const cache = createAccountCache(core, {hasDeferredRecords})
   const outbox = createOutbox(core)
@@ -136,7 +137,7 @@ function createModules(core: StoreCore) {
     confirmChange,
     cache,
     showRecord,
-    createNoteFromCopy,
+    notes: {createNoteFromCopy, updateNote},
   })
   const agents = createAgentOperations(core, {flush, runs, showRecord})
 

@@ -43,7 +43,7 @@ interface FlushDependencies extends RefusedChangeDependencies {
 
 export function createOutboxFlush(
   core: StoreCore,
-  {outbox, sender, confirmChange, cache, showRecord, createNoteFromCopy}: FlushDependencies,
+  {outbox, sender, confirmChange, cache, showRecord, notes}: FlushDependencies,
 ): OutboxFlush {
   let running: Promise<void> | null = null
   /**
@@ -51,12 +51,7 @@ export function createOutboxFlush(
    * request would have to time out.
    */
   let isServiceUnreachable = false
-  const refusals = createRefusedChangeHandler(core, {
-    outbox,
-    sender,
-    showRecord,
-    createNoteFromCopy,
-  })
+  const refusals = createRefusedChangeHandler(core, {outbox, sender, showRecord, notes})
 
   const canSend = () => core.session().isAuthenticated && core.get().isHydrated
   const find = (id: string) => core.get().outbox.find(item => item.id === id)

@@ -331,6 +331,24 @@ describe('a user who has become a viewer', () => {
     expect(texts.toSorted()).toEqual(['Calm', 'Wind and rain, snow'])
   })
 
+  test('finds the texts of two notes in two notes, even if one starts with the other', async () => {
+    const {world, device, owned, path, guest} = await startAsViewer()
+    const ids = ['7f0e7cf0-0000-4000-8000-000000000001', '7f0e7cf0-0000-4000-8000-000000000002']
+    const titles = ['Log', 'Plan']
+    for (const [at, id] of ids.entries())
+      world.request('PUT', `/notes/${id}`, {title: titles[at], text: 'x', workspaceId: owned.id})
+    device.setOnline(true)
+    await world.clock.advance(15_000)
+    device.setOnline(false)
+    await device.data.updateNote({id: ids[0]!, text: 'Wind'})
+    await device.data.updateNote({id: ids[1]!, text: 'Wind and rain'})
+    world.request('DELETE', `${path}/members/${guest.userId}`)
+    device.setOnline(true)
+    await world.clock.advance(30_000)
+    const own = guest.request<Note[]>('GET', '/notes')
+    expect(own.map(({text}) => text).toSorted()).toEqual(['Wind', 'Wind and rain'])
+  })
+
   test('finds the event description that he typed offline in a note of his own', async () => {
     const {world, device, owned, path, guest} = await startAsViewer()
     const event = {title: 'Sail', workspaceId: owned.id, date: '2025-03-12', start: '10:00'}

@@ -38,15 +38,29 @@ export interface RefusedChangeDependencies {
   outbox: Outbox
   sender: OutboxSender
   showRecord: ApplyRemoteRecord
-  createNoteFromCopy: DataOperations['createNoteFromCopy']
+  notes: Pick<DataOperations, 'createNoteFromCopy' | 'updateNote'>
 }
 
 /** Handles changes that the service permanently refuses, and informs the user. */
 export function createRefusedChangeHandler(
   core: StoreCore,
-  {outbox, sender, showRecord, createNoteFromCopy}: RefusedChangeDependencies,
+  {outbox, sender, showRecord, notes}: RefusedChangeDependencies,
 ) {
   let refused: {localId: string; name: string; reason: string}[] = []
+
+  /** IDs of the notes created from refused texts, by the ID of the original, which can still be open. */
+  const copyIds = new Map<string, string>()
+
+  /** Saves the text as a new note. What is typed next in the same original continues that note. */
+  async function saveCopy(originalId: string, {title, text, content}: Partial<Note>) {
+    const copy = core.get().notes.find(({id}) => id === copyIds.get(originalId))
+    if (copy?.text && text?.startsWith(copy.text)) {
+      await notes.updateNote({id: copy.id, text, content})
+      return
+    }
+    const {id} = await notes.createNoteFromCopy({title, text, content})
+    copyIds.set(originalId, id)
+  }
 
   /**
    * Saves the refused text of a note or description of an event as a new note. Returns whether there was any. It
@@ -61,7 +75,7 @@ export function createRefusedChangeHandler(
     if (last?.id === item.id) {
       const change: Partial<Note & CalendarEvent> = item.payload ?? {}
       const {title = item.recordName, text, content, description} = change
-      void createNoteFromCopy({title, text: text ?? description ?? undefined, content})
+      void saveCopy(item.localId, {title, text: text ?? description ?? undefined, content})
     }
     return true
   }

@@ -53,22 +53,12 @@ export function createNoteOperations(
       return note
     },
 
-    async createNoteFromCopy({title, text, content}) {
-      const {localCopy} = dataCopy.defaults
-      // The original can still be open. What is typed there next continues the same copy.
-      const copy = core
-        .get()
-        .notes.find(
-          note => note.title?.endsWith(localCopy) && note.text && text?.startsWith(note.text),
-        )
-      return copy
-        ? operations.updateNote({id: copy.id, text, content})
-        : operations.createNote({
-            title: [title, localCopy].filter(Boolean).join(' · '),
-            text,
-            content,
-          })
-    },
+    createNoteFromCopy: ({title, text, content}) =>
+      operations.createNote({
+        title: [title, dataCopy.defaults.localCopy].filter(Boolean).join(' · '),
+        text,
+        content,
+      }),
 
     upsertNote: note => showRecord('note', note.id, note),
 
