@@ -138,6 +138,9 @@ describe('two browser tabs', () => {
   test('a tab reloads during a sign-out in the other tab, even while tokens are still stored', async () => {
     const {device, session: first, control} = await signedIn()
     const second = await device.openTab()
+    control.intercept({path: '/user-settings', status: 401})
+    // Refreshes the tokens, so the second tab still has the old ones.
+    await first.get().apiFetch('/user-settings')
     control.intercept({path: '/auth/logout', delayMs: 1000})
     const signOut = first.get().logout()
     await flushPromises()

@@ -90,13 +90,14 @@ export function createSessionRefresher(
     if (!canRefreshSession(core.state()) || live.deviceSessionToken !== before.deviceSessionToken)
       return null
     const token = stored?.deviceSessionToken
-    const isSame = token === live.deviceSessionToken
     // If reading fails, there is no token either, but that isn't a sign-out. While a sign-out in another
     // tab is in progress, the token is still stored.
     const hasEnded = stored?.isSignedOut && !core.state().isSigningOut
-    if ((isSame || !token) && !hasEnded) return live
-    if (stored && token && !isSame && getSessionUserId(stored) === getSessionUserId(live))
-      return core.commitAuthSession({...stored, user: live.user})
+    if (!hasEnded) {
+      if (!token || token === live.deviceSessionToken) return live
+      if (getSessionUserId(stored) === getSessionUserId(live))
+        return core.commitAuthSession({...stored, user: live.user})
+    }
     platform.browserTabs.restart()
     return null
   }
