@@ -391,6 +391,20 @@ describe('series', () => {
     expect(call('DELETE', `/events/series/${id}`).status).toBe(404)
   })
 
+  test('an occurrence in another workspace outlives its series’ workspace, and is deleted with the series', () => {
+    const {request, call} = startService()
+    const workspaceId = request<{id: string}>('POST', '/workspaces', {name: 'Ремонт'}).id
+    const series = {title: 'Планёрка', workspaceId, recurrence}
+    const {id} = request<{id: string}>('POST', '/events/series', series)
+    const path = `/events/series/${id}/occurrences/2026-03-27T08:00:00.000Z`
+    const moved = request<{id: string}>('PATCH', path, {workspaceId: null})
+    request('DELETE', `/workspaces/${workspaceId}`)
+    expect(request('GET', '/events')).toMatchObject([{id: moved.id}])
+    request('DELETE', `/events/series/${id}`)
+    expect(request('GET', '/events')).toEqual([])
+    expect(call('DELETE', `/events/series/${id}`).status).toBe(404)
+  })
+
   test('excluding a date deletes its occurrence, even if it was just completed', () => {
     const {request} = startService()
     const {id} = request<{id: string}>('POST', '/tasks/series', {title: 'Зарядка', recurrence})

@@ -21,6 +21,7 @@ import {
   findOccurrence,
   listRecords,
   findOccurrenceRecords,
+  findRecord,
   type RecordKind,
   type SeriesKind,
   type StoredRecord,
@@ -336,11 +337,19 @@ function findOrCreateOccurrence(context: RequestContext, kind: SeriesTraits) {
   })
 }
 
-function deleteSeries(context: RequestContext, kind: SeriesTraits) {
-  const series = requireEditableRecord(context, kind.seriesKind, context.params.seriesId!)
-  deleteRecord(context, series)
-  for (const record of findOccurrenceRecords(context.db, series.id))
-    if (hasPermission(context, 'restore', record)) deleteRecord(context, record, series.id)
+/**
+ * Deletes a series with its occurrences. Occurrences that were moved to another workspace remain when the series
+ * is deleted with its own, and can then still be deleted together.
+ */
+function deleteSeries(context: RequestContext, {seriesKind}: SeriesTraits) {
+  const id = context.params.seriesId!
+  const occurrences = findOccurrenceRecords(context.db, id).filter(
+    record => record.deletedAt === null && hasPermission(context, 'restore', record),
+  )
+  const isDeleted = Boolean(findRecord(context.db, seriesKind, id)?.deletedAt)
+  if (!isDeleted || occurrences.length === 0)
+    deleteRecord(context, requireEditableRecord(context, seriesKind, id))
+  for (const record of occurrences) deleteRecord(context, record, isDeleted ? null : id)
 }
 
 const routesOf = (recordKind: 'task' | 'event'): ServiceModule['routes'] => {
