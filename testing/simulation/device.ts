@@ -73,7 +73,9 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     handleRequest(request, attempt) {
       checkSender(request)
       if (user !== account) return world.service.handle(request)
-      const reply = observer.handleRequest(name, request, attempt)
+      // The response to a tab that is being left is lost.
+      const isDelivered = attempt.isDelivered && device.isRunning
+      const reply = observer.handleRequest(name, request, {...attempt, isDelivered})
       log(`    ${name} ${request.method} ${request.path} ${reply.status}`)
       return reply
     },
