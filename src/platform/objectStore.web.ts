@@ -43,6 +43,8 @@ export function openObjectStore(database: string, name: string, durability?: 'st
         transaction.onabort = fail
       })
       change(transaction.objectStore(name))
+      // Commits immediately, because the page may be about to close.
+      transaction.commit()
       return done
     },
   }
