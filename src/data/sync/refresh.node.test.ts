@@ -194,6 +194,17 @@ test('a single refreshed task replaces the old one, except for its subtasks', as
   expect([task!.description, task!.deadline]).toEqual([undefined, undefined])
 })
 
+test('a refreshed subtask stays below its parent if the response omits the parent', async () => {
+  const {world, device, put} = await start()
+  put(1, 'Milk')
+  put(2, 'Oat', {parentId: uuid(1)})
+  await device.data.refreshAll()
+  const body = {id: uuid(2), title: 'Soy'}
+  world.control.intercept({path: `/tasks/${uuid(2)}`, status: 200, body})
+  await device.data.refreshTask(uuid(2))
+  expect(device.data.tasks).toMatchObject([{title: 'Milk', subtasks: [{title: 'Soy'}]}])
+})
+
 test('a task that only the overview lists stays while a change waits', async () => {
   const {world, device, put} = await start()
   const scheduledAt = '2025-03-10T10:00:00.000Z'
