@@ -54,6 +54,9 @@ test('tasks that only the overview lists are added, at any depth and only once',
   const overview = {tasks: {overdue: [child, other], dueToday: [other], upcoming: null}}
   expect(withOverviewTasks([parent], overview).map(({id}) => id)).toEqual(['p', 'o'])
   expect(withOverviewTasks([parent], null)).toEqual([parent])
+  // A snapshot's tasks are coerced only later.
+  const invalid = {...parent, subtasks: [null, child]} as Task
+  expect(withOverviewTasks([invalid], overview).map(({id}) => id)).toEqual(['p', 'o'])
 })
 
 const plan = {headline: 'Rest'}

@@ -2,7 +2,7 @@ import {isClockTime} from '@/i18n/clockTimes'
 import {addDays, isSameLocalDay, startOfDay, toDate, toLocalDateInput} from '@/i18n/dates'
 import type {CalendarEvent, Task, TodayOverview, TodayPlan} from '../types'
 import {isRecord} from '@/auth/api/errors'
-import {reuseListIfEqual, uniqueById} from '../model/lists'
+import {filterRecordsWithId, reuseListIfEqual, uniqueById} from '../model/lists'
 import {coerceRecords} from './coerceRecords'
 import {memoizeByRecord} from '../model/memoizeByRecord'
 import {isTaskSeriesOccurrence} from '../recurrence/rules'
@@ -116,10 +116,10 @@ export const reuseOverviewLists = (current: TodayOverview, next: TodayOverview):
 export function withOverviewTasks(tasks: Task[], overview: unknown): Task[] {
   if (!isRecord(overview) || !isRecord(overview.tasks)) return tasks
   const listed = new Set<string>()
-  const addIds = (list: readonly Task[]) => {
-    for (const {id, subtasks} of list) {
+  const addIds = (list: unknown) => {
+    for (const {id, subtasks} of filterRecordsWithId<Task>(list)) {
       listed.add(id)
-      if (subtasks) addIds(subtasks)
+      addIds(subtasks)
     }
   }
   addIds(tasks)
