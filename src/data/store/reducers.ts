@@ -65,5 +65,8 @@ export function reduceEvents(current: CalendarEvent[], next: CalendarEvent[]): C
   return reuseEqualRecords(current, events)
 }
 
-export const reduceNotes = (current: Note[], next: Note[]): Note[] =>
-  reuseEqualRecords(current, canonicalizeNoteCollection(preserveNoteSharingMetadata(next, current)))
+export function reduceNotes(current: Note[], next: Note[]): Note[] {
+  if (next === current) return current
+  const notes = canonicalizeNoteCollection(preserveNoteSharingMetadata(next, current))
+  return reuseEqualRecords(current, notes)
+}
