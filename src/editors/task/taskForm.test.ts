@@ -134,6 +134,35 @@ describe('a rule', () => {
     expect(payloadOf({}, schedule(at(9, 10), true), ...choices).scheduledAt).toEqual(start)
   })
 
+  test('after a past day gets its time by dictation', () => {
+    const form = edit(
+      {},
+      schedule(at(9), false),
+      {type: 'rule', rule: rule('FREQ=YEARLY;BYMONTH=3;BYMONTHDAY=9')},
+      {type: 'dictate', fields: {recurring: rule('FREQ=DAILY')}},
+    )
+    expect(form).toMatchObject({scheduledAt: at(11, 10), scheduledHasTime: true})
+  })
+
+  test('after a past day of another weekday stays when a title is dictated', () => {
+    const weekly = {type: 'rule' as const, rule: rule('FREQ=WEEKLY;BYDAY=WE')}
+    const spoken: TaskFormAction = {type: 'dictate', fields: {title: 'Bread'}}
+    const form = edit({}, schedule(at(9), false), weekly, spoken)
+    expect(form.recurring?.rrule).toBe(weekly.rule.rrule)
+  })
+
+  test('that is only looked at leaves a past day, even if a deadline was refused meanwhile', () => {
+    const form = edit(
+      {},
+      schedule(at(9, 10), true),
+      {type: 'rule', rule: rule('FREQ=YEARLY;BYMONTH=3;BYMONTHDAY=9')},
+      {type: 'date', target: 'deadline', date: at(15), hasTime: false},
+      {type: 'revertDeadline', filled: null},
+      {type: 'rule', rule: null},
+    )
+    expect(form).toMatchObject({scheduledAt: at(9, 10), deadline: null})
+  })
+
   test('of a new task keeps its hour by the clock of where it is saved', () => {
     const zone = jest.spyOn(deviceLocales, 'getCalendarTimeZone').mockReturnValue('Asia/Tokyo')
     const {recurring} = payloadOf({}, {type: 'rule', rule: rule('FREQ=DAILY')})

@@ -98,15 +98,15 @@ function changeDate(form: TaskForm, target: DateTarget, date: Date, hasTime: boo
     target === 'scheduled'
       ? {...form, scheduledAt: date, scheduledHasTime: hasTime}
       : {...form, deadline: date, deadlineHasTime: hasTime}
-  const recurring = moveRuleToDate(form.recurring, getTaskFormStart(changed))
-  return {...changed, ownStart: null, recurring}
+  const start = getTaskFormStart(changed)
+  const ownStart = start === getTaskFormStart(form) ? form.ownStart : null
+  return {...changed, ownStart, recurring: moveRuleToDate(form.recurring, start)}
 }
 
 const PRIORITIES: readonly unknown[] = Object.values(TaskPriority)
 
 function dictate(form: TaskForm, fields: DictatedTaskFields): TaskForm {
   const next = {...form}
-  if ('scheduledAt' in fields || 'deadline' in fields) next.ownStart = null
   if (typeof fields.title === 'string') next.title = fields.title
   if ('priority' in fields) {
     next.priority = PRIORITIES.includes(fields.priority)
@@ -117,6 +117,7 @@ function dictate(form: TaskForm, fields: DictatedTaskFields): TaskForm {
   if ('scheduledHasTime' in fields) next.scheduledHasTime = Boolean(fields.scheduledHasTime)
   if ('deadline' in fields) next.deadline = safeDate(fields.deadline)
   if ('deadlineHasTime' in fields) next.deadlineHasTime = Boolean(fields.deadlineHasTime)
+  if (getTaskFormStart(next) !== getTaskFormStart(form)) next.ownStart = null
   if ('durationMinutes' in fields) {
     next.durationMinutes =
       typeof fields.durationMinutes === 'number' ? fields.durationMinutes : null
@@ -131,7 +132,9 @@ function dictate(form: TaskForm, fields: DictatedTaskFields): TaskForm {
     // "Every day at nine" also sets the time of a task that has only a date.
     const start = rule && !next.scheduledHasTime ? getStartFromRule(rule) : null
     if (next.scheduledAt && start?.scheduledHasTime) {
-      next.scheduledAt = moveDateToLocalCalendarDay(start.scheduledAt!, next.scheduledAt)
+      const day = next.ownStart ?? next.scheduledAt
+      next.scheduledAt = moveDateToLocalCalendarDay(start.scheduledAt!, day)
+      next.ownStart = null
       next.scheduledHasTime = true
     }
     return {...next, ...toFormRepeat(form, rule)}
