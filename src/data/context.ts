@@ -22,7 +22,6 @@ import type {
   StartupCache,
   Task,
   TaskSeriesSummary,
-  TodayOverview,
   TodayPlan,
   Workspace,
 } from './types'
@@ -43,7 +42,6 @@ export interface DataValues {
   notes: Note[]
   events: CalendarEvent[]
   workspaces: Workspace[]
-  todayOverview: TodayOverview
   todayPlan: TodayPlan | null
   aiState: AiState
 }

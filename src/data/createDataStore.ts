@@ -47,7 +47,6 @@ const VALUES = [
   'notes',
   'events',
   'workspaces',
-  'todayOverview',
   'todayPlan',
   'aiState',
 ] as const satisfies readonly (keyof DataValues)[]

@@ -406,11 +406,6 @@ export interface OutboxItem {
 
 // Today
 
-export interface TodayOverview {
-  events: {eventToday: CalendarEvent[]; eventUpcoming?: CalendarEvent[]}
-  tasks: {overdue: Task[]; dueToday: Task[]; upcoming: Task[]}
-}
-
 /** The service's plan for the day. */
 export interface TodayPlan {
   headline?: string

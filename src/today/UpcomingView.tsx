@@ -62,12 +62,11 @@ export function UpcomingView({header, refresh, ...actions}: UpcomingViewProps) {
 function useWeek(days: readonly Date[]) {
   const tasks = useDataSelector(data => data.tasks)
   const events = useDataSelector(data => data.events)
-  const todayOverview = useDataSelector(data => data.todayOverview)
   const workspaces = useDataSelector(data => data.workspaces)
   const byDay = useMemo(() => {
-    const records = getUpcomingRecords({tasks, events, todayOverview}, days[0]!)
+    const records = getUpcomingRecords({tasks, events}, days[0]!)
     return buildUpcomingItemsByDay(days, records.events, records.tasks)
-  }, [days, tasks, events, todayOverview])
+  }, [days, tasks, events])
   const calendarEventItemsById = useMemo(
     () =>
       getEventItems(

@@ -1,6 +1,5 @@
 import {buildCalendarItems, type CalendarEventItem} from '@/data/calendar/items'
 import type {DataValues} from '@/data/context'
-import {mergeTasksWithOccurrences} from '@/data/recurrence/tasks'
 import type {CalendarEvent, Task, TodayPlan, Workspace} from '@/data/types'
 import {isSameDay, safeDate} from '@/i18n/dates'
 import {isOnboardingTask} from '@/onboarding/isOnboardingTask'
@@ -40,17 +39,12 @@ const isCurrent = (event: CalendarEvent, today: Date) => {
 
 /** Returns the events and tasks from today on. */
 export function getUpcomingRecords(
-  {tasks, events, todayOverview}: Records & Pick<DataValues, 'todayOverview'>,
+  {tasks, events}: Records,
   today: Date,
 ): {events: CalendarEvent[]; tasks: Task[]} {
-  const {dueToday, upcoming} = todayOverview.tasks
   return {
     events: events.filter(event => isCurrent(event, today)),
-    // Within a day, planned tasks come before those that only have a deadline.
-    tasks: mergeTasksWithOccurrences(
-      [...dueToday, ...upcoming].filter(isShown),
-      openTasks(tasks, day => day >= today),
-    ),
+    tasks: openTasks(tasks, day => day >= today),
   }
 }
 

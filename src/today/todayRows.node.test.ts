@@ -1,5 +1,4 @@
 import type {DataValues} from '@/data/context'
-import {emptyTodayOverview} from '@/data/store/overview'
 import type {CalendarEvent, Task} from '@/data/types'
 import {i18n} from '@/i18n/i18n'
 import {withTimeZone} from '../../testing/timeZone'
@@ -38,7 +37,6 @@ const account = (records: Partial<DataValues>) =>
     tasks: [],
     events: [],
     workspaces: [],
-    todayOverview: emptyTodayOverview,
     todayPlan: null,
     ...records,
   }) as unknown as DataValues

@@ -28,7 +28,6 @@ describe('an event created on this device', () => {
     expect(device.data.events).toMatchObject([
       {start: '2025-03-10T08:30:00.000Z', end: '2025-03-10T10:00:00.000Z'},
     ])
-    expect(device.data.todayOverview.events.eventToday).toHaveLength(1)
     device.setOnline(true)
     await world.clock.advance(15_000)
     expect(world.control.requests({path: '/events', method: 'POST'})).toMatchObject([
@@ -103,7 +102,6 @@ describe('an event created on this device', () => {
     await device.data.deleteEvent(id)
     await device.data.updateEvent({id, date: '2025-03-10', start: '12:00'})
     expect(device.data.events).toEqual([])
-    expect(device.data.todayOverview.events.eventToday).toEqual([])
   })
 
   test('shows its new workspace after a move', async () => {

@@ -324,10 +324,8 @@ describe('a series', () => {
       expect(daysHere(device)).toEqual(left)
       await device.data.refreshAll()
       expect(daysHere(device)).toEqual(left)
-      expect(device.data.todayOverview.tasks.dueToday).toEqual([])
       device.store.modules.undo.undoPendingDelete()
       expect(daysHere(device)).toEqual([10, 11, 12, 13])
-      expect(device.data.todayOverview.tasks.dueToday).toHaveLength(1)
     },
   )
 
@@ -349,10 +347,8 @@ describe('a series', () => {
 
     await device.data.deleteTask(occurrence(device, 11).id)
     expect(daysHere(device)).toEqual([])
-    expect(device.data.todayOverview.tasks.dueToday).toEqual([])
     device.store.modules.undo.undoPendingDelete()
     expect(daysHere(device)).toEqual([10, 11, 12, 13])
-    expect(device.data.todayOverview.tasks.dueToday).toHaveLength(1)
 
     await device.data.deleteTask(occurrence(device, 11).id)
     await world.clock.advance(5000)
@@ -449,39 +445,34 @@ test.each([
 test("a queued completion isn't reverted by a fetched list", async () => {
   const {world, device} = await startDevice()
   await device.data.createTask({title: 'Milk', scheduledAt: '2025-03-10T12:00:00.000Z'})
-  for (const [status, dueToday] of [
-    ['completed', 0],
-    ['today', 1],
-  ] as const) {
+  for (const status of ['completed', 'today']) {
     await world.clock.advance(15_000)
     world.control.intercept({method: 'PATCH', path: '/tasks/*', status: 500, times: 2})
     await device.data.toggleTaskDone(findTask(device, 'Milk'))
     await flushPromises()
     await device.data.refreshAll()
     expect(findTask(device, 'Milk')).toMatchObject({status, sync: {status: 'failed'}})
-    expect(device.data.todayOverview.tasks.dueToday).toHaveLength(dueToday)
   }
 })
 
-test('a task created or moved offline is shown on its day at once', async () => {
+test('a task created or moved offline gets the status of its day at once', async () => {
   const {device} = await startDevice()
   await device.data.createTask({title: 'Milk', scheduledAt: '2025-03-10T12:00:00.000Z'})
   await flushPromises()
-  const dueToday = () => device.data.todayOverview.tasks.dueToday.length
-  expect([findTask(device, 'Milk').status, dueToday()]).toEqual(['today', 1])
+  expect(findTask(device, 'Milk').status).toBe('today')
   device.setOnline(false)
   const {id} = findTask(device, 'Milk')
   await device.data.updateTask({id, scheduledAt: '2025-03-10T23:00:00.000Z'})
-  expect([findTask(device, 'Milk').status, dueToday()]).toEqual(['upcoming', 0])
+  expect(findTask(device, 'Milk').status).toBe('upcoming')
   device.kill()
   await device.start()
-  expect([findTask(device, 'Milk').status, dueToday()]).toEqual(['upcoming', 0])
+  expect(findTask(device, 'Milk').status).toBe('upcoming')
   await device.data.updateTask({id, scheduledAt: null})
   expect(findTask(device, 'Milk').status).toBe('inbox')
 
   const tomorrow = {status: TaskStatus.Today, scheduledAt: '2025-03-11T12:00:00.000Z'}
   await device.data.createTask({title: 'Bread', ...tomorrow})
-  expect([findTask(device, 'Bread').status, dueToday()]).toEqual(['upcoming', 0])
+  expect(findTask(device, 'Bread').status).toBe('upcoming')
 })
 
 test('an unconfirmed task keeps all its fields when a list is fetched', async () => {
@@ -495,7 +486,6 @@ test('an unconfirmed task keeps all its fields when a list is fetched', async ()
   const before = findTask(device, 'Sails')
   await device.data.refreshAll()
   expect(findTask(device, 'Sails')).toEqual(before)
-  expect(device.data.todayOverview.tasks.dueToday).toHaveLength(1)
 })
 
 test('a subtask is sent after its parent, which is sent after its workspace', async () => {
@@ -565,7 +555,6 @@ describe('a deleted task', () => {
     await device.data.createSubtask(id, {title: 'Yeast'})
     await device.data.deleteTask(id)
     expect(device.data.tasks.map(({title}) => title)).toEqual(['Milk', 'Salt'])
-    expect(device.data.todayOverview.tasks.dueToday).toHaveLength(2)
     // All changes queued before the delete are sent meanwhile.
     const {flush, undo} = device.store.modules
     await flush.whenFlushed()
@@ -581,23 +570,10 @@ describe('a deleted task', () => {
     await device.data.deleteTask(flour.id)
     expect(findTask(device, 'Bread').subtasks).toHaveLength(1)
     device.store.modules.undo.undoPendingDelete()
-    const shown = device.data.todayOverview.tasks.dueToday.find(task => task.id === id)!
-    for (const task of [findTask(device, 'Bread'), shown]) {
-      expect(task.subtasks!.map(({title}) => title)).toEqual(['Yeast', 'Flour'])
-    }
+    const {subtasks} = findTask(device, 'Bread')
+    expect(subtasks!.map(({title}) => title)).toEqual(['Yeast', 'Flour'])
     await world.clock.advance(30_000)
     expect(onService(world)).toHaveLength(5)
-  })
-
-  test("isn't restored to today's tasks by itself if its parent is on another day", async () => {
-    const {device} = await startDevice()
-    const trip = (await device.data.createTask({title: 'Trip'})) as Task
-    const today = {title: 'Pack', status: TaskStatus.Today}
-    const pack = await device.data.createSubtask(trip.id, today)
-    await device.data.deleteTask(pack.id)
-    device.store.modules.undo.undoPendingDelete()
-    expect(findTask(device, 'Trip').subtasks).toHaveLength(1)
-    expect(device.data.todayOverview.tasks.dueToday).toEqual([])
   })
 
   test('is deleted on the service after the undo period, or at once with the next delete', async () => {

@@ -8,7 +8,7 @@
  * - Read the state with `core.get()` each time it is needed. After an `await`, an earlier value can be
  *   outdated.
  * - Change the state with `core.update(state => ({tasks: …, outbox: …}))`. Make related changes in one call,
- *   because the app can be killed after any call. The store derives `todayOverview` itself.
+ *   because the app can be killed after any call.
  * - React to state changes with `core.watch`, and clear the module's own variables in `core.onReset`.
  * - Call `const isCurrent = core.createFreshnessCheck()` before a request, and ignore the response if
  *   `isCurrent()` is false.
@@ -28,7 +28,6 @@ import type {AiState} from '../model/aiTypes'
 import type {DataValues} from '../context'
 import {dataCopy} from '../copy'
 import {hasSameItems} from '../model/lists'
-import {buildTodayOverview, emptyTodayOverview, reuseOverviewLists} from './overview'
 import {type WorkspaceReference, workspaceIdOf} from '../model/recordWorkspace'
 import {coerceReply} from './coerceRecords'
 import {createLocalId, withLocalSync, withSynced, type LocalIdKind} from '../model/syncState'
@@ -173,7 +172,6 @@ const emptyState = (): StoreState => ({
   notes: [],
   events: [],
   workspaces: [],
-  todayOverview: emptyTodayOverview,
   todayPlan: null,
   aiState: emptyAiState(),
   outbox: [],
@@ -223,9 +221,6 @@ export function createStoreCore(deps: StoreDependencies): StoreCore {
     void Promise.resolve().then(runWatchers)
   }
 
-  /** The local day that the overview was derived for. */
-  let overviewDay = ''
-
   /** Returns whether the state has changed. */
   function applyChange(change: StateChange): boolean {
     const patch = typeof change === 'function' ? change(state) : change
@@ -233,15 +228,6 @@ export function createStoreCore(deps: StoreDependencies): StoreCore {
     if (patch.tasks) next.tasks = reduceTasks(state.tasks, patch.tasks)
     if (patch.events) next.events = reduceEvents(state.events, patch.events)
     if (patch.notes) next.notes = reduceNotes(state.notes, patch.notes)
-    const now = new Date(clock.now())
-    const day = now.toDateString()
-    if (next.tasks !== state.tasks || next.events !== state.events || day !== overviewDay) {
-      overviewDay = day
-      next.todayOverview = reuseOverviewLists(
-        state.todayOverview,
-        buildTodayOverview(next.tasks, next.events, now),
-      )
-    }
     if (hasSameItems(Object.values(next), Object.values(state))) return false
     state = next
     return true

@@ -13,7 +13,6 @@ import type {
   RecordKind,
   SyncedRecord,
   Task,
-  TodayOverview,
   TodayPlan,
   Workspace,
   WorkspaceMember,
@@ -120,7 +119,7 @@ export interface AppSnapshot {
   notes?: Note[]
   events?: CalendarEvent[]
   workspaces?: Workspace[]
-  todayOverview?: TodayOverview
+  todayOverview?: unknown
   todayPlan?: TodayPlan | null
   cursor?: string
   changes?: SyncChange[]

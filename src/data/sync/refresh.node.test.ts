@@ -22,7 +22,7 @@ async function start() {
   return {world, device, put}
 }
 
-test('a full refresh loads all lists, the overview and the day plan', async () => {
+test('a full refresh loads all lists and the day plan', async () => {
   const {world, device, put} = await start()
   put(1, 'Milk', {scheduledAt: '2025-03-10T10:00:00.000Z'})
   world.request('POST', '/tasks/series', {title: 'Stretch', recurrence: daily})
@@ -36,10 +36,6 @@ test('a full refresh loads all lists, the overview and the day plan', async () =
   expect(titles(data.events)).toEqual(['Lunch'])
   expect(titles(data.notes)).toEqual(['List'])
   expect(data.workspaces).toMatchObject([{name: 'Boat'}])
-  expect(titles(data.todayOverview.tasks.dueToday)).toContain('Milk')
-  expect(data.todayOverview.tasks.dueToday[0]).toBe(
-    data.tasks.find(({id}) => id === data.todayOverview.tasks.dueToday[0]!.id),
-  )
   expect([data.error, data.isLoading]).toEqual([null, false])
 
   const requests = new Map(
@@ -212,14 +208,13 @@ test('a task that only the overview lists stays while a change waits', async () 
   const tasks = {overdue: [], dueToday: [{id: uuid(3), title: 'Shared', scheduledAt}], upcoming: []}
   const body = {tasks, events: {eventToday: []}}
   world.control.intercept({path: '/workspaces/overview/today', status: 200, body, times: 9})
-  const listDay = () => titles(device.data.todayOverview.tasks.dueToday)
   await device.data.refreshAll()
-  expect(listDay()).toEqual(['Shared'])
+  expect(titles(device.data.tasks)).toEqual(['Milk', 'Shared'])
   world.control.intercept({method: 'PATCH', path: `/tasks/${uuid(1)}`, status: 503})
   void device.data.updateTask({id: uuid(1), title: 'Oat'})
   await device.data.refreshAll()
   expect(device.outbox).toHaveLength(1)
-  expect(listDay()).toEqual(['Shared'])
+  expect(titles(device.data.tasks)).toEqual(['Oat', 'Shared'])
 })
 
 test("an occurrence in the overview isn't taken for a stored task", async () => {
@@ -234,26 +229,14 @@ test("an occurrence in the overview isn't taken for a stored task", async () => 
   expect(device.data.tasks.map(({isVirtual}) => isVirtual)).toEqual([true, true, true])
 })
 
-test('the overview moves on at midnight, also without a connection', async () => {
-  const {world, device, put} = await start()
-  put(1, 'Milk', {scheduledAt: '2025-03-11T10:00:00.000Z'})
-  await device.data.refreshAll()
-  expect(titles(device.data.todayOverview.tasks.dueToday)).toEqual([])
-  device.setOnline(false)
-  await world.clock.advance(24 * 60 * 60 * 1000)
-  await device.data.refreshAll()
-  expect(titles(device.data.todayOverview.tasks.dueToday)).toEqual(['Milk'])
-})
-
-test('a task missing in the list is also removed from the overview', async () => {
+test('a task missing in the list is removed', async () => {
   const {world, device, put} = await start()
   put(1, 'Milk', {scheduledAt: '2025-03-10T10:00:00.000Z'})
   await device.data.refreshAll()
-  const listDay = () => titles(device.data.todayOverview.tasks.dueToday)
-  expect(listDay()).toEqual(['Milk'])
+  expect(titles(device.data.tasks)).toEqual(['Milk'])
   world.request('DELETE', `/tasks/${uuid(1)}`)
   await device.data.refreshTasks()
-  expect(listDay()).toEqual([])
+  expect(device.data.tasks).toEqual([])
 })
 
 test('lists older than a snapshot revert nothing', async () => {
@@ -507,8 +490,8 @@ test('a refresh after signing out clears the store', async () => {
   await device.data.refreshAll()
   device.store.core.setSession({...device.facts, isAuthenticated: false})
   await device.data.refreshAll()
-  const {tasks, todayOverview, isLoading} = device.data
-  expect([tasks, todayOverview.tasks.dueToday, isLoading]).toEqual([[], [], false])
+  const {tasks, isLoading} = device.data
+  expect([tasks, isLoading]).toEqual([[], false])
 })
 
 test('responses that arrive after signing out are ignored', async () => {

@@ -54,12 +54,11 @@ test('a snapshot replaces only the lists that it contains', async () => {
   applyAppSnapshot({tasks: [task('b', {scheduledAt: TODAY})], todayOverview, cursor: ''})
   expect(titles(device.data.tasks)).toEqual(['b'])
   expect(titles(device.data.events)).toEqual(['e'])
-  expect(titles(device.data.todayOverview.tasks.dueToday)).toEqual(['b'])
   expect(device.data.todayPlan).toMatchObject({headline: 'Plan'})
   expect(core.get().cursor).toBe('c1')
 
   applyAppSnapshot({tasks: [], events: [], todayOverview, todayPlan: null})
-  expect(titles(device.data.todayOverview.tasks.dueToday)).toEqual(['elsewhere'])
+  expect(titles(device.data.tasks)).toEqual(['elsewhere'])
   expect(device.data.todayPlan).toBeNull()
 })
 
@@ -130,7 +129,6 @@ test('several changes of one record in a batch are applied in order', async () =
     {title: 'new', description: 'old', scheduledAt: TODAY, subtasks: [{title: 'below'}]},
   ])
   expect(device.data.notes).toMatchObject([{title: 'new', text: 'text', pinned: true}])
-  expect(titles(device.data.todayOverview.tasks.dueToday)).toEqual(['new'])
   expect(core.get().cursor).toBe('c7')
 })
 
@@ -150,7 +148,6 @@ test.each<[string, SyncChange]>([
   const {device, applySyncEvent} = await start({events: [event('e'), event('f')]})
   applySyncEvent(deleted)
   expect(titles(device.data.events)).toEqual(['f'])
-  expect(titles(device.data.todayOverview.events.eventToday)).toEqual(['f'])
 })
 
 test('a task can be moved in the tree, and is deleted at any depth with its subtasks', async () => {
@@ -369,8 +366,7 @@ test('a workspace snapshot adds the workspace and its contents', async () => {
   const members = [{userId: 'u'}]
   applyWorkspaceSnapshot({workspace, members, events: [event('e', {workspaceId: 'w'})]})
   expect(device.data.workspaces).toMatchObject([{name: 'Ship', goal: 'Sail', members}])
-  expect(titles(device.data.todayOverview.tasks.dueToday)).toEqual(['B'])
-  expect(titles(device.data.todayOverview.events.eventToday)).toEqual(['e'])
+  expect(titles(device.data.events)).toEqual(['e'])
 })
 
 test('a change of a call recording refreshes everything, one of an unknown kind only moves the cursor', async () => {
