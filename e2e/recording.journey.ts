@@ -46,10 +46,9 @@ function fillDisk() {
   const {prototype} = IDBObjectStore
   const put = Reflect.get(prototype, 'put') as (value: unknown, key?: IDBValidKey) => IDBRequest
   prototype.put = function (value, key) {
-    const request = put.call(this, value, key)
     const {name, transaction} = this
-    if (name === 'pieces') request.addEventListener('success', () => transaction.abort())
-    return request
+    if (name === 'pieces') transaction.commit = () => transaction.abort()
+    return put.call(this, value, key)
   }
 }
 
