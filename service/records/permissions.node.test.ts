@@ -135,6 +135,21 @@ test('moving or deleting a task takes no subtask away from somebody else', () =>
   expect(boris.request('GET', '/tasks/trash')).toHaveLength(3)
 })
 
+test('members can edit and delete an occurrence in their workspace, though its series is elsewhere', () => {
+  const {anna, boris, workspaceId} = startShared('editor')
+  const recurrence = {rrule: 'FREQ=DAILY', dtstart: '2026-03-10', timezone: 'Europe/Berlin'}
+  const {id} = anna.request<{id: string}>('POST', '/tasks/series', {title: 'Замер', recurrence})
+  const series = `/tasks/series/${id}`
+  const path = `${series}/occurrences/2026-03-10T23:00:00.000Z`
+  anna.request('PATCH', path, {workspaceId})
+  expect(boris.call('PATCH', path, {title: 'Замер кухни'}).status).toBe(200)
+  expect(boris.request('GET', '/tasks')).toMatchObject([{title: 'Замер кухни'}])
+  boris.request('DELETE', series)
+  expect(boris.request('GET', '/tasks')).toEqual([])
+  expect(boris.call('PATCH', path, {title: 'Замер'}).status).toBe(404)
+  expect(anna.call('PATCH', series, {title: 'Замер'}).status).toBe(200)
+})
+
 test('records restored before their workspace return to it, unless they were moved', () => {
   const {anna, workspaceId} = startShared()
   const other = anna.request<{id: string}>('POST', '/workspaces', {name: 'Дача'}).id

@@ -311,20 +311,20 @@ function changeSeries(context: RequestContext, kind: SeriesTraits) {
 
 /** Returns the occurrence's own record, and creates it if necessary. */
 function findOrCreateOccurrence(context: RequestContext, kind: SeriesTraits) {
-  const series = requireEditableRecord(context, kind.seriesKind, context.params.seriesId!)
-  const time = Date.parse(context.params.instant!)
+  const {db, params} = context
+  const time = Date.parse(params.instant!)
   if (Number.isNaN(time)) throw localizedError(context, 400, 'occurrenceNotFound')
   const occurrenceAt = toIsoString(time)
-  const stored = findOccurrence(context.db, series.id, occurrenceAt)
-  if (stored) {
-    // It may have been moved to a workspace that this user can't see.
-    if (!hasPermission(context, 'see', stored))
-      throw localizedError(context, 404, 'occurrenceNotFound')
-    if (stored.deletedAt !== null) return restoreWithPermission(context, stored)
+  const stored = findOccurrence(db, params.seriesId!, occurrenceAt)
+  const isVisible = stored?.kind === kind.recordKind && hasPermission(context, 'see', stored)
+  // It may have been moved to a workspace whose members can't see the series.
+  if (isVisible && stored.deletedAt === null) {
     requirePermission(context, 'edit', stored)
     return stored
   }
-  if (!isOccurrence(getRecurrenceRule(series), occurrenceAt))
+  const series = requireEditableRecord(context, kind.seriesKind, params.seriesId!)
+  if (isVisible) return restoreWithPermission(context, stored)
+  if (stored || !isOccurrence(getRecurrenceRule(series), occurrenceAt))
     throw localizedError(context, 404, 'occurrenceNotFound')
   return createRecord(context, {
     kind: kind.recordKind,
@@ -338,18 +338,22 @@ function findOrCreateOccurrence(context: RequestContext, kind: SeriesTraits) {
 }
 
 /**
- * Deletes a series with its occurrences. Occurrences that were moved to another workspace remain when the series
- * is deleted with its own, and can then still be deleted together.
+ * Deletes a series with its occurrences. If the series is deleted or the user can't see it, deletes the occurrences
+ * that were moved to another workspace.
  */
-function deleteSeries(context: RequestContext, {seriesKind}: SeriesTraits) {
+function deleteSeries(context: RequestContext, {recordKind, seriesKind}: SeriesTraits) {
   const id = context.params.seriesId!
   const occurrences = findOccurrenceRecords(context.db, id).filter(
-    record => record.deletedAt === null && hasPermission(context, 'restore', record),
+    record =>
+      record.kind === recordKind &&
+      record.deletedAt === null &&
+      hasPermission(context, 'restore', record),
   )
-  const isDeleted = Boolean(findRecord(context.db, seriesKind, id)?.deletedAt)
-  if (!isDeleted || occurrences.length === 0)
+  const series = findRecord(context.db, seriesKind, id)
+  const isVisible = series?.deletedAt === null && hasPermission(context, 'see', series)
+  if (isVisible || occurrences.length === 0)
     deleteRecord(context, requireEditableRecord(context, seriesKind, id))
-  for (const record of occurrences) deleteRecord(context, record, isDeleted ? null : id)
+  for (const record of occurrences) deleteRecord(context, record, isVisible ? id : null)
 }
 
 const routesOf = (recordKind: 'task' | 'event'): ServiceModule['routes'] => {
