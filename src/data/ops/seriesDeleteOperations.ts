@@ -88,12 +88,12 @@ export function createSeriesDeleteOperations<Item extends Task | CalendarEvent>(
         }
         try {
           await client.patch(seriesId, buildPatch)
-          const known = remoteOccurrence ?? item
-          if (known?.isVirtual === false) await deleteStored(known.id, position!)
         } catch (error) {
-          // A 404 to the change means that another device has deleted the whole series.
+          // A 404 to the change means that the series is deleted. An occurrence in another workspace remains.
           if (position === undefined || !isNotFoundError(error)) throw error
         }
+        const known = remoteOccurrence ?? item
+        if (known?.isVirtual === false) await deleteStored(known.id, position!)
       })
       .finally(() => {
         exclusionsInFlight -= 1

@@ -257,6 +257,20 @@ describe.each(kinds)('a delete among %s', kind => {
     expect(timesHere()).toEqual([])
   })
 
+  test('of an occurrence that outlived its series is sent', async () => {
+    const {world, device, path, remove, timesHere} = await startSeries(kind)
+    const {id: workspaceId} = world.request<{id: string}>('POST', '/workspaces', {name: 'Health'})
+    world.request('PATCH', path, {workspaceId})
+    world.request('PATCH', `${path}/occurrences/2025-03-12T10:00:00.000Z`, {workspaceId: null})
+    world.request('DELETE', `/workspaces/${workspaceId}`)
+    await world.clock.advance(1000)
+    expect(timesHere()).toEqual(['12T10'])
+    await remove('12', 'occurrence')
+    await world.clock.advance(6000)
+    expect(world.request('GET', `/${kind}`)).toEqual([])
+    expect(device.alerts).toEqual([])
+  })
+
   test('doesn’t hide a series that another user restores from the trash', async () => {
     const {world, device, timesHere} = await startSeries(kind)
     const isHere = () => timesHere().length > days.length
