@@ -188,10 +188,18 @@ export function createConsistencyChecker(now: () => number, hasFailingStorage = 
     }
   }
 
+  /** Records that the device may not have received the last refusals. It then sends the changes again. */
+  function recordLostResponses(device: string) {
+    for (const change of changes)
+      if (change.device === device && (change.refusedAt ?? 0) > now() - MAX_RESPONSE_MS)
+        change.refusedAt = undefined
+  }
+
   return {
     problems,
     report,
     now,
+    recordLostResponses,
 
     /** Returns a unique value. */
     newValue: (what: string) => `${what} ${(count += 1)}`,
@@ -325,12 +333,12 @@ export function createConsistencyChecker(now: () => number, hasFailingStorage = 
 
     /** Records that the app was killed: its last changes may not have been saved. */
     recordKill(device: string) {
+      recordLostResponses(device)
       for (const one of deletes)
         if (one.device === device && one.at > now() - UNDO_MS - unsavedMs)
           one.mustStayDeleted.clear()
       for (const change of changes) {
         if (change.device !== device) continue
-        if ((change.refusedAt ?? 0) > now() - MAX_RESPONSE_MS) change.refusedAt = undefined
         if (change.at <= now() - unsavedMs) continue
         change.isCertain = false
         const shown = `${device}: ${placeOf(change)}`

@@ -73,9 +73,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
     handleRequest(request, attempt) {
       checkSender(request)
       if (user !== account) return world.service.handle(request)
-      // The response to a tab that is being left is lost.
-      const isDelivered = attempt.isDelivered && device.isRunning
-      const reply = observer.handleRequest(name, request, {...attempt, isDelivered})
+      const reply = observer.handleRequest(name, request, attempt)
       log(`    ${name} ${request.method} ${request.path} ${reply.status}`)
       return reply
     },
@@ -297,6 +295,7 @@ export function createDevice(name: string, surroundings: DeviceSurroundings) {
       if (how.isAsleep) checker.recordKill(name)
       checker.recordTabChange(name)
       await app.changeTab(how)
+      checker.recordLostResponses(name)
       recordUndoOnStop(previousStore)
       if (session) app.store.core.setSession(session.facts())
       surroundings.injectBug?.(app.store)
