@@ -201,15 +201,17 @@ test('a refreshed subtask stays below its parent if the response omits the paren
   expect(device.data.tasks).toMatchObject([{title: 'Milk', subtasks: [{title: 'Soy'}]}])
 })
 
-test('a task that only the overview lists stays while a change waits', async () => {
+test('a task that only the overview lists stays, also while a change waits', async () => {
   const {world, device, put} = await start()
   const scheduledAt = '2025-03-10T10:00:00.000Z'
   put(1, 'Milk')
   const tasks = {overdue: [], dueToday: [{id: uuid(3), title: 'Shared', scheduledAt}], upcoming: []}
   const body = {tasks, events: {eventToday: []}}
   world.control.intercept({path: '/workspaces/overview/today', status: 200, body, times: 9})
-  await device.data.refreshAll()
-  expect(titles(device.data.tasks)).toEqual(['Milk', 'Shared'])
+  for (const refresh of [device.data.refreshAll, device.data.refreshTasks]) {
+    await refresh()
+    expect(titles(device.data.tasks)).toEqual(['Milk', 'Shared'])
+  }
   world.control.intercept({method: 'PATCH', path: `/tasks/${uuid(1)}`, status: 503})
   void device.data.updateTask({id: uuid(1), title: 'Oat'})
   await device.data.refreshAll()

@@ -111,10 +111,14 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
     return setPlanDate(extractTodayPlan(reply), day)
   }
 
+  const fetchOverview = (day: Date) =>
+    core.request(
+      `/workspaces/overview/today?date=${encodeURIComponent(toLocalDateTimeSeconds(day))}`,
+    )
+
   async function fetchAllLists(isCurrent: () => boolean): Promise<void> {
     const listFetch = beginListFetch()
     const day = today()
-    const moment = encodeURIComponent(toLocalDateTimeSeconds(day))
     const replies = await Promise.allSettled([
       fetchList<Task>(core, '/tasks'),
       fetchList<Task>(core, getTaskOccurrencesRangePath(listFetch.startedAt)),
@@ -122,7 +126,7 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
       fetchEvents(core, listFetch.windows),
       fetchEventOccurrences(core, listFetch.windows),
       fetchList<Workspace>(core, '/workspaces'),
-      core.request(`/workspaces/overview/today?date=${moment}`),
+      fetchOverview(day),
       fetchPlan(day),
     ] as const)
     if (!isCurrent()) return
@@ -197,11 +201,13 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
 
   async function fetchAllTasks(isCurrent: () => boolean): Promise<void> {
     const listFetch = beginListFetch()
-    const [tasks, taskOccurrences] = await Promise.all([
+    const [listed, taskOccurrences, overview] = await Promise.all([
       fetchList<Task>(core, '/tasks'),
       fetchList<Task>(core, getTaskOccurrencesRangePath(core.now())),
+      fetchOverview(today()).catch(() => null),
     ])
     if (!isCurrent()) return
+    const tasks = withOverviewTasks(listed, overview)
     if (isStaleFetch(listFetch, core.get(), {tasks})) return fetchAllTasks(isCurrent)
     core.update(state => mergeFetchedLists(listFetch, state, {tasks, taskOccurrences}))
   }
