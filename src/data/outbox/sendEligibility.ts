@@ -36,15 +36,15 @@ export const isOutboxItemBlockedByFailure = (
       (blocker.kind === 'task' && references.parentId === blocker.localId)))
 
 /**
- * Returns the references in the item's request. Creates and note updates send the whole record, so its
- * references count, too.
+ * Returns the references in the item's request. Updates of notes send the whole note, so its references count,
+ * too.
  */
 export function getReferences(
   state: StoreState,
   {kind, operation, localId, payload}: OutboxItem,
 ): RecordReferences {
   if (isSeriesKind(kind)) return payload?.seriesPayload ?? {}
-  const sendsRecord = operation === 'create' || (kind === 'note' && operation === 'update')
+  const sendsRecord = kind === 'note' && operation === 'update'
   const record = sendsRecord && (findRecordInLists(state, kind, localId) as RecordReferences)
   return {...record, ...payload}
 }

@@ -1,4 +1,5 @@
 import {buildCalendarItems, type CalendarItem} from '@/data/calendar/items'
+import {type WorkspaceReference, workspaceIdOf} from '@/data/model/recordWorkspace'
 import type {CalendarEvent, Note, Task, Workspace} from '@/data/types'
 
 export const WORKSPACE_DETAIL_TABS = ['roadmap', 'tasks', 'calendar', 'notes'] as const
@@ -10,14 +11,6 @@ export type DetailRow = {key: string} & (
   | {kind: 'event'; item: CalendarItem}
   | {kind: 'note'; note: Note}
 )
-
-type WorkspaceReference = Pick<Task, 'workspaceId' | 'workspace'>
-
-/** Uses the record's own `workspaceId` first, because its embedded workspace may be stale. */
-const belongsTo =
-  (workspaceId: string) =>
-  ({workspaceId: recordWorkspaceId, workspace}: WorkspaceReference) =>
-    (recordWorkspaceId ?? workspace?.id) === workspaceId
 
 interface ProjectRecords {
   tasks: readonly Task[]
@@ -32,7 +25,7 @@ export function buildDetailRows(
   workspaceId: string,
   {tasks, events, notes, workspaces}: ProjectRecords,
 ): DetailRow[] {
-  const isInWorkspace = belongsTo(workspaceId)
+  const isInWorkspace = (record: WorkspaceReference) => workspaceIdOf(record) === workspaceId
   switch (tab) {
     case 'roadmap':
       return [{key: 'roadmap', kind: 'roadmap'}]
