@@ -101,7 +101,7 @@ export interface SeriesAdapter<Item extends Task | CalendarEvent> {
   /** Returns changed fields that the service's responses may omit. */
   getFieldsMissingInResponse: (
     change: Partial<Item>,
-    responses: readonly Item[],
+    responses: readonly [occurrence: Item, latest: Item],
     known: Item | undefined,
   ) => object
 
@@ -170,7 +170,7 @@ export const taskSeriesAdapter: SeriesAdapter<Task> = {
     }
     return Object.keys(fields).length > 0 ? sanitizeOrdinaryTaskPayload(fields) : null
   },
-  getFieldsMissingInResponse(change, responses) {
+  getFieldsMissingInResponse(change, [, latest]) {
     const [workspaceChange, assigneeChange] = [
       getWorkspaceChange(change),
       getAssigneeChange(change),
@@ -178,7 +178,7 @@ export const taskSeriesAdapter: SeriesAdapter<Task> = {
     return {
       ...(workspaceChange && {...workspaceChange, workspace: change.workspace ?? null}),
       ...(assigneeChange && {...assigneeChange, assignee: change.assignee ?? null}),
-      reminders: responses.findLast(({reminders}) => reminders)?.reminders,
+      ...(change.reminders && !latest.reminders && {reminders: change.reminders}),
     }
   },
 

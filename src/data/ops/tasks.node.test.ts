@@ -2,7 +2,13 @@ import {createStoreWorld} from '../../../testing/dataStore'
 import {flushPromises} from '../../../testing/virtualClock'
 import {dataCopy} from '../copy'
 import {getTaskOccurrencesRangePath} from '../recurrence/tasks'
-import {type Task, type TaskSeriesSummary, TaskStatus, type Workspace} from '../types'
+import {
+  type Reminder,
+  type Task,
+  type TaskSeriesSummary,
+  TaskStatus,
+  type Workspace,
+} from '../types'
 
 type World = ReturnType<typeof createStoreWorld>
 type Device = ReturnType<World['addDevice']>
@@ -328,6 +334,17 @@ describe('a series', () => {
       expect(daysHere(device)).toEqual([10, 11, 12, 13])
     },
   )
+
+  test('an occurrence keeps its new reminders if the response omits them', async () => {
+    const {world, device} = await startWithSeries()
+    const {id} = await device.data.updateTask({id: occurrence(device, 11).id, title: 'Bend'})
+    const remindAt = '2025-03-11T08:00:00.000Z'
+    for (const reminders of [[{kind: 'absolute', remindAt}], []] as Reminder[][]) {
+      world.control.intercept({method: 'PATCH', path: `/tasks/${id}`, omits: ['reminders']})
+      await device.data.updateTask({id, reminders})
+      expect(findTask(device, 'Bend').reminders).toHaveLength(reminders.length)
+    }
+  })
 
   test('an occurrence whose delete failed is restored, with an alert', async () => {
     const {world, device, alerts} = await startWithSeries()
