@@ -8,14 +8,14 @@ import {
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
 import type {Refresh} from '../store/moduleInterfaces'
-import type {OutboxItem, RecordKind} from '../types'
+import type {Note, OutboxItem, RecordKind} from '../types'
 import {createSeriesResultApplier} from './seriesResultApplier'
 import {createWriteResultApplier} from './writeResultApplier'
 import {
   getDeletedEntityIds,
   getOutboxStatus,
   isCreateWithRemoteId,
-  isSameLocalValue,
+  isIncluded,
   isSameRecord,
   isSeriesKind,
   type Outbox,
@@ -44,13 +44,11 @@ export function createConfirmChange(
 
   /** Removes later changes of the note that the request already included, since it sends the whole note. */
   function removeIncludedChanges(noteId: string, reply: unknown) {
-    const stored = reply as Record<string, unknown>
-    for (const {id, kind, localId, operation, payload, conflict} of core.get().outbox) {
-      if (kind !== 'note' || localId !== noteId || operation !== 'update' || conflict) continue
-      const isIncluded = Object.entries(payload ?? {}).every(([field, value]) =>
-        isSameLocalValue(value ?? null, stored[field] ?? null),
-      )
-      if (isIncluded) outbox.removeOutboxItem(id)
+    for (const item of core.get().outbox) {
+      const isUpdate =
+        item.operation === 'update' && isSameRecord(item, {kind: 'note', localId: noteId})
+      if (isUpdate && !item.conflict && isIncluded(item, reply as Note))
+        outbox.removeOutboxItem(item.id)
     }
   }
 

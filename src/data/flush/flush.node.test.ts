@@ -288,6 +288,33 @@ describe('when the service holds a newer version of a note', () => {
     expect(noteOnService(world)).toMatchObject({text: 'Ship', pinned: true})
     expect(device.outbox).toEqual([])
   })
+
+  test.each([
+    {first: {pinned: true}, isWritten: true, isConflict: true},
+    {first: {title: 'Plan B'}, isWritten: true, isConflict: true},
+    {first: {pinned: true}, isWritten: false, isConflict: false},
+    {first: {pinned: true}, isReplyLost: true, isWritten: false, isConflict: false},
+  ])(
+    "text typed offline after another change doesn't replace what others wrote: %j",
+    async ({first, isReplyLost, isWritten, isConflict}) => {
+      const {world, device} = await startDevice()
+      await haveNote(world, device, 'Boat')
+      await world.clock.advance(1000)
+      if (isReplyLost) world.control.intercept({method: 'PUT', path: '/notes/*', loses: 'reply'})
+      else device.setOnline(false)
+      changeNote(device, first)
+      await flushPromises()
+      device.setOnline(false)
+      await world.clock.advance(20_000)
+      changeNote(device, textChange('Canoe'))
+      if (isWritten) editElsewhere(world, 'Ship')
+      device.setOnline(true)
+      await world.clock.advance(60_000)
+      expect(noteOnService(world)).toMatchObject({...first, text: isConflict ? 'Ship' : 'Canoe'})
+      const status = isConflict ? 'conflict' : 'synced'
+      expect(device.data.notes).toMatchObject([{text: 'Canoe', sync: {status}}])
+    },
+  )
 })
 
 test('a remotely deleted record is removed with its queued changes', async () => {

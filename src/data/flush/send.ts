@@ -41,7 +41,7 @@ import type {
   Task,
   Workspace,
 } from '../types'
-import {hasQueuedNoteContent} from '../outbox/queue'
+import {hasQueuedNoteContent, isIncluded, isSameRecord} from '../outbox/queue'
 import {createCreatedSeriesFinder} from './createdSeriesFinder'
 
 type Payload = Record<string, unknown>
@@ -215,6 +215,19 @@ export function createOutboxSender(
   }
 
   /**
+   * Text typed after a change without text is based on the same version. If that change is now sent over a newer one,
+   * the text must not replace what others have written.
+   */
+  const markQueuedTextAsConflict = (item: OutboxItem) =>
+    core.update(({outbox}) => ({
+      outbox: outbox.map(other =>
+        isSameRecord(other, item) && hasQueuedNoteContent(other)
+          ? {...other, conflict: true, error: dataCopy.sync.conflict}
+          : other,
+      ),
+    }))
+
+  /**
    * Notes are always sent in full. If the store's copy is incomplete, the note is fetched first, or its other
    * fields would be cleared. It is also fetched before retrying a change without text, which can't conflict
    * and so can use the current version.
@@ -232,7 +245,11 @@ export function createOutboxSender(
       if (isIncomplete || (hasNoText && item.attempts > 0)) {
         try {
           baseNote = await fetchNote(item.localId)
-          if (hasNoText) base = toServerUpdatedAt(baseNote.updatedAt)
+          if (hasNoText) {
+            const version = toServerUpdatedAt(baseNote.updatedAt)
+            if (version !== base && !isIncluded(item, baseNote)) markQueuedTextAsConflict(item)
+            base = version
+          }
         } catch (error) {
           // Unsent text of a remotely deleted note is sent anyway, which restores the note.
           if (hasNoText || !isNotFoundError(error)) throw error

@@ -83,6 +83,12 @@ export const getDeletedEntityIds = ({payload}: Pick<OutboxItem, 'payload'>): str
 export const hasQueuedNoteContent = ({payload = {}}: Pick<OutboxItem, 'payload'>) =>
   'content' in payload || 'text' in payload
 
+/** Returns whether the service's version of the record already contains the change. */
+export const isIncluded = ({payload = {}}: Pick<OutboxItem, 'payload'>, remote: object) =>
+  Object.entries(payload).every(([field, value]) =>
+    isSameLocalValue(value ?? null, (remote as Payload)[field] ?? null),
+  )
+
 /**
  * Returns whether unsent text is queued for the note. Such a note is kept even if it was deleted remotely,
  * because sending the text restores it.
