@@ -15,7 +15,7 @@ import {
   getDeletedEntityIds,
   getOutboxStatus,
   isCreateWithRemoteId,
-  isIncluded,
+  getMissingFields,
   isSameRecord,
   isSeriesKind,
   type Outbox,
@@ -42,13 +42,15 @@ export function createConfirmChange(
   const applyResult = createWriteResultApplier(core)
   const applySeriesResult = createSeriesResultApplier(core, refreshRecurringOccurrences)
 
-  /** Removes later changes of the note that the request already included, since it sends the whole note. */
+  /** Removes from later changes what the request already included, since it sends the whole note. */
   function removeIncludedChanges(noteId: string, reply: unknown) {
     for (const item of core.get().outbox) {
       const isUpdate =
         item.operation === 'update' && isSameRecord(item, {kind: 'note', localId: noteId})
-      if (isUpdate && !item.conflict && isIncluded(item, reply as Note))
-        outbox.removeOutboxItem(item.id)
+      if (!isUpdate || item.conflict) continue
+      const missing = getMissingFields(item, reply as Note)
+      if (missing.length === 0) outbox.removeOutboxItem(item.id)
+      else outbox.changeOutboxItem(item.id, {payload: Object.fromEntries(missing)})
     }
   }
 

@@ -41,7 +41,7 @@ import type {
   Task,
   Workspace,
 } from '../types'
-import {hasQueuedNoteContent, isIncluded, isSameRecord} from '../outbox/queue'
+import {getMissingFields, hasQueuedNoteContent, isSameRecord} from '../outbox/queue'
 import {createCreatedSeriesFinder} from './createdSeriesFinder'
 
 type Payload = Record<string, unknown>
@@ -247,7 +247,8 @@ export function createOutboxSender(
           baseNote = await fetchNote(item.localId)
           if (hasNoText) {
             const version = toServerUpdatedAt(baseNote.updatedAt)
-            if (version !== base && !isIncluded(item, baseNote)) markQueuedTextAsConflict(item)
+            if (version !== base && getMissingFields(item, baseNote).length > 0)
+              markQueuedTextAsConflict(item)
             base = version
           }
         } catch (error) {

@@ -83,10 +83,10 @@ export const getDeletedEntityIds = ({payload}: Pick<OutboxItem, 'payload'>): str
 export const hasQueuedNoteContent = ({payload = {}}: Pick<OutboxItem, 'payload'>) =>
   'content' in payload || 'text' in payload
 
-/** Returns whether the service's version of the record already contains the change. */
-export const isIncluded = ({payload = {}}: Pick<OutboxItem, 'payload'>, remote: object) =>
-  Object.entries(payload).every(([field, value]) =>
-    isSameLocalValue(value ?? null, (remote as Payload)[field] ?? null),
+/** Returns the changed fields that the service's version of the record doesn't contain yet. */
+export const getMissingFields = ({payload = {}}: Pick<OutboxItem, 'payload'>, remote: object) =>
+  Object.entries(payload).filter(
+    ([field, value]) => !isSameLocalValue(value ?? null, (remote as Payload)[field] ?? null),
   )
 
 /**
