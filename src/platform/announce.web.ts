@@ -6,7 +6,7 @@ import type {Announce} from './types'
  */
 const liveRegion = document.createElement('div')
 liveRegion.setAttribute('aria-live', 'polite')
-Object.assign(liveRegion.style, {position: 'absolute', width: '1px', height: '1px', opacity: '0'})
+Object.assign(liveRegion.style, {position: 'fixed', width: '1px', height: '1px', opacity: '0'})
 liveRegion.style.overflow = 'hidden'
 document.body.append(liveRegion)
 
