@@ -8,18 +8,13 @@ import {quickCreateCopy} from './copy'
 
 interface CaptureHeaderProps {
   draftCount: number
-  isApproving: boolean
+  isBusy: boolean
   canApprove: boolean
   onApprove: () => void
 }
 
 /** Title of quick create and the button that creates the selected drafts. */
-export function CaptureHeader({
-  draftCount,
-  isApproving,
-  canApprove,
-  onApprove,
-}: CaptureHeaderProps) {
+export function CaptureHeader({draftCount, isBusy, canApprove, onApprove}: CaptureHeaderProps) {
   const styles = useThemedStyles(headerStyles)
   const {selectedInk} = useColors()
   const {title, foundItems, fromVoiceOrText, createDetected} = quickCreateCopy
@@ -37,16 +32,16 @@ export function CaptureHeader({
       <Pressable
         accessibilityRole="button"
         accessibilityLabel={createDetected}
-        aria-busy={isApproving}
+        aria-busy={isBusy}
         disabled={!canApprove}
         onPress={onApprove}
         style={({pressed}) => [
           styles.approve,
-          !canApprove && !isApproving && styles.disabled,
+          !canApprove && !isBusy && styles.disabled,
           pressed && styles.pressed,
         ]}
       >
-        {isApproving ? (
+        {isBusy ? (
           <ActivityIndicator size="small" color={selectedInk} />
         ) : (
           <Check size={22} color={selectedInk} />

@@ -102,7 +102,7 @@ export function CaptureSheet({
   const edited = visible && detected.some(({key}) => key === editing?.key) ? editing : null
   const endEditing = () => setEditing(null)
 
-  const {isApproving, canApprove, approveAll} = useCreateSelectedDrafts({
+  const {isCreating, canApprove, approveAll} = useCreateSelectedDrafts({
     drafts,
     change,
     onBegin: () => {
@@ -115,11 +115,11 @@ export function CaptureSheet({
   // The last words may not have become a draft yet.
   const flushSpeech = () => session.current?.flushSpeech() ?? null
   const {isWaiting, runAfterSpeech} = useFlushSpeech(Number(visible), flushSpeech, approveAll)
-  const isCreating = isApproving || isWaiting
+  const isBusy = isCreating || isWaiting
 
   // The new screen would open behind this sheet.
   useOnRouteChange(() => {
-    if (visible && !isApproving) confirmUnsavedChangesThen(true, onClose)
+    if (visible && !isCreating) confirmUnsavedChangesThen(true, onClose)
   })
 
   const canRecordMeetings = useCanRecordManually()
@@ -176,7 +176,7 @@ export function CaptureSheet({
         visible={visible && isReady}
         title={quickCreateCopy.title}
         // Creating can still fail, and closing the sheet would lose the drafts.
-        onClose={isApproving ? ignore : () => confirmDiscardThen(onClose)}
+        onClose={isCreating ? ignore : () => confirmDiscardThen(onClose)}
         onDismiss={onDismiss}
         snapPoints={['82%']}
         showHeader={false}
@@ -186,7 +186,7 @@ export function CaptureSheet({
         header={
           <CaptureHeader
             draftCount={detected.length}
-            isApproving={isCreating}
+            isBusy={isBusy}
             canApprove={canApprove && !isWaiting}
             onApprove={runAfterSpeech}
           />
@@ -208,7 +208,7 @@ export function CaptureSheet({
             <DraftSections
               drafts={drafts}
               workspaces={workspaces}
-              disabled={isCreating}
+              disabled={isBusy}
               change={change}
               onEdit={setEditing}
             />
@@ -227,7 +227,7 @@ export function CaptureSheet({
                 onSessionReady={ready => void (session.current = ready)}
               />
             ) : (
-              <CreateByVoiceButton disabled={isCreating} onPress={createByVoice} />
+              <CreateByVoiceButton disabled={isBusy} onPress={createByVoice} />
             )}
           </View>
           <ImproveSwitch value={improveWithAi} disabled={isListening} onChange={setImproveWithAi} />
@@ -239,7 +239,7 @@ export function CaptureSheet({
           )}
           <Text style={styles.hint}>{quickCreateCopy.autoDetect}</Text>
           <ManualCreate
-            disabled={isCreating}
+            disabled={isBusy}
             onOpen={openManualCreate}
             onRecordMeeting={canRecordMeetings ? recordMeeting : undefined}
           />

@@ -37,7 +37,7 @@ export function useCreateSelectedDrafts({
   const createEvent = useDataSelector(data => data.createEvent)
   const createNote = useDataSelector(data => data.createNote)
   const refreshAfterEdit = useDataSelector(data => data.refreshAfterEdit)
-  const {isBusy: isApproving, run} = useSingleFlight()
+  const {isBusy: isCreating, run} = useSingleFlight()
   const batch = getSelectedDrafts(drafts)
 
   async function create() {
@@ -72,8 +72,8 @@ export function useCreateSelectedDrafts({
   }
 
   return {
-    isApproving,
-    canApprove: countSelectedDrafts(batch) > 0 && !isApproving,
+    isCreating,
+    canApprove: countSelectedDrafts(batch) > 0 && !isCreating,
     approveAll: () => {
       if (countSelectedDrafts(batch) > 0) void run(() => create().catch(showError))
     },

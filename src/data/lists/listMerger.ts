@@ -173,13 +173,13 @@ export function createListMerger(
     })
   }
 
-  function mergeWithHeld<Item extends SyncedRecord & {subtasks?: Item[]}>(
+  function mergeWithCurrent<Item extends SyncedRecord & {subtasks?: Item[]}>(
     kind: RecordKind,
     state: StoreState,
     fetched: Item[],
     current: Item[],
     /** Preserves fields of the current record that the new one may lack. */
-    protect = (_held: Item | undefined, record: Item) => record,
+    protect = (_current: Item | undefined, record: Item) => record,
   ): Item[] {
     const now = core.nowIso()
     // Read only once, because each access looks up the language.
@@ -206,7 +206,7 @@ export function createListMerger(
   function listNotes(state: StoreState, fetched: Note[]) {
     const ids = new Set(fetched.map(({id}) => id))
     const typed = state.notes.filter(({id}) => !ids.has(id) && hasQueuedNoteText(state.outbox, id))
-    return mergeWithHeld<Note>(
+    return mergeWithCurrent<Note>(
       'note',
       state,
       preserveCachedSharedNotes([...fetched, ...typed], state.notes),
@@ -218,7 +218,7 @@ export function createListMerger(
   const listWorkspaces = (state: StoreState, fetched: Workspace[]) =>
     reuseEqualRecords<Workspace>(
       state.workspaces,
-      mergeWithHeld<Workspace>(
+      mergeWithCurrent<Workspace>(
         'workspace',
         state,
         preserveCachedWorkspaceMembers(uniqueById(fetched), state.workspaces),
@@ -232,7 +232,7 @@ export function createListMerger(
       filterLocallyDeletedTaskSeries(
         // A nested list is the store's format, which avoids rebuilding the tree.
         nestSubtasks(
-          mergeWithHeld<Task>(
+          mergeWithCurrent<Task>(
             'task',
             state,
             withGenerated(
@@ -248,7 +248,7 @@ export function createListMerger(
       ),
     events: (state, fetched, occurrences = null) =>
       filterLocallyDeletedEventSeries(
-        mergeWithHeld<CalendarEvent>(
+        mergeWithCurrent<CalendarEvent>(
           'event',
           state,
           withGenerated(
