@@ -109,30 +109,33 @@ const isAccountEmpty = ({tasks, events, workspaces}: DataValues) =>
   [tasks, events, workspaces].every(list => list.length === 0)
 
 /** This screen stays mounted, so its updates are deferred until other tabs have painted. */
-function useRecords() {
-  const first = useStartupCache('today') as TodayStartupCache | null
+function useAccount() {
+  const startupCache = useStartupCache('today') as TodayStartupCache | null
   const tasks = useDataSelector(data => data.tasks)
   const events = useDataSelector(data => data.events)
   const workspaces = useDataSelector(data => data.workspaces)
   const isEmptyStart = useDataSelector(data => data.isLoading && isAccountEmpty(data))
   const records = useMemo(
-    () => ({first, tasks, events, workspaces, isEmptyStart}),
-    [first, tasks, events, workspaces, isEmptyStart],
+    () => ({startupCache, tasks, events, workspaces, isEmptyStart}),
+    [startupCache, tasks, events, workspaces, isEmptyStart],
   )
   return useAfterPaint(records)
 }
 
 /** The rows of the Today list and the data of their cards. */
 function useDay(today: Date) {
-  const account = useRecords()
-  const {first, isEmptyStart} = account
+  const account = useAccount()
+  const {startupCache, isEmptyStart} = account
   const isFirstFrame = useInitialTabLoading()
   const now = useTaskCardNow()
   const [revealed, setRevealed] = useState<ReadonlySet<CollapsedSection>>(new Set())
 
-  const workspaces = first?.workspaces ?? account.workspaces
+  const workspaces = startupCache?.workspaces ?? account.workspaces
   // Separate memos, so the update every minute doesn't filter all tasks again.
-  const records = useMemo(() => account.first ?? getTodayRecords(account, today), [account, today])
+  const records = useMemo(
+    () => account.startupCache ?? getTodayRecords(account, today),
+    [account, today],
+  )
   const calendarEventItemsById = useMemo(
     () => getEventItems(records.events, workspaces),
     [records, workspaces],
@@ -140,17 +143,17 @@ function useDay(today: Date) {
   const rows = useMemo(() => {
     const at = new Date(now)
     const buckets = buildBuckets({...records, now: at})
-    return buildTodayRows(buckets, {now: at, revealed, counts: first?.counts})
-  }, [records, first, now, revealed])
+    return buildTodayRows(buckets, {now: at, revealed, counts: startupCache?.counts})
+  }, [records, startupCache, now, revealed])
   return {
-    isLoading: !first && (isFirstFrame || isEmptyStart),
+    isLoading: !startupCache && (isFirstFrame || isEmptyStart),
     rows,
     calendarEventItemsById,
     workspaces,
     reveal: (part: CollapsedSection) => setRevealed(parts => new Set([...parts, part])),
-    hasProjects: first?.hasProjects ?? workspaces.length > 0,
-    canBuildPlan: first?.canBuildPlan ?? canPlanDay(account, today),
-    hasNextStepsInput: first?.hasNextStepsInput ?? canSuggestNextSteps(account),
+    hasProjects: startupCache?.hasProjects ?? workspaces.length > 0,
+    canBuildPlan: startupCache?.canBuildPlan ?? canPlanDay(account, today),
+    hasNextStepsInput: startupCache?.hasNextStepsInput ?? canSuggestNextSteps(account),
   }
 }
 
