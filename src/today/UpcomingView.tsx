@@ -13,7 +13,7 @@ import {radii, type ThemePalette} from '@/ui/theme/palettes'
 import {useColors, useThemedStyles} from '@/ui/theme/ThemeProvider'
 import {buildUpcomingItemsByDay, getUpcomingDays} from './upcomingDays'
 import {todayCopy} from './copy'
-import {getEventItems, getUpcomingRecords} from './todayLists'
+import {getEventItems, getUpcomingTasks} from './todayLists'
 import {buildUpcomingRows, getRowItemType, type UpcomingRow} from './todayRows'
 import {DayItemCard, type DayItemCardContext} from './views/DayItemCard'
 import {QuietSectionState} from './views/QuietSectionState'
@@ -63,10 +63,10 @@ function useWeek(days: readonly Date[]) {
   const tasks = useDataSelector(data => data.tasks)
   const events = useDataSelector(data => data.events)
   const workspaces = useDataSelector(data => data.workspaces)
-  const byDay = useMemo(() => {
-    const records = getUpcomingRecords({tasks, events}, days[0]!)
-    return buildUpcomingItemsByDay(days, records.events, records.tasks)
-  }, [days, tasks, events])
+  const byDay = useMemo(
+    () => buildUpcomingItemsByDay(days, events, getUpcomingTasks(tasks, days)),
+    [days, tasks, events],
+  )
   const calendarEventItemsById = useMemo(
     () =>
       getEventItems(

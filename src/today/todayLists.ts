@@ -18,11 +18,12 @@ export interface TodayRecords {
 
 const isShown = (task: Task) => !isOnboardingTask(task)
 
-/** Returns the open tasks whose date satisfies `isWanted`, and such subtasks of other tasks. */
+/** Returns the open tasks whose date satisfies `isWanted`, and such subtasks of other open tasks. */
 const openTasks = (tasks: readonly Task[], isWanted: (day: Date) => boolean): Task[] =>
   tasks.flatMap(task => {
+    if (isTaskCompleted(task)) return []
     const day = getTaskDate(task)
-    const isListed = day !== null && isWanted(day) && !isTaskCompleted(task) && isShown(task)
+    const isListed = day !== null && isWanted(day) && isShown(task)
     return isListed ? task : openTasks(task.subtasks ?? [], isWanted)
   })
 
@@ -37,16 +38,9 @@ const isCurrent = (event: CalendarEvent, today: Date) => {
   return day === null || day >= today || isEventOn(event, today)
 }
 
-/** Returns the events and tasks from today on. */
-export function getUpcomingRecords(
-  {tasks, events}: Records,
-  today: Date,
-): {events: CalendarEvent[]; tasks: Task[]} {
-  return {
-    events: events.filter(event => isCurrent(event, today)),
-    tasks: openTasks(tasks, day => day >= today),
-  }
-}
+/** Selects day by day, because a subtask can be due on another day than its task. */
+export const getUpcomingTasks = (tasks: readonly Task[], days: readonly Date[]): Task[] =>
+  days.flatMap(day => openTasks(tasks, date => isSameDay(date, day)))
 
 /** Returns the card data of events by event ID. */
 export function getEventItems(

@@ -11,7 +11,7 @@ import {
   getTodayRecords,
   getEventItems,
   getPlanIfCurrent,
-  getUpcomingRecords,
+  getUpcomingTasks,
 } from './todayLists'
 import {
   buildTodayRows,
@@ -86,9 +86,10 @@ test.each<[string, Partial<DataValues>, string]>([
   ],
   ['a tutorial task', {tasks: [task('t', {deadline: iso(10), onboardingStepKey: 'first'})]}, ''],
   [
-    'subtasks, one of a task that is listed itself',
+    'subtasks, one of a task that is listed itself, one of a completed task',
     {
       tasks: [
+        task('done', {completedAt: iso(9), subtasks: [task('open', {deadline: iso(10)})]}),
         task('undated', {subtasks: [task('own', {deadline: iso(10)})]}),
         task('t', {deadline: iso(10), subtasks: [task('inner', {deadline: iso(10)})]}),
       ],
@@ -158,8 +159,10 @@ test('The startup cache produces the same rows as the whole account', () => {
 
 const drawWeek = (data: DataValues, selectedDay: string | null = null) => {
   const days = getUpcomingDays(at(10, 15))
-  const {events, tasks} = getUpcomingRecords(data, today)
-  return draw(buildUpcomingRows(days, buildUpcomingItemsByDay(days, events, tasks), selectedDay))
+  const tasks = getUpcomingTasks(data.tasks, days)
+  return draw(
+    buildUpcomingRows(days, buildUpcomingItemsByDay(days, data.events, tasks), selectedDay),
+  )
 }
 
 test('Events are listed before tasks, and all-day items last', () => {
@@ -186,6 +189,12 @@ test('Events are listed before tasks, and all-day items last', () => {
   // The selected day is in the past after midnight.
   expect(drawWeek(data, '2026-03-09')).toBe('calm')
   expect(drawWeek(account({}))).toBe('calm')
+})
+
+test('A subtask is listed on its own day, unless its task is listed there', () => {
+  const subtasks = [task('sooner', {scheduledAt: iso(11)}), task('same', {scheduledAt: iso(12)})]
+  const data = account({tasks: [task('later', {scheduledAt: iso(12), subtasks})]})
+  expect(drawWeek(data)).toBe('2026-03-11:1 sooner 2026-03-12:1 later')
 })
 
 test('An all-day event of several days is listed only on the first', () => {
