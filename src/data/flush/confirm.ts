@@ -1,5 +1,6 @@
 import {UserFacingError} from '@/auth/api/errors'
 import {dataCopy} from '../copy'
+import {omitUndefined} from '../model/changes'
 import {getEntityServerUpdatedAt} from '../model/syncState'
 import {
   addDiscardedSeriesCreateResponseTombstone,
@@ -48,9 +49,11 @@ export function createConfirmChange(
       const isUpdate =
         item.operation === 'update' && isSameRecord(item, {kind: 'note', localId: noteId})
       if (!isUpdate || item.conflict) continue
-      const missing = getMissingFields(item, reply as Note)
-      if (missing.length === 0) outbox.removeOutboxItem(item.id)
-      else outbox.changeOutboxItem(item.id, {payload: Object.fromEntries(missing)})
+      const missing = Object.fromEntries(getMissingFields(item, reply as Note))
+      // New formatting changes only the content, but the text must stay with it.
+      if ('content' in missing) missing.text = item.payload?.text
+      if (Object.keys(missing).length === 0) outbox.removeOutboxItem(item.id)
+      else outbox.changeOutboxItem(item.id, {payload: omitUndefined(missing)})
     }
   }
 

@@ -317,6 +317,21 @@ describe('when the service holds a newer version of a note', () => {
   )
 })
 
+test("formatting added while the title is sent doesn't mix two versions of the note", async () => {
+  const {world, device} = await startDevice()
+  await haveNote(world, device, 'Boat')
+  world.control.intercept({method: 'PUT', path: '/notes/*', delayMs: 1000})
+  changeNote(device, {title: 'Plan B'})
+  await flushPromises()
+  changeNote(device, {text: 'Boat', content: {type: 'doc', content: [{type: 'horizontalRule'}]}})
+  world.control.intercept({method: 'PUT', path: '/notes/*', loses: 'request', delayMs: 1000})
+  await world.clock.advance(2500)
+  const theirs = {title: 'Plan B', ...textChange('Ship'), updatedAt: null}
+  world.request('PUT', '/notes/note-1', theirs, {'x-fingerprint': 'laptop'})
+  await world.clock.advance(60_000)
+  expect(device.data.notes).toMatchObject([{text: 'Boat', sync: {status: 'conflict'}}])
+})
+
 test('a remotely deleted record is removed with its queued changes', async () => {
   const {world, device} = await startDevice()
   const task = (await device.data.createTask({title: 'Milk'})) as Task
