@@ -522,19 +522,26 @@ test('after an offline start, the realtime connection alone loads the account', 
   expect(world.control.requests({path: '/tasks'})).toEqual([])
 })
 
-test('without realtime connections, a start that failed offline is retried', async () => {
-  const world = createStoreWorld()
-  const device = world.addDevice()
-  world.control.refuseHandshakes({times: 1000})
-  world.request('PUT', `/tasks/${uuid(1)}`, {title: 'Milk'})
-  device.setOnline(false)
-  await device.start()
-  await world.clock.advance(6 * 60_000)
-  expect(device.data.error).toBe(dataCopy.errors.partialLoad)
-  device.setOnline(true)
-  await world.clock.advance(20_000)
-  expect([titles(device.data.tasks), device.data.error]).toEqual([['Milk'], null])
-})
+test.each<[string, 'refreshTasks' | null]>([
+  ['', null],
+  [', even if the tasks are refreshed first', 'refreshTasks'],
+])(
+  'without realtime connections, a start that failed offline is retried%s',
+  async (_, operation) => {
+    const world = createStoreWorld()
+    const device = world.addDevice()
+    world.control.refuseHandshakes({times: 1000})
+    world.request('PUT', `/notes/${uuid(1)}`, {title: 'Milk'})
+    device.setOnline(false)
+    await device.start()
+    await world.clock.advance(6 * 60_000)
+    expect(device.data.error).toBe(dataCopy.errors.partialLoad)
+    device.setOnline(true)
+    if (operation) await device.data[operation]()
+    await world.clock.advance(20_000)
+    expect([titles(device.data.notes), device.data.error]).toEqual([['Milk'], null])
+  },
+)
 
 test('the day plan is fetched after each connection if the snapshot omits it', async () => {
   const world = createStoreWorld()

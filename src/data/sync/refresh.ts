@@ -226,9 +226,12 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
     if (!core.isReady()) return
     if (!core.session().isAuthenticated) return clearSignedOutData()
     const isCurrent = createSignedInFreshnessCheck()
+    const hadError = core.get().error !== null
     core.updateWithoutPersisting({error: null})
     try {
       await fetchAllTasks(isCurrent)
+      // Other lists may have failed, and are no longer retried without the error.
+      if (hadError && isCurrent()) return loadAll()
     } catch (error) {
       showLoadError(isCurrent, error, dataCopy.errors.tasksLoadFailed)
     }
