@@ -150,6 +150,24 @@ test('members can edit and delete an occurrence in their workspace, though its s
   expect(anna.call('PATCH', series, {title: 'Замер'}).status).toBe(200)
 })
 
+test('changing a series doesn’t touch an occurrence that was moved to where the user can’t see it', () => {
+  const {anna, boris, workspaceId, remove} = startShared('editor')
+  const rule = {rrule: 'FREQ=DAILY', dtstart: '2026-03-11', timezone: 'Europe/Berlin'}
+  const body = {title: 'Замер', workspaceId, recurrence: rule}
+  const {id} = boris.request<{id: string}>('POST', '/tasks/series', body)
+  const series = `/tasks/series/${id}`
+  const path = `${series}/occurrences/2026-03-11T23:00:00.000Z`
+  const own = boris.request<{id: string}>('PATCH', path, {workspaceId: null})
+  anna.request('PATCH', series, {title: 'Укладка', recurrence: {...rule, dtstart: '2026-03-13'}})
+  remove()
+  for (const target of [null, workspaceId]) anna.request('PATCH', series, {workspaceId: target})
+  expect(anna.call('GET', `/tasks/${own.id}`).status).toBe(404)
+  expect(boris.request('GET', `/tasks/${own.id}`)).toMatchObject({
+    title: 'Замер',
+    workspaceId: null,
+  })
+})
+
 test('records restored before their workspace return to it, unless they were moved', () => {
   const {anna, workspaceId} = startShared()
   const other = anna.request<{id: string}>('POST', '/workspaces', {name: 'Дача'}).id

@@ -204,13 +204,19 @@ export function listOccurrences(
     .map(({view}) => view)
 }
 
+/** Returns the occurrences with records of their own, except those moved to where the user can't change them. */
+const findEditableOccurrences = (context: ServiceContext, seriesId: string) =>
+  findOccurrenceRecords(context.db, seriesId).filter(record =>
+    hasPermission(context, 'restore', record),
+  )
+
 /**
  * After a change of the rule, deletes open future occurrences that it no longer generates. They would appear
  * in addition to the new ones.
  */
 function deleteOrphanedOccurrences(context: ServiceContext, series: StoredRecord) {
   const now = toIsoString(context.now())
-  for (const record of findOccurrenceRecords(context.db, series.id)) {
+  for (const record of findEditableOccurrences(context, series.id)) {
     const at = record.occurrenceAt!
     if (at > now && !record.fields.completedAt && !isOccurrence(getRecurrenceRule(series), at)) {
       deleteRecord({...context, userId: ''}, record)
@@ -227,15 +233,10 @@ function deleteExcludedOccurrences(
   before: RecurringRule,
   series: StoredRecord,
 ) {
-  for (const record of findOccurrenceRecords(context.db, series.id)) {
+  for (const record of findEditableOccurrences(context, series.id)) {
     const at = record.occurrenceAt!
-    if (
-      hasPermission(context, 'restore', record) &&
-      isOccurrence(before, at) &&
-      !isOccurrence(getRecurrenceRule(series), at)
-    ) {
+    if (isOccurrence(before, at) && !isOccurrence(getRecurrenceRule(series), at))
       deleteRecord({...context, userId: ''}, record)
-    }
   }
 }
 
@@ -249,7 +250,7 @@ function moveOccurrences(
   {workspaceId}: StoredRecord,
 ) {
   if (before.workspaceId === workspaceId) return
-  for (const record of findOccurrenceRecords(context.db, before.id)) {
+  for (const record of findEditableOccurrences(context, before.id)) {
     if (record.workspaceId !== before.workspaceId) continue
     moveSubtasks(context, updateRecord(context, record, {workspaceId}), before.workspaceId)
   }
@@ -275,7 +276,7 @@ function updateOccurrences(
   before: StoredRecord,
   after: StoredRecord,
 ) {
-  for (const record of findOccurrenceRecords(context.db, before.id)) {
+  for (const record of findEditableOccurrences(context, before.id)) {
     if (record.deletedAt !== null) continue
     const previous = getInheritedFields(kind, before, record.occurrenceAt!)
     const inherited = Object.entries(getInheritedFields(kind, after, record.occurrenceAt!)).filter(
@@ -343,11 +344,8 @@ function findOrCreateOccurrence(context: RequestContext, kind: SeriesTraits) {
  */
 function deleteSeries(context: RequestContext, {recordKind, seriesKind}: SeriesTraits) {
   const id = context.params.seriesId!
-  const occurrences = findOccurrenceRecords(context.db, id).filter(
-    record =>
-      record.kind === recordKind &&
-      record.deletedAt === null &&
-      hasPermission(context, 'restore', record),
+  const occurrences = findEditableOccurrences(context, id).filter(
+    record => record.kind === recordKind && record.deletedAt === null,
   )
   const series = findRecord(context.db, seriesKind, id)
   const isVisible = series?.deletedAt === null && hasPermission(context, 'see', series)
