@@ -391,6 +391,21 @@ describe('series', () => {
     expect(call('DELETE', `/events/series/${id}`).status).toBe(404)
   })
 
+  test('a changed occurrence is back when its series returns to its old time', () => {
+    const {request} = startService()
+    const {id} = request<{id: string}>('POST', '/events/series', {title: 'Планёрка', recurrence})
+    const path = `/events/series/${id}/occurrences/2026-03-28T08:00:00.000Z`
+    request('PATCH', path, {title: 'Планёрка у Софии'})
+    const list = () => request<Fields[]>('GET', `/events/series/occurrences${week}`)
+    const before = list()
+    for (const hour of ['10', '09']) {
+      const dtstart = `2026-03-27T${hour}:00:00`
+      request('PATCH', `/events/series/${id}`, {recurrence: {...recurrence, dtstart}})
+      expect(list()).toHaveLength(before.length)
+    }
+    expect(titles(list())).toEqual(titles(before))
+  })
+
   test('an occurrence in another workspace outlives its series’ workspace, and is deleted with the series', () => {
     const {request, call} = startService()
     const workspaceId = request<{id: string}>('POST', '/workspaces', {name: 'Ремонт'}).id

@@ -40,7 +40,13 @@ import {
   getOccurrenceTimes,
   getRecurrenceRule,
 } from './recordSerializers'
-import {restoreWithPermission, createRecord, deleteRecord, updateRecord} from './write'
+import {
+  restoreRecord,
+  restoreWithPermission,
+  createRecord,
+  deleteRecord,
+  updateRecord,
+} from './write'
 
 /** Limits the occurrences returned for a request without an end. */
 const MAX_RANGE_MS = 3 * 366 * DAY
@@ -212,15 +218,22 @@ const findEditableOccurrences = (context: ServiceContext, seriesId: string) =>
 
 /**
  * After a change of the rule, deletes open future occurrences that it no longer generates. They would appear
- * in addition to the new ones.
+ * in addition to the new ones. Restores those that it generates again, or their dates would stay empty.
  */
-function deleteOrphanedOccurrences(context: ServiceContext, series: StoredRecord) {
+function updateOrphanedOccurrences(
+  context: ServiceContext,
+  before: RecurringRule,
+  series: StoredRecord,
+) {
   const now = toIsoString(context.now())
   for (const record of findEditableOccurrences(context, series.id)) {
     const at = record.occurrenceAt!
-    if (at > now && !record.fields.completedAt && !isOccurrence(getRecurrenceRule(series), at)) {
+    const isGenerated = isOccurrence(getRecurrenceRule(series), at)
+    if (at > now && !record.fields.completedAt && !isGenerated)
       deleteRecord({...context, userId: ''}, record)
-    }
+    const isDeletedAlone = record.deletedAt !== null && record.deletedWith === null
+    if (isDeletedAlone && isGenerated && !isOccurrence(before, at))
+      restoreRecord({...context, userId: ''}, record)
   }
 }
 
@@ -304,7 +317,7 @@ function changeSeries(context: RequestContext, kind: SeriesTraits) {
     before.dtstart !== after.dtstart ||
     before.timezone !== after.timezone
   ) {
-    deleteOrphanedOccurrences(context, changed)
+    updateOrphanedOccurrences(context, before, changed)
   } else deleteExcludedOccurrences(context, before, changed)
   updateOccurrences(context, kind, series, changed)
   return serializeSeries(changed)

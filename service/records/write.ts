@@ -136,7 +136,7 @@ function reattachOrphanedRecords(context: ServiceContext, workspaceId: string) {
   }
 }
 
-function restoreRecord(context: ServiceContext, record: StoredRecord) {
+export function restoreRecord(context: ServiceContext, record: StoredRecord) {
   const {db} = context
   const parent = record.parentId && findRecord(db, 'task', record.parentId)
   const restore = (each: StoredRecord, changes: Partial<StoredRecord> = {}) => {
