@@ -333,8 +333,8 @@ describe('a user who has become a viewer', () => {
 
   test('finds the texts of two notes in two notes, even if one starts with the other', async () => {
     const {world, device, owned, path, guest} = await startAsViewer()
-    const ids = ['7f0e7cf0-0000-4000-8000-000000000001', '7f0e7cf0-0000-4000-8000-000000000002']
-    const titles = ['Log', 'Plan']
+    const ids = [1, 2, 3].map(end => `7f0e7cf0-0000-4000-8000-00000000000${end}`)
+    const titles = ['Log', 'Plan', 'Emptied']
     for (const [at, id] of ids.entries())
       world.request('PUT', `/notes/${id}`, {title: titles[at], text: 'x', workspaceId: owned.id})
     device.setOnline(true)
@@ -342,6 +342,8 @@ describe('a user who has become a viewer', () => {
     device.setOnline(false)
     await device.data.updateNote({id: ids[0]!, text: 'Wind'})
     await device.data.updateNote({id: ids[1]!, text: 'Wind and rain'})
+    const empty = {type: 'doc' as const, content: [{type: 'paragraph'}]}
+    await device.data.updateNote({id: ids[2]!, text: '', content: empty})
     world.request('DELETE', `${path}/members/${guest.userId}`)
     device.setOnline(true)
     await world.clock.advance(30_000)
