@@ -133,7 +133,7 @@ function nested(levels: number) {
 
 test('invalid updates of a shared note are refused', () => {
   const {request, service, ...anna} = setUp()
-  const note = {title: 'Замеры', text: '2 × 3', updatedAt: null}
+  const note = {title: 'Замеры', content: nested(1), updatedAt: null}
   request('PUT', '/notes/n1', note)
   const {emit} = service.connect(anna, () => {})
   const seed = createSeedUpdate({title: 'Замеры', content: nested(1)})
@@ -204,7 +204,7 @@ function write(document: Y.Doc, text: string) {
   return Y.encodeStateAsUpdate(document, before)
 }
 
-test('any editor can restore a document that the service has lost, with the edits of others', () => {
+test('any editor can restore a document that the service has lost', () => {
   const {pages, createDocument} = startSharedNote({isSeeded: false})
   const document = createDocument()
   pages.anna('note:awareness', presenceOf(document))

@@ -182,9 +182,10 @@ const handlers: Handlers = {
     if (existing) return {state: encodeBase64(Y.encodeStateAsUpdate(existing.document))}
     const document = new Y.Doc()
     acceptUpdate(context, note, document, update)
-    writeDocumentToRecord(context, note, {document, agreed: fingerprintContent(note), writtenAt: 0})
+    // The sender's copy of the note can be older than the record.
+    mergeRecordIntoDocument(context, note, {document, agreed: '', writtenAt: 0})
     // The note is shared from now on. A device that has it open must know this before its next edit.
-    publishChange(context, findRecord(context.db, 'note', noteId)!, 'updated')
+    publishChange(context, note, 'updated')
     return {state: encodeBase64(Y.encodeStateAsUpdate(document))}
   },
 

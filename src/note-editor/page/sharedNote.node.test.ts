@@ -144,6 +144,13 @@ test('two users who first open a note at the same time get its text only once', 
   )
 })
 
+test('a device with an outdated copy that opens the note first doesn’t replace newer text', async () => {
+  const {invite, open, stored, later} = startNote('Палатка', 'Котелок')
+  const ben = open(invite('ben@example.com'), {start: document('Палатка')})
+  await later()
+  expect([ben.text(), stored().text]).toEqual(['Палатка\nКотелок', 'Палатка\nКотелок'])
+})
+
 test('offline edits of two users are both kept', async () => {
   const {anna, invite, open, later, stored} = startNote('Начало')
   const [first, second] = [open(anna), open(invite('ben@example.com'))]
