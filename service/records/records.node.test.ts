@@ -319,7 +319,7 @@ describe('series', () => {
   })
 
   test('each occurrence is listed once, at the same clock time across a clock change', () => {
-    const {request} = startService()
+    const {request, call} = startService()
     const {id} = request<{id: string}>('POST', '/tasks/series', {title: 'Зарядка', recurrence})
     const expected = [
       '03-27T08:00',
@@ -341,6 +341,8 @@ describe('series', () => {
 
     request('DELETE', `/tasks/${stored.id as string}`)
     expect(hoursOf(list())).toEqual(expected.filter(hour => hour !== '03-29T07:00'))
+    const tooEarly = `/tasks/series/${id}/occurrences/-271821-04-20T00:00:00Z`
+    expect(call('PATCH', tooEarly, {}).status).toBe(400)
   })
 
   test('subtasks of a changed occurrence are deleted and restored with the series', () => {

@@ -33,7 +33,7 @@ import {
   getAllowedAssigneeId,
   taskFieldParsers,
 } from './tasks'
-import {DAY, toIsoString, instantToWallTime} from './time'
+import {DAY, toIsoString, instantToWallTime, isSupportedInstant} from './time'
 import {
   createRecordSerializers,
   getOccurrenceReminders,
@@ -327,7 +327,7 @@ function changeSeries(context: RequestContext, kind: SeriesTraits) {
 function findOrCreateOccurrence(context: RequestContext, kind: SeriesTraits) {
   const {db, params} = context
   const time = Date.parse(params.instant!)
-  if (Number.isNaN(time)) throw localizedError(context, 400, 'occurrenceNotFound')
+  if (!isSupportedInstant(time)) throw localizedError(context, 400, 'occurrenceNotFound')
   const occurrenceAt = toIsoString(time)
   const stored = findOccurrence(db, params.seriesId!, occurrenceAt)
   const isVisible = stored?.kind === kind.recordKind && hasPermission(context, 'see', stored)
