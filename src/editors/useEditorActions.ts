@@ -1,5 +1,6 @@
 import {use, useEffect, useRef, useState} from 'react'
 import {DataContext, findRecord} from '@/data/context'
+import {getEventIdentity, getTaskIdentity} from '@/data/recurrence/rules'
 import type {CalendarEvent, Task} from '@/data/types'
 import {useSingleFlight} from '@/ui/useSingleFlight'
 import {askToDiscard} from './askToDiscard'
@@ -75,10 +76,26 @@ export function useEditorActions({
     askToDiscard(() => closeIfStillOpen(then))
   }
 
+  /**
+   * Returns the record's current version, because others may have changed it while the form was open. The first change
+   * of a generated occurrence gives it another ID.
+   */
+  function findCurrent<Record extends Task | CalendarEvent>(
+    kind: 'task' | 'event',
+    saved: Record,
+  ): Record {
+    if (!store) return saved
+    const data = store.get()
+    const getIdentity = (kind === 'task' ? getTaskIdentity : getEventIdentity) as (
+      record: Task | CalendarEvent,
+    ) => string
+    const records: readonly (Task | CalendarEvent)[] = kind === 'task' ? data.tasks : data.events
+    const findOccurrence = () => records.find(one => getIdentity(one) === getIdentity(saved))
+    return (findRecord(data, kind, saved.id) ?? findOccurrence() ?? saved) as Record
+  }
+
   return {
-    /** The record's current version: others may have changed it while the form was open. */
-    findCurrent: <Record extends Task | CalendarEvent>(kind: 'task' | 'event', saved: Record) =>
-      ((store && findRecord(store.get(), kind, saved.id)) ?? saved) as Record,
+    findCurrent,
     isSaving,
     isDeleting: isBusy && !isSaving,
     /** Returns whether an action can start. False during the exit animation, when buttons can still be pressed. */

@@ -161,6 +161,18 @@ test('members of the selected workspace can be invited', async () => {
   expect(onSubmit.mock.lastCall[0]).toMatchObject({workspaceId: 'boat', attendees: ['anna']})
 })
 
+test('an occurrence keeps the guest whose invitation gave it another ID', async () => {
+  const opened = {...occurrence, workspaceId: 'boat', attendees: ['anna']}
+  Object.assign(data, {events: [opened]})
+  await open({event: opened})
+  Object.assign(data, {events: [{...opened, id: 'stored', attendees: ['anna', 'me']}]})
+  await openChip(/^Attendees/)
+  await press('Attendee: boris')
+  await pressBack()
+  await press('Save')
+  expect(onSubmit.mock.lastCall[0]).toMatchObject({attendees: ['anna', 'me', 'boris']})
+})
+
 test('deleting an event asks for confirmation', async () => {
   const onDelete = jest.fn(async () => void (data.events = []))
   await open({event: race, onDelete})

@@ -460,13 +460,16 @@ describe('what a saved task is changed by', () => {
     expect(payload.reminders).toMatchObject([{offsetMinutes: 60, remindAt: iso(14, 9)}])
   })
 
-  test.each<[string, Partial<Task>, boolean, string | undefined]>([
-    ['an overdue occurrence that is saved: to today', {}, false, iso(11, 10)],
-    ['its whole series: not at all', {}, true, undefined],
-    ['one that is done: not at all', {completedAt: iso(8, 11)}, false, undefined],
-  ])('moves %s', (_what, fields, isWholeSeries, scheduledAt) => {
+  test.each<[string, Partial<Task>, boolean, string | undefined, Partial<Task>]>([
+    ['an overdue occurrence that is saved: to today', {}, false, iso(11, 10), {}],
+    ['one that somebody has moved since: not at all', {}, false, undefined, {scheduledAt: iso(20)}],
+    ['its whole series: not at all', {}, true, undefined, {}],
+    ['one that is done: not at all', {completedAt: iso(8, 11)}, false, undefined, {}],
+  ])('moves %s', (_what, fields, isWholeSeries, scheduledAt, changes) => {
     const scope: TaskFormAction = {type: 'change', fields: {isWholeSeries}}
-    expect(toTaskChange(payloadOf({task: occurrence(fields)}, scope)).scheduledAt).toBe(scheduledAt)
+    const task = occurrence(fields)
+    const payload = payloadOf({task, current: {...task, ...changes}}, scope)
+    expect(toTaskChange(payload).scheduledAt).toBe(scheduledAt)
   })
 
   test('moves the last day of a repeat along with its first', () => {

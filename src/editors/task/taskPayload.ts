@@ -128,7 +128,7 @@ export function buildTaskPayload(
   const payload = {
     ...(saved && {
       id: saved.id,
-      changes: [...new Set([...changes!, ...listMovedDates(form, saved, now)])],
+      changes: [...new Set([...changes!, ...listMovedDates(form, current ?? saved, now)])],
     }),
     ...(parentTask?.id && {parentId: parentTask.id}),
     ...(saved &&
