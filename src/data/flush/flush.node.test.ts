@@ -332,6 +332,35 @@ test("formatting added while the title is sent doesn't mix two versions of the n
   expect(device.data.notes).toMatchObject([{text: 'Boat', sync: {status: 'conflict'}}])
 })
 
+test.each([
+  ['that pinned it too', {pinned: true}, null],
+  ['that pinned it too, though the pin had arrived', {pinned: true}, 'first'],
+  ['although the reply to the pin is lost', {}, 'second'],
+])(
+  'text typed after a pin conflicts with that of another device %s',
+  async (_what, fields, lostReply) => {
+    const {world, device} = await startDevice()
+    await haveNote(world, device, 'Boat')
+    await world.clock.advance(1000)
+    const loseReply = () =>
+      world.control.intercept({method: 'PUT', path: '/notes/*', loses: 'reply'})
+    if (lostReply === 'first') loseReply()
+    else device.setOnline(false)
+    changeNote(device, {pinned: true})
+    await flushPromises()
+    device.setOnline(false)
+    await world.clock.advance(20_000)
+    changeNote(device, textChange('Canoe'))
+    const theirs = {title: 'Plan', ...textChange('Ship'), ...fields}
+    world.request('PUT', `/notes/${device.data.notes[0]!.id}`, theirs, {'x-fingerprint': 'laptop'})
+    if (lostReply === 'second') loseReply()
+    device.setOnline(true)
+    await world.clock.advance(60_000)
+    expect(noteOnService(world).text).toBe('Ship')
+    expect(device.data.notes).toMatchObject([{text: 'Canoe', sync: {status: 'conflict'}}])
+  },
+)
+
 test('a remotely deleted record is removed with its queued changes', async () => {
   const {world, device} = await startDevice()
   const task = (await device.data.createTask({title: 'Milk'})) as Task

@@ -236,6 +236,7 @@ export function createOutboxSender(
     const cached = core.get().notes.find(({id}) => id === item.localId)
     let baseNote: Partial<Note> | undefined = item.operation === 'create' ? undefined : cached
     let base = getOutboxServerUpdatedAt(item, cached)
+    let isRebased = false
     if (item.operation === 'update') {
       const isIncomplete =
         !cached ||
@@ -247,7 +248,9 @@ export function createOutboxSender(
           baseNote = await fetchNote(item.localId)
           if (hasNoText) {
             const version = toServerUpdatedAt(baseNote.updatedAt)
-            if (version !== base && getMissingFields(item, baseNote).length > 0)
+            isRebased = version !== base
+            // Marked before sending, because the reply may be lost.
+            if (isRebased && getMissingFields(item, baseNote).length > 0)
               markQueuedTextAsConflict(item)
             base = version
           }
@@ -263,7 +266,14 @@ export function createOutboxSender(
     const replacedFields = baseNote?.replaced?.filter(
       field => !Object.hasOwn(item.payload ?? {}, field),
     )
-    return send(item, 'PUT', path, {...omitFields(body, replacedFields ?? []), updatedAt: base})
+    const reply = await send(item, 'PUT', path, {
+      ...omitFields(body, replacedFields ?? []),
+      updatedAt: base,
+    })
+    // With the fetched version, the service has only repeated its reply to an earlier attempt.
+    if (isRebased && toServerUpdatedAt((reply as Note).updatedAt) !== base)
+      markQueuedTextAsConflict(item)
+    return reply
   }
 
   function sendEvent(item: OutboxItem, path: string) {
