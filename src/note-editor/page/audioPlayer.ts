@@ -91,7 +91,8 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: PlayerO
       media.pause()
       return setState('paused')
     }
-    if (media.ended) media.currentTime = 0
+    // While its duration is being determined, the file is at its end, too.
+    if (media.ended || media.currentTime >= Number.MAX_SAFE_INTEGER) media.currentTime = 0
     setState('playing')
     try {
       await media.play()
@@ -106,7 +107,16 @@ export function createAudioPlayer(block: HTMLElement, {texts, canUseAI}: PlayerO
   const becomeIdle = () => {
     if (media.paused) setState('idle')
   }
-  on('loadedmetadata', readMedia)
+  on('loadedmetadata', () => {
+    // Browsers record without a duration, and determine it only when asked for the end.
+    if (media.duration === Infinity && media.paused) media.currentTime = Number.MAX_SAFE_INTEGER
+    else readMedia()
+  })
+  on('durationchange', () => {
+    if (!media.paused || !knownDuration() || media.currentTime < media.duration) return
+    media.currentTime = 0
+    readMedia()
+  })
   on('canplay', becomeIdle)
   on('canplaythrough', becomeIdle)
   on('play', () => setState('playing'))
