@@ -6,6 +6,7 @@ import {useEffect, useState, useSyncExternalStore} from 'react'
 import {Pressable, ScrollView, StyleSheet, useWindowDimensions, View} from 'react-native'
 import {miscCopy} from '@/i18n/miscCopy'
 import {useKeepAwake} from '@/platform/keepAwake'
+import {askBeforeUnload} from '@/platform/unload'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
@@ -97,12 +98,16 @@ export function NoteBlocksToolbar({
 
   const isLostOnClose = (note.isFinishing || note.canRetry) && !note.canCloseNote
   const hasRecording = note.voice.isRecording || isLostOnClose
-  const unfinished = hasRecording ? 'recording' : file.step || image.isRunning ? 'file' : null
+  const hasFile = file.step !== null || image.isRunning
+  const unfinished = hasRecording ? 'recording' : hasFile ? 'file' : null
   const reportUnfinished = useLatestCallback(onUnfinishedChange)
   useEffect(() => {
     reportUnfinished(unfinished)
     return () => reportUnfinished(null)
   }, [unfinished, reportUnfinished])
+
+  // Recordings survive a reload, picked files don't.
+  useEffect(() => (hasFile ? askBeforeUnload(() => true) : undefined), [hasFile])
 
   const flows: Record<MenuFlow, () => void> = {
     link: () => setLinkShown(true),
