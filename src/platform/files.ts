@@ -35,6 +35,10 @@ export const files: Files = {
           file.delete()
         }
       },
+      leave() {
+        handle.close()
+        inUse.delete(name)
+      },
     }
   },
   async recover(prefix, {headLength, createHead}) {

@@ -44,6 +44,10 @@ export const files: Files = {
         parts.length = 0
         if (isPersistent) soundChunkStore.remove(name).catch(() => {})
       },
+      leave() {
+        isOpen = false
+        inUse.delete(name)
+      },
     }
   },
   async recover(prefix, {type, createHead}) {

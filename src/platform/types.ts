@@ -330,6 +330,8 @@ export interface FileWriter {
   finish(head: Uint8Array): string
   /** Deletes the unfinished file. */
   discard(): void
+  /** Ends the unfinished file, but keeps it if it is persistent, so that it can be recovered. */
+  leave(): void
 }
 
 /** A file to upload. */

@@ -1,6 +1,6 @@
 import {useEffect, useState, useSyncExternalStore} from 'react'
 import {getUserFacingMessage} from '@/auth/api/errors'
-import {useAuth} from '@/auth/AuthProvider'
+import {isSomebodySignedIn, useAuth} from '@/auth/AuthProvider'
 import {miscCopy} from '@/i18n/miscCopy'
 import {files} from '@/platform/files'
 import {filePickers} from '@/platform/pickers'
@@ -88,6 +88,8 @@ export function useVoiceNote({editor, noteId, canEdit, onInserted, onFinish}: Vo
     apiFetch,
     captureAudio: true,
     audioOwner,
+    // Nobody was asked whether to delete it if the session has ended, for example in another tab.
+    mustLeaveAudio: () => !isSomebodySignedIn(),
     captureAudioGain: 1.75,
     buildSessionUpdate: buildNoteDictationSessionUpdate,
     onToolCall: (name, {text}) => {
@@ -106,6 +108,7 @@ export function useVoiceNote({editor, noteId, canEdit, onInserted, onFinish}: Vo
         await onInserted()
     },
     isDraft: () => isDraftNoteId(noteId),
+    isSessionOver: () => !isSomebodySignedIn(),
     persistTranscript: (recording: {transcript: string; durationSeconds: number} | null) =>
       void recordingTranscripts
         .set(userId, audioOwner, recording)

@@ -10,13 +10,14 @@ afterAll(() => warn.mockRestore())
 
 interface RecordingOptions {
   isDraft?: boolean
+  isSessionOver?: boolean
   /** Whether the editor page doesn't accept blocks yet. */
   isPageUnavailable?: boolean
 }
 
 function record(
   replies: unknown[],
-  {isDraft = false, isPageUnavailable = false}: RecordingOptions = {},
+  {isDraft = false, isSessionOver = false, isPageUnavailable = false}: RecordingOptions = {},
 ) {
   const inserted: NoteAudioBlockAttributes[] = []
   const log: string[] = []
@@ -41,6 +42,7 @@ function record(
       inserted.push(block)
     },
     isDraft: () => isDraft,
+    isSessionOver: () => isSessionOver,
     persistTranscript: found => void (stored.transcript = found && found.transcript),
     removeFile: () => void log.push('removed'),
     releaseFile: () => void log.push('released'),
@@ -144,4 +146,12 @@ describe('a recording from before the app was terminated', () => {
     expect(inserted).toEqual([])
     expect(log).toEqual(['upload', outcome, 'cancel'])
   })
+})
+
+test('a finished recording of a draft is kept if the session has ended', async () => {
+  const {note, log} = record([reply], {isDraft: true, isSessionOver: true, isPageUnavailable: true})
+  void note.finish()
+  await flushPromises()
+  await note.leave()
+  expect(log).toEqual(['upload', 'released', 'cancel'])
 })

@@ -26,6 +26,7 @@ interface VoiceNoteDependencies {
   releaseFile: (uri: string) => void
   /** Whether the note is a draft. Recordings of a draft are deleted with it. */
   isDraft: () => boolean
+  isSessionOver: () => boolean
   wait: (ms: number) => Promise<void>
 }
 
@@ -172,7 +173,7 @@ export function createVoiceNote(dependencies: VoiceNoteDependencies) {
     cancel,
     /** Called when the note closes. */
     async leave() {
-      if (recording && state.get().canCloseNote) {
+      if (recording && (state.get().canCloseNote || dependencies.isSessionOver())) {
         dependencies.releaseFile(recording.uri)
         recording = null
       }

@@ -134,6 +134,7 @@ function createWorld() {
             return 'file:///sound.wav'
           },
           discard: close,
+          leave: close,
         }
       },
     },

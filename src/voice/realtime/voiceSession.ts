@@ -48,6 +48,8 @@ export interface VoiceSessionOptions extends DialogueOptions {
    * `recoverWavRecording` finds it.
    */
   audioOwner?: string
+  /** Whether an unfinished recording is left for `recoverWavRecording` instead of being deleted. */
+  mustLeaveAudio?: () => boolean
   /** From 1 to 3. */
   captureAudioGain?: number
   /** The transcript is useful without the model's response, so a missing response is no error. */
@@ -306,7 +308,9 @@ export function createVoiceSession(
       if (!webRtc) throw new UserFacingError(systemCopy.webRtcUnavailable)
       if (captureAudio) {
         const opening = createWavRecording(files, clock, audioOwner)
-        recording = await acquire(opening, file => file.discard())
+        recording = await acquire(opening, file =>
+          getOptions().mustLeaveAudio?.() ? file.leave() : file.discard(),
+        )
       }
       if (!(await untilDisposed(microphone.requestPermission()))) throw createAccessError()
       // Request the token while the microphone is being opened.

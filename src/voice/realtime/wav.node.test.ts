@@ -45,6 +45,7 @@ test('a recording is a WAV file with its length in the header', async () => {
       return 'file:///sound.wav'
     },
     discard() {},
+    leave() {},
   }
   const create = jest.fn(async () => file)
   const recording = await createWavRecording(
@@ -79,7 +80,12 @@ test("a recording interrupted by the app's termination is recovered only for its
     async create(name, {isPersistent}) {
       const pieces: Uint8Array[] = []
       if (isPersistent) disk.set(name, pieces)
-      return {append: bytes => void pieces.push(bytes), finish: () => name, discard() {}}
+      return {
+        append: bytes => void pieces.push(bytes),
+        finish: () => name,
+        discard() {},
+        leave() {},
+      }
     },
     async recover(beginning, {createHead}) {
       const name = [...disk.keys()].find(one => one.startsWith(beginning))

@@ -109,6 +109,10 @@ export async function createWavRecording(
     discard() {
       if (!isFinished) file.discard()
     },
+    /** Leaves the file to `recoverWavRecording`, unless it was already returned by `finish`. */
+    leave() {
+      if (!isFinished) file.leave()
+    },
   }
 }
 
