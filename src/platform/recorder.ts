@@ -78,6 +78,9 @@ export const soundRecorder: SoundRecorder = {
   stopOrphaned: async () =>
     (await recovery?.stopRecordingServiceAsync?.().catch(() => false)) ?? false,
   claimRecording: async () => true,
-  open: async uri => ({uri}),
+  async open(uri) {
+    const {File} = await import('expo-file-system')
+    return {uri, size: new File(uri).size}
+  },
   remove: uri => files.remove(uri),
 }

@@ -99,8 +99,10 @@ export const soundRecorder: SoundRecorder = {
     const parts = [...(await soundChunkStore.read<Blob>(uri)), ...(unsavedChunks.get(uri) ?? [])]
     const type = parts[0]?.type.split(';')[0] ?? 'audio/webm'
     const extension = type === 'audio/mp4' ? 'm4a' : type === 'audio/ogg' ? 'ogg' : 'weba'
+    const file = new Blob(parts, {type})
     return {
-      uri: URL.createObjectURL(new Blob(parts, {type})),
+      uri: URL.createObjectURL(file),
+      size: file.size,
       name: `call-${Date.now()}.${extension}`,
     }
   },

@@ -525,7 +525,7 @@ export interface SoundRecorder {
   /** Resolves with false when another tab is already handling the recording. */
   claimRecording(uri: string): Promise<boolean>
   /** Returns the recording as a file for upload. */
-  open(uri: string): Promise<{uri: string; name?: string}>
+  open(uri: string): Promise<{uri: string; name?: string; size?: number}>
   /** Ignores a missing file. */
   remove(uri: string): Promise<void>
 }

@@ -4,10 +4,14 @@ import type {ApiFetch} from '@/auth/types'
 import {findFirstText} from '@/data/replyFields'
 import type {Note} from '@/data/types'
 import {systemCopy} from '@/i18n/systemCopy'
-import {buildAudioMultipartFormData} from '@/note-editor/media/uploads'
+import {
+  buildAudioMultipartFormData,
+  resolveNoteVideoUploadTimeoutMs,
+} from '@/note-editor/media/uploads'
 import {callRecordingCopy} from './copy'
 
-const TIMEOUT_MS = 120_000
+/** Longer for large recordings, which would otherwise never arrive over a slow connection. */
+const MIN_TIMEOUT_MS = 120_000
 
 export class CallNoteRequestTimeoutError extends UserFacingError {
   override name = 'CallNoteRequestTimeoutError'
@@ -21,6 +25,7 @@ interface CallNoteRequest {
   uri: string
   /** Set if the URI doesn't contain the name. */
   filename?: string
+  sizeBytes?: number
   title?: string
   language?: string
   workspaceId?: string
@@ -37,6 +42,7 @@ export async function createCallNote({
   apiFetch,
   uri,
   filename,
+  sizeBytes,
   title,
   language,
   workspaceId,
@@ -47,7 +53,9 @@ export async function createCallNote({
   const fields = {title: title?.trim(), language, workspaceId: workspaceId?.trim()}
   for (const [name, value] of Object.entries(fields)) if (value) body.append(name, value)
   body.append('saveAudio', String(saveAudio))
-  const timeout = startAbortTimeout(TIMEOUT_MS)
+  const timeout = startAbortTimeout(
+    Math.max(MIN_TIMEOUT_MS, resolveNoteVideoUploadTimeoutMs(sizeBytes)),
+  )
   try {
     const reply = await apiFetch('/notes/call-note', {
       method: 'POST',

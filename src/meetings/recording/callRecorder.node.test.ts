@@ -14,6 +14,7 @@ const call = {
 
 jest.mock('@/note-editor/media/uploads', () => ({
   buildAudioMultipartFormData: async () => new FormData(),
+  resolveNoteVideoUploadTimeoutMs: () => 0,
 }))
 
 function createPhone(storage = createMemoryStore(), userId: string | null = 'anna') {

@@ -179,11 +179,12 @@ export function createCallRecorder(device: CallRecordingDevice) {
     const sessionAtStart = session
     store.change({phase: 'processing'})
     try {
-      const {uri, name} = await recorder.open(recording.uri)
+      const {uri, name, size} = await recorder.open(recording.uri)
       const {callTranscription, ...note} = await createCallNote({
         apiFetch: device.apiFetch,
         uri,
         filename: name,
+        sizeBytes: size,
         title: getUploadTitle(target),
         language: getApiLocale(),
         workspaceId: workspaceId ?? undefined,

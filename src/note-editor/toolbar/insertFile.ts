@@ -6,13 +6,12 @@ import type {NoteAudioBlockAttributes} from '../kit/messages'
 import {
   isVideoWithoutAudioError,
   NOTE_VIDEO_MAX_BYTES,
+  resolveNoteVideoUploadTimeoutMs,
   transcribeExistingNoteVideo,
   uploadNoteMedia,
   uploadNoteVideo,
 } from '../media/uploads'
 import {createMediaBlock, normalizeUploadedAudioDuration, withTimeout} from './blocks'
-
-const AUDIO_UPLOAD_TIMEOUT_MS = 45_000
 
 interface InsertOptions {
   apiFetch: ApiFetch
@@ -24,7 +23,7 @@ interface InsertOptions {
 
 /** Uploads an audio file and inserts it into the note. Rejects with a message for the user. */
 export async function insertAudioFile(
-  {uri, name}: PickedFile,
+  {uri, name, size}: PickedFile,
   {apiFetch, onStep, insert}: InsertOptions,
 ): Promise<void> {
   const {fileReadFailed, processingAudio, fileTimeout, noFileUrl} = miscCopy.blocks
@@ -33,7 +32,7 @@ export async function insertAudioFile(
   const upload = uploadNoteMedia(apiFetch, uri, name)
   const {id, url, duration, transcript} = await withTimeout(
     upload,
-    AUDIO_UPLOAD_TIMEOUT_MS,
+    resolveNoteVideoUploadTimeoutMs(size),
     fileTimeout,
   )
   if (url === '') throw new UserFacingError(noFileUrl)
