@@ -141,7 +141,7 @@ function useReadAgent() {
   const loadAiAgent = useDataSelector(data => data.loadAiAgent)
   const loadAccountAiAgents = useDataSelector(data => data.loadAccountAiAgents)
   return async (agentId: string) => {
-    await loadAccountAiAgents({force: true}).catch(() => {})
+    await loadAccountAiAgents({force: true})
     return loadAiAgent(agentId)
   }
 }
