@@ -94,8 +94,8 @@ test('reminders that both devices add to a task without reminders are all kept',
   for (const {reminders} of records) expect(reminders).toMatchObject([fixed, later])
 })
 
-test('attendees added and removed on two devices are merged', async () => {
-  const world = createStoreWorld()
+/** Creates a workspace with three members. */
+function addBoat(world: ReturnType<typeof createStoreWorld>) {
   const {id: workspaceId} = world.request<Workspace>('POST', '/workspaces', {name: 'Boat'})
   const path = `/workspace-sharing/access/${workspaceId}/invites`
   const people = ['dora', 'ben', 'carl'].map(name => {
@@ -104,7 +104,13 @@ test('attendees added and removed on two devices are merged', async () => {
     guest.request('POST', `/workspace-sharing/invites/${inviteUrl.split('/').at(-1)}/accept`)
     return guest.userId
   })
-  const [dora, ben, carl] = people as [string, string, string]
+  return {workspaceId, people: people as [string, string, string]}
+}
+
+test('attendees added and removed on two devices are merged', async () => {
+  const world = createStoreWorld()
+  const {workspaceId, people} = addBoat(world)
+  const [dora, ben, carl] = people
   const fields = {workspaceId, attendees: [dora]}
   const records = await changeOffline(
     'event',
@@ -113,4 +119,30 @@ test('attendees added and removed on two devices are merged', async () => {
     world,
   )
   for (const {attendees} of records) expect(attendees).toEqual([ben, carl])
+})
+
+test('a guest invited to an occurrence by an outdated device joins those whom others invited', async () => {
+  const world = createStoreWorld()
+  const {workspaceId, people} = addBoat(world)
+  const [dora, ben, carl] = people
+  const recurrence = {
+    rrule: 'FREQ=DAILY;COUNT=3',
+    dtstart: '2025-03-12T11:00:00',
+    timezone: 'Europe/Berlin',
+  }
+  const fields = {title: 'Swim', start: '11:00', workspaceId, recurrence, attendees: [ben]}
+  const series = world.request<{id: string}>('POST', '/events/series', fields)
+  const device = world.addDevice()
+  await device.start()
+  await world.clock.advance(1000)
+  const {id, occurrenceAt} = device.data.events[0]!
+  device.setOnline(false)
+  const path = `/events/series/${series.id}/occurrences/${occurrenceAt}`
+  const stored = world.request<CalendarEvent>('PATCH', path, {})
+  world.request('PATCH', `/events/${stored.id}`, {attendees: [ben, carl]})
+  device.setOnline(true)
+  await device.data.updateEvent({id, attendees: [ben, dora]})
+  expect(world.request('GET', `/events/${stored.id}`)).toMatchObject({
+    attendees: [ben, carl, dora],
+  })
 })

@@ -13,6 +13,11 @@ import {hasValidRemoteEntityId, isNotFoundError} from '../flush/send'
 import {excludeOccurrence, occurrencePath} from '../recurrence/payloads'
 import {promptRecurringDeleteScope} from '../recurrence/prompts'
 import {
+  getPreviousRemindersAndAttendees,
+  type ListsBefore,
+  rebaseLists,
+} from '../recurrence/rebaseLists'
+import {
   getTaskSeriesId,
   getTaskSimpleRecurrenceValue,
   isValidRecurring,
@@ -56,6 +61,15 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
     return normalizeTaskRecurrenceMetadata(reply as Task) as Item
   }
 
+  /** Applies the user's changes of reminders and attendees, from `known` on, to the lists that the service has now. */
+  function mergeLists(change: Partial<Item>, known: Item | undefined, latest: Item) {
+    const before = known && getPreviousRemindersAndAttendees(change, known)
+    if (!before) return change
+    const {reminders, attendees} = latest as ListsBefore
+    const current = {...known, ...(reminders && {reminders}), ...(attendees && {attendees})}
+    return rebaseLists(adapter.kind, change, before, current)
+  }
+
   /**
    * Changes an occurrence. The service creates a record for it and assigns the ID, so this can't be queued.
    */
@@ -65,11 +79,12 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
     {seriesId, occurrenceAt}: Occurrence,
   ): Promise<Item> {
     const isCurrent = core.createFreshnessCheck()
-    const change = core.ids.resolveIn(given)
+    const edit = core.ids.resolveIn(given)
     const known = core.ids.resolveIn(stored)
     const occurrence = await patch(occurrencePath(adapter.collection, seriesId, occurrenceAt), () =>
-      adapter.buildOccurrencePatch(change, known, core.now()),
+      adapter.buildOccurrencePatch(edit, known, core.now()),
     )
+    const change = mergeLists(edit, known, occurrence)
     const recordPatch = adapter.buildRecordPatch(change, occurrence, known)
     const latest = recordPatch
       ? await patch(
