@@ -105,6 +105,10 @@ function isConflictingWrite(
   )
 }
 
+const hasSameText = (stored: StoredRecord | undefined, {title, content}: Fields) =>
+  JSON.stringify([stored?.fields.title, stored?.fields.content]) ===
+  JSON.stringify([title, content])
+
 /** Guests can only pin the note. They edit its text in the shared document. */
 function putAsGuest(context: RequestContext, stored: StoredRecord, body: Fields): StoredRecord {
   requirePermission(context, 'edit', stored)
@@ -120,7 +124,8 @@ function putAsGuest(context: RequestContext, stored: StoredRecord, body: Fields)
 function putNote(context: RequestContext): StoredRecord {
   const id = context.params.id!
   const body = objectOrEmpty(context.request.body)
-  flushDocumentToRecord(context, id)
+  // A write that leaves the text alone can't conflict with what others are typing.
+  if (!hasSameText(findRecord(context.db, 'note', id), body)) flushDocumentToRecord(context, id)
   const shared = findRecord(context.db, 'note', id)
   if (
     shared?.deletedAt === null &&

@@ -367,6 +367,22 @@ test('a note saved by HTTP is merged into the shared document at once', async ()
   expect(stored()).toMatchObject({title: 'Новый план', text: page.text(), isCollaboration: true})
 })
 
+test('the owner can pin a note while a guest types, and keeps what the guest has typed', async () => {
+  const {anna, invite, open, later, stored} = startNote('Начало')
+  const ben = open(invite('ben@example.com'))
+  await later()
+  ben.write('Начало', 'Раз')
+  await later(150)
+  const known = stored()
+  ben.write('Начало', 'Раз', 'Два')
+  await later(150)
+  const body = {...known, pinned: true}
+  expect(anna.call('PUT', '/notes/n1', body)).toMatchObject({status: 200, body: {pinned: true}})
+  await later()
+  expect(stored()).toMatchObject({text: 'Начало\nРаз\nДва', pinned: true})
+  expect(ben.text()).toBe('Начало\nРаз\nДва')
+})
+
 test('two users who type a title at the same time first see their own, then the same one', async () => {
   const {anna, invite, open, later, stored} = startNote('Один')
   const pages = [open(anna), open(invite('ben@example.com'))]
