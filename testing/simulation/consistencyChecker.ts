@@ -149,6 +149,8 @@ export function createConsistencyChecker(now: () => number, hasFailingStorage = 
   const refusedDeletes = new Set<string>()
   /** When the service last deleted each record. */
   const deletedOnServiceAt = new Map<string, number>()
+  /** The parent of each task on the service. */
+  const parentsOnService = new Map<string, unknown>()
   /** Older values that a user chose again, by field and value. */
   const allowedOldValues = new Set<string>()
   const moves = new Map<unknown, SeriesMove>()
@@ -306,14 +308,20 @@ export function createConsistencyChecker(now: () => number, hasFailingStorage = 
       for (const place of highestShown.keys())
         if (place.includes(`: ${name} / `)) highestShown.delete(place)
     },
-    /** Subtasks of a task that the service has already deleted aren't deleted by this request. */
+    recordParent: (name: string, parentId: unknown) => void parentsOnService.set(name, parentId),
+    /**
+     * Subtasks of a task that the service has already deleted aren't deleted by this request. A subtask created below a
+     * deleted task is a top-level task on the service, even after that task is restored.
+     */
     recordDeleteRequest(device: string, name: string) {
       for (const {names, parents, mustStayDeleted} of deletes.filter(
         one => one.device === device,
       )) {
         const isKept = (one: string): boolean => {
           const parent = parents.get(one)
-          return parent !== undefined && (deletedOnServiceAt.has(parent) || isKept(parent))
+          if (parent === undefined) return false
+          const isTopLevel = parentsOnService.get(one) === null
+          return isTopLevel || deletedOnServiceAt.has(parent) || isKept(parent)
         }
         if (names[0] === name) for (const one of names) if (isKept(one)) mustStayDeleted.delete(one)
       }

@@ -64,6 +64,7 @@ export function createObserver(
     const name = getRecordName(kind, record)
     register(id, name)
     if (isRestoring) checker.recordRestore(name)
+    if (kind === 'task') checker.recordParent(name, record.parentId)
     const written = getWrittenValues(kind, record)
     // The description of an occurrence is its series' label.
     if (record.seriesId) delete written.description
