@@ -69,6 +69,13 @@ test('an agent is created with an avatar and dictated instructions, and closing 
   // The form first shows the listed agent, then the service's response.
   await world.settled()
   equal(await instructions.inputValue(), 'Написано на другом устройстве')
+
+  // Saving sends all fields, so without the latest version it would undo this change.
+  request('PATCH', `/ai-agents/${agent!.id}`, {instructions: 'Изменено ещё раз'})
+  world.service.control!.intercept({method: 'GET', path: '/ai-agents', status: 503})
+  await press('Сохранить изменения')
+  await see('Не удалось сохранить изменения')
+  equal(request('GET', `/ai-agents/${agent!.id}`).instructions, 'Изменено ещё раз')
   await page.goBack()
 })
 
