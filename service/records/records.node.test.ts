@@ -393,19 +393,26 @@ describe('series', () => {
     expect(call('DELETE', `/events/series/${id}`).status).toBe(404)
   })
 
-  test('a changed occurrence is back when its series returns to its old time', () => {
+  test('a changed occurrence is back when its series returns to its old time, unless somebody deleted it', () => {
     const {request} = startService()
     const {id} = request<{id: string}>('POST', '/events/series', {title: 'Планёрка', recurrence})
     const path = `/events/series/${id}/occurrences/2026-03-28T08:00:00.000Z`
-    request('PATCH', path, {title: 'Планёрка у Софии'})
+    const changed = request<{id: string}>('PATCH', path, {title: 'Планёрка у Софии'})
     const list = () => request<Fields[]>('GET', `/events/series/occurrences${week}`)
-    const before = list()
-    for (const hour of ['10', '09']) {
+    const moveTo = (hour: string) => {
       const dtstart = `2026-03-27T${hour}:00:00`
       request('PATCH', `/events/series/${id}`, {recurrence: {...recurrence, dtstart}})
-      expect(list()).toHaveLength(before.length)
     }
+    const before = list()
+    moveTo('10')
+    expect(list()).toHaveLength(before.length)
+    moveTo('09')
     expect(titles(list())).toEqual(titles(before))
+
+    request('DELETE', `/events/${changed.id}`)
+    moveTo('10')
+    moveTo('09')
+    expect(titles(list())).not.toContain('Планёрка у Софии')
   })
 
   test('an occurrence in another workspace outlives its series’ workspace, and is deleted with the series', () => {

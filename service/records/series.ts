@@ -218,22 +218,19 @@ const findEditableOccurrences = (context: ServiceContext, seriesId: string) =>
 
 /**
  * After a change of the rule, deletes open future occurrences that it no longer generates. They would appear
- * in addition to the new ones. Restores those that it generates again, or their dates would stay empty.
+ * in addition to the new ones. Restores those when the rule generates them again, or their dates would stay
+ * empty. Occurrences that somebody deleted stay deleted.
  */
-function updateOrphanedOccurrences(
-  context: ServiceContext,
-  before: RecurringRule,
-  series: StoredRecord,
-) {
+function updateOrphanedOccurrences(context: ServiceContext, series: StoredRecord) {
+  const serviceContext = {...context, userId: ''}
   const now = toIsoString(context.now())
   for (const record of findEditableOccurrences(context, series.id)) {
-    const at = record.occurrenceAt!
-    const isGenerated = isOccurrence(getRecurrenceRule(series), at)
-    if (at > now && !record.fields.completedAt && !isGenerated)
-      deleteRecord({...context, userId: ''}, record)
-    const isDeletedAlone = record.deletedAt !== null && record.deletedWith === null
-    if (isDeletedAlone && isGenerated && !isOccurrence(before, at))
-      restoreRecord({...context, userId: ''}, record)
+    const {occurrenceAt, deletedAt, fields} = record
+    const isGenerated = isOccurrence(getRecurrenceRule(series), occurrenceAt!)
+    if (deletedAt !== null) {
+      if (fields.isOrphaned && isGenerated) restoreRecord(serviceContext, record)
+    } else if (occurrenceAt! > now && !fields.completedAt && !isGenerated)
+      deleteRecord(serviceContext, {...record, fields: {...fields, isOrphaned: true}})
   }
 }
 
@@ -317,7 +314,7 @@ function changeSeries(context: RequestContext, kind: SeriesTraits) {
     before.dtstart !== after.dtstart ||
     before.timezone !== after.timezone
   ) {
-    updateOrphanedOccurrences(context, before, changed)
+    updateOrphanedOccurrences(context, changed)
   } else deleteExcludedOccurrences(context, before, changed)
   updateOccurrences(context, kind, series, changed)
   return serializeSeries(changed)

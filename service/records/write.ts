@@ -143,6 +143,8 @@ export function restoreRecord(context: ServiceContext, record: StoredRecord) {
     // A subtask may be in another workspace than its task.
     const workspace = each.workspaceId && findRecord(db, 'workspace', each.workspaceId)
     const isWorkspaceDeleted = workspace && workspace.id !== each.id && workspace.deletedAt !== null
+    // Set if the series deleted its occurrence, see series.ts.
+    const {isOrphaned: _, ...fields} = each.fields
     if (isWorkspaceDeleted)
       db.prepare('INSERT OR REPLACE INTO stranded_records VALUES (?, ?, ?)').run(
         each.kind,
@@ -154,6 +156,7 @@ export function restoreRecord(context: ServiceContext, record: StoredRecord) {
       each,
       {
         ...changes,
+        fields,
         deletedAt: null,
         deletedWith: null,
         ...(isWorkspaceDeleted && {workspaceId: null}),
