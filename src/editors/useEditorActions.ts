@@ -58,14 +58,32 @@ export function useEditorActions({
   }
 
   const store = use(DataContext)
+  /**
+   * Returns the record as it is now, or undefined if it was deleted. The first change of a generated occurrence, also
+   * by somebody else, gives it another ID.
+   */
+  function findStored<Record extends Task | CalendarEvent>(
+    kind: 'task' | 'event',
+    saved: Record,
+  ): Record | undefined {
+    if (!store) return undefined
+    const data = store.get()
+    const getIdentity = (kind === 'task' ? getTaskIdentity : getEventIdentity) as (
+      record: Task | CalendarEvent,
+    ) => string
+    const records: readonly (Task | CalendarEvent)[] = kind === 'task' ? data.tasks : data.events
+    const findOccurrence = () => records.find(one => getIdentity(one) === getIdentity(saved))
+    return (findRecord(data, kind, saved.id) ?? findOccurrence()) as Record | undefined
+  }
+
   /** Deletes the record with the callback of the parent and closes the editor once the record is gone. */
-  const remove = (kind: 'task' | 'event', id: string, onDelete: () => unknown) =>
+  const remove = (kind: 'task' | 'event', saved: Task | CalendarEvent, onDelete: () => unknown) =>
     void run('delete', async () => {
       // Let the delete button show its spinner before the record is deleted.
       await Promise.resolve()
       await onDelete()
       // The user may have cancelled the question which occurrences to delete.
-      if (!store || !findRecord(store.get(), kind, id)) closeIfStillOpen()
+      if (!findStored(kind, saved)) closeIfStillOpen()
     })
 
   /** Closes the editor. With unsaved changes it asks first. */
@@ -76,26 +94,10 @@ export function useEditorActions({
     askToDiscard(() => closeIfStillOpen(then))
   }
 
-  /**
-   * Returns the record's current version, because others may have changed it while the form was open. The first change
-   * of a generated occurrence gives it another ID.
-   */
-  function findCurrent<Record extends Task | CalendarEvent>(
-    kind: 'task' | 'event',
-    saved: Record,
-  ): Record {
-    if (!store) return saved
-    const data = store.get()
-    const getIdentity = (kind === 'task' ? getTaskIdentity : getEventIdentity) as (
-      record: Task | CalendarEvent,
-    ) => string
-    const records: readonly (Task | CalendarEvent)[] = kind === 'task' ? data.tasks : data.events
-    const findOccurrence = () => records.find(one => getIdentity(one) === getIdentity(saved))
-    return (findRecord(data, kind, saved.id) ?? findOccurrence() ?? saved) as Record
-  }
-
   return {
-    findCurrent,
+    /** Returns the record's current version, because others may have changed it while the form was open. */
+    findCurrent: <Record extends Task | CalendarEvent>(kind: 'task' | 'event', saved: Record) =>
+      findStored(kind, saved) ?? saved,
     isSaving,
     isDeleting: isBusy && !isSaving,
     /** Returns whether an action can start. False during the exit animation, when buttons can still be pressed. */

@@ -190,6 +190,8 @@ test('deleting an event asks for confirmation', async () => {
 
 test('for an occurrence the parent asks, and the editor stays open if the user cancels', async () => {
   const onDelete = jest.fn(async () => {})
+  // Somebody else has changed the occurrence, which gave it another ID.
+  Object.assign(data, {events: [{...occurrence, id: 'stored'}]})
   await open({event: occurrence, onDelete})
   await fireEvent.changeText(titleField(), 'Regatta')
   await press('Delete event')

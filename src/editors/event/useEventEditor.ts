@@ -114,7 +114,7 @@ export function useEventEditor({
     saved && onDelete
       ? () => {
           if (!isFree()) return
-          const go = () => work.remove('event', saved.id, () => onDelete(saved))
+          const go = () => work.remove('event', saved, () => onDelete(saved))
           if (isOccurrence) return go()
           const {deleteTitle, deleteBody, untitled, cancel, delete: deleteLabel} = eventEditorCopy
           showAlert(deleteTitle, deleteBody(saved.title || form.title || untitled), [

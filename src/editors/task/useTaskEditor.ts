@@ -115,7 +115,7 @@ export function useTaskEditor({
   const remove =
     saved && onDelete
       ? () => {
-          if (isFree()) work.remove('task', saved.id, () => onDelete(saved))
+          if (isFree()) work.remove('task', saved, () => onDelete(saved))
         }
       : null
 
