@@ -146,3 +146,38 @@ test('a guest invited to an occurrence by an outdated device joins those whom ot
     attendees: [ben, carl, dora],
   })
 })
+
+test.each(['tasks', 'events'] as const)(
+  'reminders that the lists of %s omit can be removed from an occurrence',
+  async collection => {
+    const world = createStoreWorld()
+    const recurrence = {
+      rrule: 'FREQ=DAILY',
+      dtstart: '2025-03-12T11:00:00',
+      timezone: 'Europe/Berlin',
+    }
+    const path = `/${collection}/series`
+    const fields = {title: 'Swim', recurrence, reminders: [{kind: 'before', offsetMinutes: 15}]}
+    const series = world.request<{id: string}>('POST', path, fields)
+    const stored = world.request<Task & CalendarEvent>(
+      'PATCH',
+      `${path}/${series.id}/occurrences/${at(12, 10)}`,
+      {},
+    )
+    const device = world.addDevice(undefined, 1, {
+      ...world.service,
+      handle(request) {
+        const reply = world.service.handle(request)
+        if (!Array.isArray(reply.body) || request.path.includes('reminders')) return reply
+        return {...reply, body: reply.body.map(record => ({...record, reminders: undefined}))}
+      },
+    })
+    await device.start()
+    await device.data.refreshAll()
+    const change = {id: stored.id, reminders: []}
+    await (collection === 'tasks'
+      ? device.data.updateTask(change)
+      : device.data.updateEvent(change))
+    expect(world.request('GET', `/${collection}/${stored.id}`)).toMatchObject({reminders: []})
+  },
+)

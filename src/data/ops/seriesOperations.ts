@@ -65,7 +65,9 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
   function mergeLists(change: Partial<Item>, known: Item | undefined, latest: Item) {
     const before = known && getPreviousRemindersAndAttendees(change, known)
     if (!before) return change
-    const {reminders, attendees} = latest as ListsBefore
+    const {attendees} = latest as ListsBefore
+    // The editor loads reminders that the record doesn't contain, so its list is complete.
+    const reminders = known.reminders && latest.reminders
     const current = {...known, ...(reminders && {reminders}), ...(attendees && {attendees})}
     return rebaseLists(adapter.kind, change, before, current)
   }
