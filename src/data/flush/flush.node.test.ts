@@ -361,6 +361,19 @@ test.each([
   },
 )
 
+test("text typed after a move whose reply was lost doesn't conflict with the move", async () => {
+  const {world, device} = await startDevice()
+  const workspace = world.request<Workspace>('POST', '/workspaces', {name: 'Harbor'})
+  await haveNote(world, device, 'Boat')
+  await world.clock.advance(1000)
+  world.control.intercept({method: 'PUT', path: '/notes/*', loses: 'reply'})
+  changeNote(device, {workspaceId: workspace.id, workspace})
+  await flushPromises()
+  changeNote(device, textChange('Canoe'))
+  await world.clock.advance(60_000)
+  expect(noteOnService(world)).toMatchObject({text: 'Canoe', workspaceId: workspace.id})
+})
+
 test('a remotely deleted record is removed with its queued changes', async () => {
   const {world, device} = await startDevice()
   const task = (await device.data.createTask({title: 'Milk'})) as Task

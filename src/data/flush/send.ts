@@ -249,9 +249,12 @@ export function createOutboxSender(
           if (hasNoText) {
             const version = toServerUpdatedAt(baseNote.updatedAt)
             isRebased = version !== base
+            // `workspace` is ignored, because the service returns only a summary of it.
+            const missing = getMissingFields(item, baseNote).filter(
+              ([name]) => name !== 'workspace',
+            )
             // Marked before sending, because the reply may be lost.
-            if (isRebased && getMissingFields(item, baseNote).length > 0)
-              markQueuedTextAsConflict(item)
+            if (isRebased && missing.length > 0) markQueuedTextAsConflict(item)
             base = version
           }
         } catch (error) {
