@@ -543,6 +543,18 @@ test.each<[string, 'refreshTasks' | null]>([
   },
 )
 
+test('refreshing the tasks takes no longer if other lists failed to load before', async () => {
+  const world = createStoreWorld()
+  const device = world.addDevice()
+  await device.start()
+  device.store.core.update({error: dataCopy.errors.partialLoad})
+  world.control.intercept({method: 'GET', path: '/notes', delayMs: 30_000})
+  const onRefreshed = jest.fn()
+  void device.data.refreshTasks().then(onRefreshed)
+  await world.clock.advance(1000)
+  expect(onRefreshed).toHaveBeenCalled()
+})
+
 test('the day plan is fetched after each connection if the snapshot omits it', async () => {
   const world = createStoreWorld()
   const {service} = world

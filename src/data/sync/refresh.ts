@@ -230,8 +230,9 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
     core.updateWithoutPersisting({error: null})
     try {
       await fetchAllTasks(isCurrent)
-      // Other lists may have failed, and are no longer retried without the error.
-      if (hadError && isCurrent()) return loadAll()
+      // Other lists may have failed, and are no longer retried without the error. They aren't awaited, because saving a
+      // recurring task waits for this refresh.
+      if (hadError && isCurrent()) void loadAll()
     } catch (error) {
       showLoadError(isCurrent, error, dataCopy.errors.tasksLoadFailed)
     }
