@@ -34,11 +34,12 @@ if (demoPassword.length < 8) {
   process.exit(1)
 }
 
-// A second start ends here, before it opens the database of the one that is running.
-const server = createServer()
+// The app waits up to 15 minutes for an upload; Node.js would end it after 5.
+const server = createServer({requestTimeout: 15 * 60_000})
 const speechServer = createServer()
 const webServer = createServer()
 const servers = [server, speechServer, webServer]
+// A second start ends here, before it opens the database of the one that is running.
 await listen(server, port, host, 'TANDEO_SERVICE_PORT')
 await listen(speechServer, speechPort, host, 'TANDEO_SPEECH_PORT')
 if (webFolder) await listen(webServer, webPort, host, 'TANDEO_WEB_PORT')
