@@ -4,9 +4,9 @@ import Redo2 from 'lucide-react-native/icons/redo-2'
 import Undo2 from 'lucide-react-native/icons/undo-2'
 import {useEffect, useState, useSyncExternalStore} from 'react'
 import {Pressable, ScrollView, StyleSheet, useWindowDimensions, View} from 'react-native'
+import {useBeforeUnloadPrompt} from '@/editors/useUnsavedChangesGuard'
 import {miscCopy} from '@/i18n/miscCopy'
 import {useKeepAwake} from '@/platform/keepAwake'
-import {askBeforeUnload} from '@/platform/unload'
 import {AIIcon} from '@/ui/marks/AIIcon'
 import {Text} from '@/ui/Text'
 import {useColors} from '@/ui/theme/ThemeProvider'
@@ -107,7 +107,7 @@ export function NoteBlocksToolbar({
   }, [unfinished, reportUnfinished])
 
   // Recordings survive a reload, picked files don't.
-  useEffect(() => (hasFile ? askBeforeUnload(() => true) : undefined), [hasFile])
+  useBeforeUnloadPrompt(() => hasFile)
 
   const flows: Record<MenuFlow, () => void> = {
     link: () => setLinkShown(true),
