@@ -342,8 +342,8 @@ describe('a user who has become a viewer', () => {
     device.setOnline(false)
     await device.data.updateNote({id: ids[0]!, text: 'Wind'})
     await device.data.updateNote({id: ids[1]!, text: 'Wind and rain'})
-    const empty = {type: 'doc' as const, content: [{type: 'paragraph'}]}
-    await device.data.updateNote({id: ids[2]!, text: '', content: empty})
+    const empty = {type: 'doc' as const, content: [{type: 'paragraph'}, {type: 'paragraph'}]}
+    await device.data.updateNote({id: ids[2]!, text: '\n', content: empty})
     world.request('DELETE', `${path}/members/${guest.userId}`)
     device.setOnline(true)
     await world.clock.advance(30_000)

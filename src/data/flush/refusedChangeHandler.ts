@@ -1,7 +1,7 @@
 import type {DataOperations} from '../context'
 import {dataCopy} from '../copy'
 import {findRecordInLists, getRecordName, upsertRecordInLists} from '../store/records'
-import {hasMeaningfulNoteContent} from '../model/noteContent'
+import {extractTextFromNoteContent, hasMeaningfulNoteContent} from '../model/noteContent'
 import {moveSubtasks} from '../model/recordWorkspace'
 import {canonicalizeTaskHierarchy, findTaskInTree} from '../model/taskTree'
 import type {StoreCore, StoreState} from '../store/core'
@@ -33,7 +33,11 @@ export function getParentReferences(state: StoreState, item: OutboxItem): Parent
 
 /** Returns whether the change sets the text of a note or the description of an event. */
 const hasText = ({payload}: OutboxItem) =>
-  Boolean(payload?.text || hasMeaningfulNoteContent(payload?.content) || payload?.description)
+  Boolean(
+    extractTextFromNoteContent(payload?.text) ||
+    hasMeaningfulNoteContent(payload?.content) ||
+    payload?.description,
+  )
 
 export interface RefusedChangeDependencies {
   outbox: Outbox
