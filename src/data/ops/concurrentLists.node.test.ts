@@ -147,6 +147,37 @@ test('a guest invited to an occurrence by an outdated device joins those whom ot
   })
 })
 
+test('an occurrence keeps the guests and reminders of its series if the service creates its record without them', async () => {
+  const world = createStoreWorld()
+  const {workspaceId, people} = addBoat(world)
+  const [dora, ben] = people
+  const recurrence = {
+    rrule: 'FREQ=DAILY',
+    dtstart: '2025-03-12T11:00:00',
+    timezone: 'Europe/Berlin',
+  }
+  const before = {kind: 'before' as const, offsetMinutes: 15}
+  const lists = {attendees: [ben], reminders: [before]}
+  world.request('POST', '/events/series', {title: 'Swim', workspaceId, recurrence, ...lists})
+  const device = world.addDevice(undefined, 1, {
+    ...world.service,
+    handle(request) {
+      const reply = world.service.handle(request)
+      if (request.method !== 'PATCH' || !request.path.includes('/occurrences/')) return reply
+      return {...reply, body: {...(reply.body as CalendarEvent), attendees: [], reminders: []}}
+    },
+  })
+  await device.start()
+  await world.clock.advance(1000)
+  const {id, reminders} = device.data.events[0]!
+  const after = {kind: 'after' as const, offsetMinutes: 5, remindAt: at(12, 11)}
+  await device.data.updateEvent({id, attendees: [ben, dora], reminders: [...reminders!, after]})
+  expect(device.data.events[0]).toMatchObject({
+    attendees: [ben, dora],
+    reminders: [before, after],
+  })
+})
+
 test.each(['tasks', 'events'] as const)(
   'reminders that the lists of %s omit can be removed from an occurrence',
   async collection => {

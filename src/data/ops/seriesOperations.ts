@@ -15,6 +15,8 @@ import {promptRecurringDeleteScope} from '../recurrence/prompts'
 import {
   getPreviousRemindersAndAttendees,
   type ListsBefore,
+  mergeAttendees,
+  mergeReminders,
   rebaseLists,
 } from '../recurrence/rebaseLists'
 import {
@@ -68,7 +70,13 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
     const {attendees} = latest as ListsBefore
     // The editor loads reminders that the record doesn't contain, so its list is complete.
     const reminders = known.reminders && latest.reminders
-    const current = {...known, ...(reminders && {reminders}), ...(attendees && {attendees})}
+    // The service may create the record of a generated occurrence without the lists of its series.
+    const inherited: ListsBefore = known.isVirtual ? (known as ListsBefore) : {}
+    const current = {
+      ...known,
+      ...(reminders && {reminders: mergeReminders(inherited.reminders ?? [], [], reminders)}),
+      ...(attendees && {attendees: mergeAttendees(inherited.attendees ?? [], [], attendees)}),
+    }
     return rebaseLists(adapter.kind, change, before, current)
   }
 
