@@ -273,8 +273,9 @@ export function createOutboxSender(
       ...omitFields(body, replacedFields ?? []),
       updatedAt: base,
     })
-    // With the fetched version, the service has only repeated its reply to an earlier attempt.
-    if (isRebased && toServerUpdatedAt((reply as Note).updatedAt) !== base)
+    // If the response has the version that was just fetched, the service has only repeated its response to an earlier
+    // attempt, and that version is the user's own.
+    if (isRebased && toServerUpdatedAt((reply as Note | null)?.updatedAt) !== base)
       markQueuedTextAsConflict(item)
     return reply
   }
