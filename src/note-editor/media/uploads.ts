@@ -84,7 +84,7 @@ export class NoteVideoTimeoutError extends UserFacingError {
   }
 }
 
-/** Returns the upload timeout, which grows with the size of the video. */
+/** Returns the upload timeout, which grows with the size of the video or audio file. */
 export function resolveNoteVideoUploadTimeoutMs(sizeBytes?: number | null): number {
   const isKnown = Number.isFinite(sizeBytes) && sizeBytes! > 0
   const size = isKnown ? sizeBytes! / MIB : 0
