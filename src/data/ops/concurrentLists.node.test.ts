@@ -139,11 +139,11 @@ test('a guest invited to an occurrence by an outdated device joins those whom ot
   device.setOnline(false)
   const path = `/events/series/${series.id}/occurrences/${occurrenceAt}`
   const stored = world.request<CalendarEvent>('PATCH', path, {})
-  world.request('PATCH', `/events/${stored.id}`, {attendees: [ben, carl]})
+  world.request('PATCH', `/events/${stored.id}`, {attendees: [carl]})
   device.setOnline(true)
   await device.data.updateEvent({id, attendees: [ben, dora]})
   expect(world.request('GET', `/events/${stored.id}`)).toMatchObject({
-    attendees: [ben, carl, dora],
+    attendees: [carl, dora],
   })
 })
 

@@ -15,8 +15,6 @@ import {promptRecurringDeleteScope} from '../recurrence/prompts'
 import {
   getPreviousRemindersAndAttendees,
   type ListsBefore,
-  mergeAttendees,
-  mergeReminders,
   rebaseLists,
 } from '../recurrence/rebaseLists'
 import {
@@ -68,14 +66,14 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
     const before = known && getPreviousRemindersAndAttendees(change, known)
     if (!before) return change
     const {attendees} = latest as ListsBefore
-    // The editor loads reminders that the record doesn't contain, so its list is complete.
-    const reminders = known.reminders && latest.reminders
     // The service may create the record of a generated occurrence without the lists of its series.
-    const inherited: ListsBefore = known.isVirtual ? (known as ListsBefore) : {}
+    const isComplete = (list: readonly unknown[] | null | undefined) =>
+      list && (list.length > 0 || !known.isVirtual)
     const current = {
       ...known,
-      ...(reminders && {reminders: mergeReminders(inherited.reminders ?? [], [], reminders)}),
-      ...(attendees && {attendees: mergeAttendees(inherited.attendees ?? [], [], attendees)}),
+      // The editor loads reminders that the record doesn't contain, so its list is complete.
+      ...(known.reminders && isComplete(latest.reminders) && {reminders: latest.reminders}),
+      ...(isComplete(attendees) && {attendees}),
     }
     return rebaseLists(adapter.kind, change, before, current)
   }
