@@ -121,7 +121,7 @@ test('attendees added and removed on two devices are merged', async () => {
   for (const {attendees} of records) expect(attendees).toEqual([ben, carl])
 })
 
-test('a guest invited to an occurrence by an outdated device joins those whom others invited', async () => {
+test('a guest invited to an occurrence or a series by an outdated device joins those whom others invited', async () => {
   const world = createStoreWorld()
   const {workspaceId, people} = addBoat(world)
   const [dora, ben, carl] = people
@@ -143,6 +143,16 @@ test('a guest invited to an occurrence by an outdated device joins those whom ot
   device.setOnline(true)
   await device.data.updateEvent({id, attendees: [ben, dora]})
   expect(world.request('GET', `/events/${stored.id}`)).toMatchObject({
+    attendees: [carl, dora],
+  })
+
+  const generated = device.data.events.find(({isVirtual}) => isVirtual)!
+  device.setOnline(false)
+  world.request('PATCH', `/events/series/${series.id}`, {attendees: [carl]})
+  device.setOnline(true)
+  const change = {id: generated.id, attendees: [ben, dora]}
+  await device.data.updateEventSeries(series.id, change, recurrence)
+  expect(device.data.events.find(({isVirtual}) => isVirtual)).toMatchObject({
     attendees: [carl, dora],
   })
 })

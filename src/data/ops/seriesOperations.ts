@@ -231,8 +231,7 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
         const openedAt = opened?.occurrenceAt ? [Date.parse(opened.occurrenceAt)] : []
         /** The rule of the previous attempt, which the service may have applied although its response was lost. */
         let sent: RecurringRule | undefined
-        async function buildRule() {
-          const known = await client.read(seriesId, [core.now(), ...openedAt])
+        function buildRule(known: RemoteSeries<Item>) {
           const series = excludeUnconfirmedDeletes(known, seriesId)
           // No occurrence was found around today, so the editor's rule is used.
           if (!series.rule) return recurring
@@ -240,10 +239,16 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
           return applyEditToSeriesRule(adapter, series.rule, series, edit, today())
         }
         return client.patch(seriesId, async () => {
-          const rule = await buildRule()
+          const known = await client.read(seriesId, [core.now(), ...openedAt])
+          const rule = buildRule(known)
           if (!sent) await updateOpenedOccurrence(seriesId, edit)
           sent = rule
-          const body = adapter.buildSeriesPatch(edit.change, rule)
+          // Others may have changed the lists of the series, which its generated occurrences have as well.
+          const latest = known.occurrences.find(({isVirtual}) => isVirtual)
+          const before = opened?.isVirtual && getPreviousRemindersAndAttendees(edit.change, opened)
+          const change =
+            latest && before ? rebaseLists(adapter.kind, edit.change, before, latest) : edit.change
+          const body = adapter.buildSeriesPatch(change, rule)
           return {...body, recurrence: {...body.recurrence, dtstart: rule.dtstart}}
         })
       })
