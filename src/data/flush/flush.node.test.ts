@@ -265,6 +265,23 @@ describe('when the service holds a newer version of a note', () => {
     expect(noteOnService(world).text).toBe('Ship')
   })
 
+  test('a conflict stays visible if more was typed offline', async () => {
+    const {world, device} = await startDevice()
+    await haveNote(world, device, 'Boat')
+    await world.clock.advance(1000)
+    device.setOnline(false)
+    for (const text of ['Canoe', 'Canoe and paddle']) {
+      changeNote(device, textChange(text))
+      await world.clock.advance(20_000)
+    }
+    editElsewhere(world, 'Ship')
+    device.setOnline(true)
+    await world.clock.advance(60_000)
+    expect(device.data.notes).toMatchObject([
+      {text: 'Canoe and paddle', sync: {status: 'conflict'}},
+    ])
+  })
+
   test('identical texts cause no conflict', async () => {
     const {world, device} = await startDevice()
     await haveNote(world, device, 'Boat')

@@ -104,10 +104,11 @@ export function applyQueuedChanges<Item extends SyncedRecord>(
   })
 
   const deleted = new Set<string>()
+  // A conflict stays visible, because later changes of the record wait for it.
+  const conflicts = new Map(items.filter(item => item.conflict).map(item => [item.localId, item]))
   for (const item of items) {
-    const status = getOutboxStatus(item)
     for (const occurrence of occurrencesOf<Item>(kind, item)) {
-      byId.set(occurrence.id, withLocalSync(occurrence, status, now, item.error))
+      byId.set(occurrence.id, withLocalSync(occurrence, getOutboxStatus(item), now, item.error))
     }
     if (item.kind !== kind) continue
     if (item.operation === 'delete') {
@@ -122,7 +123,8 @@ export function applyQueuedChanges<Item extends SyncedRecord>(
     deleted.delete(item.localId)
     const payload = rebaseQueuedLists(item, getQueuedFields(item), record)
     const changed = {...record, ...payload, id: item.localId} as Item
-    byId.set(item.localId, withLocalSync(changed, status, now, item.error))
+    const shown = conflicts.get(item.localId) ?? item
+    byId.set(item.localId, withLocalSync(changed, getOutboxStatus(shown), now, shown.error))
   }
 
   const added: Item[] = []
