@@ -414,7 +414,11 @@ export function createConsistencyChecker(now: () => number, hasFailingStorage = 
         if (change.device !== device) {
           report(`R1: ${device} restored “${String(value)}”, which ${change.device} had written`)
         }
-        const isRepeated = earlierAccepted.some(one => one.value === value && one.device === device)
+        const sentBefore = earlierAccepted.find(one => one.value === value && one.device === device)
+        // The first change of an occurrence takes two requests: one creates its record, the other changes that.
+        const isSecondRequest =
+          name !== getSeriesName(name) && sentBefore && sentBefore.at > now() - MAX_RESPONSE_MS
+        const isRepeated = sentBefore && !isSecondRequest
         if (isRepeated && earlierAccepted.at(-1)!.device !== device && !mayRepeatOldValues) {
           report(`R1: ${device} sent “${String(value)}” again, over a newer ${field} of ${name}`)
         }
@@ -429,6 +433,7 @@ export function createConsistencyChecker(now: () => number, hasFailingStorage = 
     recordSeriesMove: (title: string, move: SeriesMove) => void moves.set(title, move),
     findSeriesMove: (title: unknown) => moves.get(title),
     recordServiceDelete: (name: string) => void deletedOnServiceAt.set(name, now()),
+    isDeletedOnService: (name: string) => deletedOnServiceAt.has(name),
     mayBeMissing,
     mayDelete: (name: string) =>
       isDeletedByDevice(name) || refusedDeletes.has(name) || mayBeMissing(name),

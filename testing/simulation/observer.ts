@@ -37,6 +37,8 @@ export function createObserver(
   const names = new Map<string, string>()
   /** IDs by name. */
   const idsByName = new Map<string, string>()
+  /** Workspace IDs by series ID. */
+  const seriesWorkspaces = new Map<string, string | null>()
   /** Idempotency keys of applied series requests. For a retry the service only repeats its response. */
   const appliedKeys = new Set<string>()
   /** The device whose request is being processed, and the time of its first attempt. */
@@ -99,6 +101,17 @@ export function createObserver(
     }
   }
 
+  /**
+   * Returns whether the request is for a series that was deleted with its workspace, and can be restored with it. The
+   * service still accepts the delete if an occurrence was moved elsewhere.
+   */
+  function isForDeletedSeries({method, path}: ServiceRequest, {status}: ServiceReply) {
+    const seriesId = /^\/\w+\/series\/([^/]+)$/.exec(path)?.[1]
+    const workspace = names.get(seriesWorkspaces.get(seriesId ?? '') ?? '')
+    const isDeleted = workspace !== undefined && checker.isDeletedOnService(workspace)
+    return (method === 'DELETE' && isDeleted) || (status === 404 && path.includes('/series/'))
+  }
+
   /** Reports changes of series, for which the service sends no messages. */
   function reportSeries({method, path, headers}: ServiceRequest, {body}: ServiceReply) {
     const [, , , seriesId, isOccurrence] = path.split('/')
@@ -110,6 +123,7 @@ export function createObserver(
       const series = body as Values
       const name = String(series.description)
       register(String(series.id), name)
+      seriesWorkspaces.set(String(series.id), series.workspaceId as string | null)
       checker.recordAccepted(device, name, {title: series.title})
     }
   }
@@ -136,9 +150,8 @@ export function createObserver(
       if (request.method === 'GET')
         readAt.set(`${device} ${request.path.split('/').at(-1)}`, checker.now())
       const reply = watchSeries(request, () => service.handle(request))
-      // The series was deleted with its workspace, and can be restored with it.
-      const isMissing = reply.status === 404 && request.path.includes('/series/')
-      if (isMissing && request.method !== 'GET') checker.recordFailedDelete(device)
+      if (request.method !== 'GET' && isForDeletedSeries(request, reply))
+        checker.recordFailedDelete(device)
       // The service sends no message for a series.
       const restored = getRestoredId(request)
       if (restored && reply.status < 300) checker.recordRestore(names.get(restored)!)
