@@ -463,6 +463,13 @@ describe('what a saved task is changed by', () => {
   test.each<[string, Partial<Task>, boolean, string | undefined, Partial<Task>]>([
     ['an overdue occurrence that is saved: to today', {}, false, iso(11, 10), {}],
     ['one that somebody has moved since: not at all', {}, false, undefined, {scheduledAt: iso(20)}],
+    [
+      'one that somebody has moved into the past: not at all',
+      {scheduledAt: iso(20)},
+      false,
+      undefined,
+      {scheduledAt: iso(9)},
+    ],
     ['its whole series: not at all', {}, true, undefined, {}],
     ['one that is done: not at all', {completedAt: iso(8, 11)}, false, undefined, {}],
   ])('moves %s', (_what, fields, isWholeSeries, scheduledAt, changes) => {

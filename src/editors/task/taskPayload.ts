@@ -87,12 +87,13 @@ const listChanges = (form: TaskForm, filled: TaskForm, now: Date) =>
 
 /**
  * The form shows an overdue recurring task on today, and saving it moves it there. A whole series keeps its
- * start, and a completed task its day.
+ * start, a completed task its day, and a task that somebody else has moved meanwhile its new day.
  */
-function listMovedDates(form: TaskForm, task: Task, now: Date) {
+function listMovedDates(form: TaskForm, saved: Task, task: Task, now: Date) {
   const repeat = form.simpleRecurrence ?? (form.isWholeSeries ? null : form.recurring)
   const start = readTaskMoment(task)
   if (!repeat || task.completedAt || !start || !isBeforeLocalCalendarDay(start, now)) return []
+  if (start.getTime() !== readTaskMoment(saved)?.getTime()) return []
   const moved = FIELDS[task.scheduledAt ? 'scheduledAt' : 'deadline']
   // The last day may have moved with it.
   return form.simpleRecurrence ? [...moved, ...FIELDS.simpleRecurrence] : moved
@@ -128,7 +129,7 @@ export function buildTaskPayload(
   const payload = {
     ...(saved && {
       id: saved.id,
-      changes: [...new Set([...changes!, ...listMovedDates(form, current ?? saved, now)])],
+      changes: [...new Set([...changes!, ...listMovedDates(form, saved, current ?? saved, now)])],
     }),
     ...(parentTask?.id && {parentId: parentTask.id}),
     ...(saved &&
