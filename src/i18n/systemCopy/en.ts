@@ -194,7 +194,7 @@ export const en: CopyShape<typeof ru> = {
   webRtcUnavailable: 'Voice input is unavailable in this build. Install a fresh build of the app.',
   onboardingStepsMissing: 'The server did not return tutorial steps. Try again.',
   callSummaryBrief: 'In brief',
-  callNoteTimeout: 'Note creation did not finish within two minutes.',
+  callNoteTimeout: 'Note creation did not finish in time.',
   closeSettingsOutside: 'Close settings by tapping outside',
   voiceInputFailed: 'Voice input did not work',
 }

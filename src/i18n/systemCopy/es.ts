@@ -200,7 +200,7 @@ export const es: CopyShape<typeof ru> = {
     'La entrada por voz no está disponible en esta build. Instala una build reciente de la app.',
   onboardingStepsMissing: 'El servidor no devolvió los pasos del tutorial. Inténtalo de nuevo.',
   callSummaryBrief: 'En resumen',
-  callNoteTimeout: 'No se pudo crear la nota en dos minutos.',
+  callNoteTimeout: 'No se pudo crear la nota a tiempo.',
   closeSettingsOutside: 'Cerrar los ajustes tocando fuera',
   voiceInputFailed: 'La entrada por voz no funcionó',
 }

@@ -18,7 +18,7 @@ export const callRecordingCopy = localizedCopy({
     emptyTranscriptWithDetail: (detail: string) =>
       `В записи не удалось распознать речь. Заметка не создана.${answer('Ответ сервера', detail)}`,
     tooLarge: 'Файл записи больше допустимого. Повторная отправка того же файла не поможет.',
-    timeout: 'Не удалось создать заметку за две минуты. Запись сохранена — попробуйте ещё раз.',
+    timeout: 'Не удалось вовремя создать заметку. Запись сохранена — попробуйте ещё раз.',
     serviceUnavailable: (detail: string) =>
       `Сервис расшифровки временно недоступен. Запись сохранена — попробуйте ещё раз.${answer('Ответ сервера', detail)}`,
     processFailed: (code: string, detail: string) =>
@@ -79,8 +79,7 @@ export const callRecordingCopy = localizedCopy({
     emptyTranscriptWithDetail: (detail: string) =>
       `No speech was recognized in the recording. The note was not created.${answer('Server response', detail)}`,
     tooLarge: 'The recording file exceeds the allowed size. Resending the same file will not help.',
-    timeout:
-      'Note creation did not finish within two minutes. The recording was saved — try again.',
+    timeout: 'Note creation did not finish in time. The recording was saved — try again.',
     serviceUnavailable: (detail: string) =>
       `The transcription service is temporarily unavailable. The recording was saved — try again.${answer('Server response', detail)}`,
     processFailed: (code: string, detail: string) =>
@@ -142,8 +141,7 @@ export const callRecordingCopy = localizedCopy({
       `No se reconoció ninguna voz en la grabación. La nota no se creó.${answer('Respuesta del servidor', detail)}`,
     tooLarge:
       'El archivo de la grabación supera el tamaño permitido. Volver a enviarlo no servirá.',
-    timeout:
-      'No se pudo crear la nota en dos minutos. La grabación está guardada: inténtalo de nuevo.',
+    timeout: 'No se pudo crear la nota a tiempo. La grabación está guardada: inténtalo de nuevo.',
     serviceUnavailable: (detail: string) =>
       `El servicio de transcripción no está disponible por ahora. La grabación está guardada: inténtalo de nuevo.${answer('Respuesta del servidor', detail)}`,
     processFailed: (code: string, detail: string) =>
