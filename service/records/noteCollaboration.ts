@@ -39,7 +39,7 @@ interface OpenDocument {
   writtenAt: number
 }
 
-const fingerprintContent = ({fields}: StoredRecord) =>
+export const fingerprintContent = ({fields}: Pick<StoredRecord, 'fields'>) =>
   JSON.stringify([fields.title, fields.content])
 
 function openDocument({db}: Pick<ServiceContext, 'db'>, noteId: string): OpenDocument | undefined {

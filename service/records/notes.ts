@@ -18,7 +18,11 @@ import {
   type FieldParser,
   text,
 } from './fieldParsers'
-import {mergeRecordIntoOpenDocument, flushDocumentToRecord} from './noteCollaboration'
+import {
+  fingerprintContent,
+  mergeRecordIntoOpenDocument,
+  flushDocumentToRecord,
+} from './noteCollaboration'
 import {localizedError} from './localizedErrors'
 import {type Fields, findRecord, listRecords, type StoredRecord} from './table'
 import {createRecordSerializers} from './recordSerializers'
@@ -105,10 +109,6 @@ function isConflictingWrite(
   )
 }
 
-const hasSameText = (stored: StoredRecord | undefined, {title, content}: Fields) =>
-  JSON.stringify([stored?.fields.title, stored?.fields.content]) ===
-  JSON.stringify([title, content])
-
 /** Guests can only pin the note. They edit its text in the shared document. */
 function putAsGuest(context: RequestContext, stored: StoredRecord, body: Fields): StoredRecord {
   requirePermission(context, 'edit', stored)
@@ -124,8 +124,10 @@ function putAsGuest(context: RequestContext, stored: StoredRecord, body: Fields)
 function putNote(context: RequestContext): StoredRecord {
   const id = context.params.id!
   const body = objectOrEmpty(context.request.body)
+  const known = findRecord(context.db, 'note', id)
   // A write that leaves the text alone can't conflict with what others are typing.
-  if (!hasSameText(findRecord(context.db, 'note', id), body)) flushDocumentToRecord(context, id)
+  if (known && fingerprintContent(known) !== fingerprintContent({fields: body}))
+    flushDocumentToRecord(context, id)
   const shared = findRecord(context.db, 'note', id)
   if (
     shared?.deletedAt === null &&

@@ -72,8 +72,9 @@ export function useEditorActions({
       record: Task | CalendarEvent,
     ) => string
     const records: readonly (Task | CalendarEvent)[] = kind === 'task' ? data.tasks : data.events
-    const findOccurrence = () => records.find(one => getIdentity(one) === getIdentity(saved))
-    return (findRecord(data, kind, saved.id) ?? findOccurrence()) as Record | undefined
+    const identity = getIdentity(saved)
+    return (findRecord(data, kind, saved.id) ??
+      records.find(one => getIdentity(one) === identity)) as Record | undefined
   }
 
   /** Deletes the record with the callback of the parent and closes the editor once the record is gone. */

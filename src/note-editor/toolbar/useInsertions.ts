@@ -84,12 +84,13 @@ export function useVoiceNote({editor, noteId, canEdit, onInserted, onFinish}: Vo
   const {apiFetch, user} = useAuth()
   const userId = user?.id ?? ''
   const audioOwner = noteRecordingKey(userId, noteId)
+  const isSessionOver = () => !isSomebodySignedIn()
   const voice = useSmartCaptureVoice({
     apiFetch,
     captureAudio: true,
     audioOwner,
     // Nobody was asked whether to delete it if the session has ended, for example in another tab.
-    mustLeaveAudio: () => !isSomebodySignedIn(),
+    mustLeaveAudio: isSessionOver,
     captureAudioGain: 1.75,
     buildSessionUpdate: buildNoteDictationSessionUpdate,
     onToolCall: (name, {text}) => {
@@ -108,7 +109,7 @@ export function useVoiceNote({editor, noteId, canEdit, onInserted, onFinish}: Vo
         await onInserted()
     },
     isDraft: () => isDraftNoteId(noteId),
-    isSessionOver: () => !isSomebodySignedIn(),
+    isSessionOver,
     persistTranscript: (recording: {transcript: string; durationSeconds: number} | null) =>
       void recordingTranscripts
         .set(userId, audioOwner, recording)
