@@ -61,7 +61,7 @@ test('changing the language translates every text on every tab', async () => {
   const data = (await Promise.all(replies)).join()
   const isOwn = (text: string) =>
     data.includes(`"${text}"`) || data.includes(`"${text.split(', ')[0]}"`)
-  const today = new Intl.DateTimeFormat('ru', {weekday: 'long'}).format()
+  const today = new Intl.DateTimeFormat('ru', {weekday: 'long', timeZone: 'Europe/Berlin'}).format()
   const left = (await allTexts(page)).filter(
     text =>
       before.has(text) &&
