@@ -146,7 +146,11 @@ test('a guest invited to an occurrence or a series by an outdated device joins t
     attendees: [carl, dora],
   })
 
+  // The guests of only one occurrence aren't invited to the others.
+  await device.data.updateEventSeries(series.id, {id: stored.id, attendees: [dora]}, recurrence)
   const generated = device.data.events.find(({isVirtual}) => isVirtual)!
+  expect(generated.attendees).toEqual([ben])
+
   device.setOnline(false)
   world.request('PATCH', `/events/series/${series.id}`, {attendees: [carl]})
   device.setOnline(true)

@@ -67,12 +67,14 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
     if (!before) return change
     const {attendees} = latest as ListsBefore
     // The service may create the record of a generated occurrence without the lists of its series.
+    const mayLackLists = known.isVirtual && !latest.isVirtual
     const isComplete = (list: readonly unknown[] | null | undefined) =>
-      list && (list.length > 0 || !known.isVirtual)
+      list && (list.length > 0 || !mayLackLists)
+    // The editor loads reminders that a stored record doesn't contain, so its list is complete.
+    const hasKnownReminders = known.reminders || (known.isVirtual && latest.isVirtual)
     const current = {
       ...known,
-      // The editor loads reminders that the record doesn't contain, so its list is complete.
-      ...(known.reminders && isComplete(latest.reminders) && {reminders: latest.reminders}),
+      ...(hasKnownReminders && isComplete(latest.reminders) && {reminders: latest.reminders}),
       ...(isComplete(attendees) && {attendees}),
     }
     return rebaseLists(adapter.kind, change, before, current)
@@ -243,11 +245,9 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
           const rule = buildRule(known)
           if (!sent) await updateOpenedOccurrence(seriesId, edit)
           sent = rule
-          // Others may have changed the lists of the series, which its generated occurrences have as well.
+          // Generated occurrences have the lists of the series. Those of the opened occurrence can differ.
           const latest = known.occurrences.find(({isVirtual}) => isVirtual)
-          const before = opened?.isVirtual && getPreviousRemindersAndAttendees(edit.change, opened)
-          const change =
-            latest && before ? rebaseLists(adapter.kind, edit.change, before, latest) : edit.change
+          const change = latest ? mergeLists(edit.change, opened, latest) : edit.change
           const body = adapter.buildSeriesPatch(change, rule)
           return {...body, recurrence: {...body.recurrence, dtstart: rule.dtstart}}
         })
