@@ -22,6 +22,19 @@ const NOTE_PAGE_PATH = /^\/(notes\/image|media\/[^/]+)$/
 /** Larger bodies of one account are read one at a time. */
 const LARGE_BODY_BYTES = 16 * 1024 * 1024
 
+const STALLED_UPLOAD_MS = 60_000
+
+/**
+ * Ends a large upload whose connection was lost, because it would hold up the account's next one. Called when its body
+ * is read: the connection is also silent while the upload is queued or processed.
+ */
+function endIfStalled({incoming, outgoing}: HttpBindings) {
+  incoming.setTimeout(STALLED_UPLOAD_MS)
+  incoming.once('end', () => {
+    if (!outgoing.headersSent) incoming.setTimeout(0)
+  })
+}
+
 const isJson = (request: HonoRequest) =>
   request.header('content-type')?.startsWith('application/json') === true
 
@@ -108,10 +121,16 @@ export function createHttpApp(service: Service, throttle = createAccountThrottle
     if (method === 'GET') return next()
     const read = () =>
       bodyLimit({maxSize: maxBodyBytes, onError: () => responseOf(tooLarge)})(context, next)
+    const readInTurn = () => {
+      // Undefined in tests that call the app without a connection.
+      const connection = context.env as HttpBindings | undefined
+      if (connection) endIfStalled(connection)
+      return read()
+    }
     const size = headers['transfer-encoding']
       ? maxBodyBytes
       : Number(headers['content-length'] ?? 0)
-    return size > LARGE_BODY_BYTES ? queuePerUser(userId, read) : read()
+    return size > LARGE_BODY_BYTES ? queuePerUser(userId, readInTurn) : read()
   })
   app.all('*', async context => {
     const request = context.req.raw
