@@ -43,7 +43,8 @@ export function createInProcessNetwork(service: Service, timers: Timers) {
     init?: RequestInit,
   ): Promise<Response> {
     const request = new Request(input, init)
-    const text = await request.text()
+    const hasFile = request.headers.get('Content-Type')?.startsWith('multipart/')
+    const text = hasFile ? '' : await request.text()
     const signal = init?.signal ?? (input instanceof Request ? input.signal : undefined)
     if (signal?.aborted) throw abortError()
     if (!isOnline) throw networkError()

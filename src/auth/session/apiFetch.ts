@@ -18,6 +18,7 @@ import type {SessionTermination} from './sessionTermination'
 import {
   canRetryWithRotatedAccessToken,
   getBearerAuthorization,
+  getJwtExpiresAtMs,
   isCurrentAuthSession,
   getSessionUserId,
 } from './record'
@@ -125,8 +126,15 @@ export function createApiFetch(
     if (isLocked && !isSignOutRequest) throw new Error('LOCAL_UNLOCK_REQUIRED')
 
     let sent = core.session()
-    if (hasSession && sent.user && sent.deviceSessionToken && !core.isSessionConfirmed)
-      sent = await waitForRefresh(startUserId)
+    // After a 401, the whole file would have to be sent again.
+    const isUploadWithExpiredToken =
+      init.body instanceof FormData &&
+      (getJwtExpiresAtMs(sent.accessToken) ?? Infinity) <= platform.clock.now()
+    const canRefresh = hasSession && sent.user && sent.deviceSessionToken
+    if (canRefresh && !core.isSessionConfirmed) sent = await waitForRefresh(startUserId)
+    else if (canRefresh && isUploadWithExpiredToken)
+      // If this fails, the token may still be valid, because the device's clock can be wrong.
+      sent = await waitForRefresh(startUserId).catch(() => sent)
 
     const {signal, dispose} = combineAbortSignals([init.signal, core.sessionSignal()])
     const send = async () => {

@@ -157,6 +157,19 @@ describe('keeping the session', () => {
     expect(session.get().apiFetch).toBe(apiFetch)
   })
 
+  test('a file isn’t sent with an expired token', async () => {
+    const {control, device, session, count} = await signedIn()
+    const upload = () =>
+      session.get().apiFetch('/media/audio', {method: 'POST', body: new FormData()})
+    control.intercept({path: '/media/audio', status: 200, body: {}, times: 2})
+    device.clock.set(Date.now())
+    await upload()
+    expect(count(REFRESH)).toBe(0)
+    device.clock.set(Date.now() + 16 * 60_000)
+    await upload()
+    expect([count(REFRESH), count('/media/audio')]).toEqual([1, 2])
+  })
+
   test('a second 401 reaches the caller without another refresh', async () => {
     const {control, session, count} = await signedIn()
     control.intercept({path: '/user-settings', status: 401, times: 2})
