@@ -1,9 +1,9 @@
 import {toLocalDateInput} from '@/i18n/dates'
-import type {Task, TodayPlan} from '../types'
+import type {CalendarEvent, Task, TodayPlan} from '../types'
 import {isRecord} from '@/auth/api/errors'
 import {filterRecordsWithId, uniqueById} from '../model/lists'
 import {coerceRecords} from './coerceRecords'
-import {isTaskSeriesOccurrence} from '../recurrence/rules'
+import {isEventSeriesOccurrence, isTaskSeriesOccurrence} from '../recurrence/rules'
 
 /** Adds the tasks that only the service's overview contains, so they are shown and can be edited. */
 export function withOverviewTasks(tasks: Task[], overview: unknown): Task[] {
@@ -23,6 +23,19 @@ export function withOverviewTasks(tasks: Task[], overview: unknown): Task[] {
     task => !listed.has(task.id) && (task.isVirtual === false || !isTaskSeriesOccurrence(task)),
   )
   return unlisted.length > 0 ? [...tasks, ...unlisted] : tasks
+}
+
+/** Returns the events of the service's overview if the event list is empty. */
+export function withOverviewEvents(events: CalendarEvent[], overview: unknown): CalendarEvent[] {
+  if (events.length > 0 || !isRecord(overview) || !isRecord(overview.events)) return events
+  const {eventToday, eventUpcoming} = overview.events
+  const others = [eventToday, eventUpcoming].flatMap(list =>
+    coerceRecords<CalendarEvent>('event', list),
+  )
+  // Generated occurrences have their own list.
+  return uniqueById(others).filter(
+    event => event.isVirtual === false || !isEventSeriesOccurrence(event),
+  )
 }
 
 const isPlan = (value: unknown): value is TodayPlan =>

@@ -219,6 +219,21 @@ test('a task that only the overview lists stays, also while a change waits', asy
   expect(titles(device.data.tasks)).toEqual(['Oat', 'Shared'])
 })
 
+test.each([200, 500])(
+  'without an event list (%s), those of the overview are shown',
+  async status => {
+    const {world, device} = await start()
+    const event = {id: uuid(3), title: 'Dentist', start: '2025-03-10T10:00:00.000Z'}
+    const body = {tasks: {}, events: {eventToday: [event]}}
+    world.control.intercept({path: '/workspaces/overview/today', status: 200, body})
+    world.control.intercept({path: '/events', status, body: []})
+    await device.data.refreshAll()
+    expect(titles(device.data.events)).toEqual(['Dentist'])
+    await device.data.refreshAll()
+    expect(device.data.events).toEqual([])
+  },
+)
+
 test("an occurrence in the overview isn't taken for a stored task", async () => {
   const {world, device} = await start()
   world.request('POST', '/tasks/series', {title: 'Stretch', recurrence: daily})

@@ -3,7 +3,12 @@ import {toLocalDateInput, toLocalDateTimeSeconds} from '@/i18n/dates'
 import {DAY_MS} from '@/i18n/units'
 import {dataCopy} from '../copy'
 import {applyNoteSharingMetadata} from '../model/noteProtection'
-import {setPlanDate, extractTodayPlan, withOverviewTasks} from '../store/overview'
+import {
+  setPlanDate,
+  extractTodayPlan,
+  withOverviewEvents,
+  withOverviewTasks,
+} from '../store/overview'
 import {removeRecord} from '../store/records'
 import {isForbidden, isNotFoundError} from '../flush/send'
 import {type CalendarWindow, getCalendarWindow} from '../recurrence/payloads'
@@ -134,10 +139,12 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
       replies
     const allTasks =
       tasks.status === 'fulfilled' ? withOverviewTasks(tasks.value, valueOf(overview)) : null
+    const allEvents =
+      events.status === 'fulfilled' ? withOverviewEvents(events.value, valueOf(overview)) : null
     const isStale = isStaleFetch(listFetch, core.get(), {
       tasks: allTasks,
       notes: valueOf(notes),
-      events: valueOf(events),
+      events: allEvents,
       workspaces: valueOf(workspaces),
     })
     if (isStale) return fetchAllLists(isCurrent)
@@ -149,12 +156,21 @@ export function createRefresh(core: StoreCore, {flush, snapshots}: RefreshDepend
         tasks: allTasks,
         taskOccurrences: valueOf(taskOccurrences),
         notes: valueOf(notes),
-        events: valueOf(events),
+        events: allEvents,
         eventOccurrences: valueOf(eventOccurrences),
         workspaces: valueOf(workspaces),
       })
       return {
         ...lists,
+        // Without an event list, the overview's events are shown. The list of an earlier fetch may still replace them.
+        ...(!allEvents &&
+          state.events.length === 0 && {
+            events: listFetch.merger.events(
+              state,
+              withOverviewEvents([], valueOf(overview)),
+              valueOf(eventOccurrences),
+            ),
+          }),
         ...(plan.status === 'fulfilled' &&
           listFetch.claimIfNewest('plan') && {
             todayPlan: plan.value,

@@ -49,7 +49,7 @@ test('a snapshot replaces only the lists that it contains', async () => {
   })
   const todayOverview = {
     tasks: {overdue: [], dueToday: [task('elsewhere', {scheduledAt: TODAY})], upcoming: []},
-    events: {eventToday: []},
+    events: {eventToday: [event('today')]},
   }
   applyAppSnapshot({tasks: [task('b', {scheduledAt: TODAY})], todayOverview, cursor: ''})
   expect(titles(device.data.tasks)).toEqual(['b'])
@@ -59,6 +59,7 @@ test('a snapshot replaces only the lists that it contains', async () => {
 
   applyAppSnapshot({tasks: [], events: [], todayOverview, todayPlan: null})
   expect(titles(device.data.tasks)).toEqual(['elsewhere'])
+  expect(titles(device.data.events)).toEqual(['today'])
   expect(device.data.todayPlan).toBeNull()
 })
 

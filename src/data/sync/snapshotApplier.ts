@@ -13,7 +13,7 @@ import {
   removeRecord,
 } from '../store/records'
 import {addRequiredFields, coerceFieldTypes} from '../store/coerceRecords'
-import {setPlanDate, withOverviewTasks} from '../store/overview'
+import {setPlanDate, withOverviewEvents, withOverviewTasks} from '../store/overview'
 import {isPendingDelete} from '../store/removal'
 import {applyQueuedChangesToRecord} from '../outbox/applyQueuedChanges'
 import {isCreateWithRemoteId, hasQueuedNoteText, isSameRecord} from '../outbox/queue'
@@ -331,11 +331,12 @@ export function createSnapshotApplier(
       if (snapshot.tasks ?? snapshot.notes ?? snapshot.events ?? snapshot.workspaces)
         snapshotCount += 1
       const tasks = getRecords(snapshot.tasks)
+      const events = getRecords(snapshot.events)
       core.update(state => {
         const lists = merger.all(state, {
-          tasks: tasks && snapshot.events ? withOverviewTasks(tasks, todayOverview) : tasks,
+          tasks: tasks && events ? withOverviewTasks(tasks, todayOverview) : tasks,
           notes: getRecords(snapshot.notes),
-          events: getRecords(snapshot.events),
+          events: tasks && events ? withOverviewEvents(events, todayOverview) : events,
           workspaces: getRecords(snapshot.workspaces),
         })
         return {
