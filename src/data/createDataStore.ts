@@ -129,7 +129,11 @@ function createModules(core: StoreCore) {
   const outbox = createOutbox(core)
   const runs = createTaskRunOperations(core, {refreshTask})
   const sender = createOutboxSender(core, {runs, assignCreatedTask, beginListFetch})
-  const confirmChange = createConfirmChange(core, {outbox, refreshRecurringOccurrences})
+  const confirmChange = createConfirmChange(core, {
+    outbox,
+    showRecord,
+    refreshRecurringOccurrences,
+  })
   const flush = createOutboxFlush(core, {
     outbox,
     sender,

@@ -8,7 +8,7 @@ import {
   shouldDiscardSeriesCreateResponse,
 } from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
-import type {Refresh} from '../store/moduleInterfaces'
+import type {ApplyRemoteRecord, Refresh} from '../store/moduleInterfaces'
 import type {Note, OutboxItem, RecordKind} from '../types'
 import {createSeriesResultApplier} from './seriesResultApplier'
 import {createWriteResultApplier} from './writeResultApplier'
@@ -34,13 +34,14 @@ export type ConfirmChange = (item: OutboxItem, reply: unknown) => void
 
 interface ConfirmDependencies extends Pick<Refresh, 'refreshRecurringOccurrences'> {
   outbox: Outbox
+  showRecord: ApplyRemoteRecord
 }
 
 export function createConfirmChange(
   core: StoreCore,
-  {outbox, refreshRecurringOccurrences}: ConfirmDependencies,
+  {outbox, showRecord, refreshRecurringOccurrences}: ConfirmDependencies,
 ): ConfirmChange {
-  const applyResult = createWriteResultApplier(core)
+  const applyResult = createWriteResultApplier(core, showRecord)
   const applySeriesResult = createSeriesResultApplier(core, refreshRecurringOccurrences)
 
   /** Removes from later changes what the request already included, since it sends the whole note. */

@@ -4,7 +4,9 @@ import {canonicalizeTaskHierarchy, findTaskInTree, replaceTaskInTaskTree} from '
 import {normalizeEventRecurrenceMetadata} from '../recurrence/rules'
 import {isLocallyDeletedEventSeries, isLocallyDeletedTaskSeries} from '../recurrence/tombstones'
 import type {StoreCore} from '../store/core'
+import type {ApplyRemoteRecord} from '../store/moduleInterfaces'
 import {replaceWorkspaceInLists} from '../store/records'
+import {isPendingDelete} from '../store/removal'
 import type {
   CalendarEvent,
   Note,
@@ -18,7 +20,7 @@ import {applyQueuedChangesToRecord} from '../outbox/applyQueuedChanges'
 import {getOutboxWithout, remapWorkspaceReferencesInOutbox} from '../outbox/queue'
 
 /** Creates a function that applies the service's response to a create or update to the store's records. */
-export function createWriteResultApplier(core: StoreCore) {
+export function createWriteResultApplier(core: StoreCore, showRecord: ApplyRemoteRecord) {
   /**
    * Applies the record's other queued changes. Returns undefined if the user has deleted the record, even if that can
    * still be undone.
@@ -85,6 +87,13 @@ export function createWriteResultApplier(core: StoreCore) {
   }
 
   function applyUpdatedNote(item: OutboxItem, reply: Note) {
+    // The response can contain another device's newer text, which an undo must restore, too. But it must not restore a
+    // note that another device has deleted since.
+    if (isPendingDelete(core.get().pendingDelete, 'note', {id: item.localId})) {
+      if (!core.writeTracker.isDeletedSince('note', item.localId, 0))
+        showRecord('note', item.localId, reply)
+      return
+    }
     core.update(({notes}) => ({
       notes: notes.map(note => {
         if (note.id !== item.localId) return note

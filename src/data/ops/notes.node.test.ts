@@ -134,6 +134,19 @@ describe('a deleted note', () => {
     expect(device.outbox).toEqual([])
   })
 
+  test("returns with another device's text that the response to its last change contained", async () => {
+    const {world, device, id, here, undo} = await startWithNote()
+    const replaces = {text: 'Ship', content: textToContent('Ship')}
+    world.control.intercept({method: 'PUT', path: '/notes/*', delayMs: 1000, replaces})
+    await device.data.updateNote({id, pinned: true})
+    await flushPromises()
+    await device.data.deleteNote(id)
+    await world.clock.advance(1000)
+    undo.undoPendingDelete()
+    await flushPromises()
+    expect(here()).toMatchObject({text: 'Ship', pinned: true})
+  })
+
   test('is restored with the changes that its editor saved while closing', async () => {
     const {world, device, id, inCloud, here, undo} = await startWithNote()
     await device.data.deleteNote(id)
