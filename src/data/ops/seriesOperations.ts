@@ -108,6 +108,8 @@ export function createSeriesOperations<Item extends Task | CalendarEvent>(
     const item = core.withSynced<Item>({
       ...occurrence,
       ...latest,
+      // With another ID from the second response, this would replace another record.
+      id: occurrence.id,
       seriesId: seriesIdOf(latest) ?? seriesIdOf(occurrence) ?? seriesId,
       occurrenceAt: latest.occurrenceAt ?? occurrence.occurrenceAt ?? occurrenceAt,
       isVirtual: false,
